@@ -1,0 +1,22 @@
+import { hasMultipleStores } from '../core/location.ts';
+import type { AppServices } from '../core/services.ts';
+import type { UserSession } from '../core/session.ts';
+import { hasBusinessProfile } from '../core/settings.ts';
+import { isJoining, loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+
+/** What decides the first screen. */
+export interface RootState {
+  setupComplete: boolean;
+  branchChoiceNeeded: boolean;
+  session: UserSession | null;
+}
+
+export function loadRootState({ database, session }: AppServices): RootState {
+  const setupComplete = hasBusinessProfile(database) && !isJoining(database);
+  const sync = loadSyncSettings(database);
+  return {
+    setupComplete,
+    branchChoiceNeeded: setupComplete && syncEnabled(sync) && sync.branchChosen !== true && hasMultipleStores(database),
+    session,
+  };
+}

@@ -1,0 +1,2 @@
+export const operations = {};
+export const openOperations = {};

@@ -1,0 +1,72 @@
+import type { Permission } from './config/roles.ts';
+import type { AppDatabase, SqlValue } from './database/database.ts';
+import { AppError } from './errors.ts';
+import type { RequestContext } from './request-context.ts';
+import { loadUserSession, parseIdList, type UserSession } from './session.ts';
+
+/** The gate of nearly every operation. Owners pass it because their role holds every key, not for being owners. */
+export function requirePermission(context: RequestContext, permission: Permission): void {
+  if (!hasPermission(context, permission)) {
+    throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini');
+  }
+}
+
+export const hasPermission = (context: RequestContext, permission: Permission): boolean =>
+  sessionHasPermission(context.session, permission);
+
+export const sessionHasPermission = (session: UserSession, permission: Permission): boolean =>
+  session.permissions.has(permission);
+
+/** The context in which background jobs work for the owner; null before there is one. */
+export function ownerRequestContext(database: AppDatabase): RequestContext | null {
+  const owner = database.selectOne<{ id: string }>(
+    "SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = 'OWNER' AND u.active = 1 ORDER BY u.created_at LIMIT 1",
+  );
+  return owner && { database, session: loadUserSession(database, owner.id) };
+}
+
+/** The outlets that a user is assigned to; null means all of them, also future ones. */
+export function allowedLocationIds(database: AppDatabase, userId: string): string[] | null {
+  const row = database.selectOne<{ json: string | null; sys: string | null }>(
+    'SELECT u.location_ids_json AS json, r.system_role AS sys FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
+    [userId],
+  );
+  return row === null || row.sys === 'OWNER' ? null : parseIdList(row.json);
+}
+
+/** Which outlets one query may read: one, some, or all of them when null. */
+export type LocationScope = string | readonly string[] | null;
+
+export function locationScopeFor(database: AppDatabase, userId: string, requested: string | null): LocationScope {
+  const allowed = allowedLocationIds(database, userId);
+  if (allowed === null || (requested !== null && allowed.includes(requested))) return requested;
+  if (requested !== null) {
+    throw new AppError(
+      'LOCATION_NOT_ALLOWED',
+      'Anda tidak ditugaskan di cabang ini. Hubungi pemilik untuk mengatur cabang penempatan.',
+    );
+  }
+  return allowed.length === 1 ? (allowed[0] as string) : allowed;
+}
+
+/** A piece of SQL with the values of its placeholders. */
+export interface SqlPart {
+  sql: string;
+  params: SqlValue[];
+}
+
+/** The condition that keeps a query within the scope; null when everything may be read. */
+export function locationFilterSql(column: string, scope: LocationScope): SqlPart | null {
+  if (scope === null) return null;
+  if (typeof scope === 'string') return { sql: `${column} = ?`, params: [scope] };
+  if (scope.length === 0) return { sql: '0', params: [] };
+  return { sql: `${column} IN (${scope.map(() => '?').join(',')})`, params: [...scope] };
+}
+
+/** What to put after FROM in a query on sales, to be called "sales" there. */
+export function scopedSalesSource(context: RequestContext, requested: string | null): SqlPart {
+  const scope = locationScopeFor(context.database, context.session.userId, requested);
+  const filter = locationFilterSql('location_id', scope);
+  if (!filter) return { sql: 'sales', params: [] };
+  return { sql: `(SELECT rowid AS rowid, * FROM sales WHERE ${filter.sql})`, params: filter.params };
+}

@@ -1,0 +1,41 @@
+import { isPermission, type Permission } from './config/roles.ts';
+import { AppError } from './errors.ts';
+import { verifyPin } from './pin.ts';
+import type { RequestContext } from './request-context.ts';
+import type { Row } from './schema/contract.ts';
+import { jsonListOrEmpty } from './session.ts';
+
+/** What a supervisor types on the spot to allow one action. It travels with that call and is never kept. */
+export interface SupervisorApproval {
+  username: string;
+  pin: string;
+}
+
+/**
+ * The id of the person who answers for the action: the signed-in user when the right is there, otherwise the
+ * supervisor who approves.
+ */
+export function requireSupervisorApproval(
+  context: RequestContext,
+  permission: Permission,
+  approval: SupervisorApproval | null,
+): string {
+  if (context.session.permissions.has(permission)) return context.session.userId;
+  if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
+  const { database } = context;
+  const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [
+    approval.username.trim().toLowerCase(),
+  ]);
+  if (supervisor?.active !== 1 || !verifyPin(approval.pin, supervisor.pin_hash)) {
+    throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah');
+  }
+  const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [supervisor.role_id]);
+  const mayApprove =
+    role?.system_role === 'OWNER'
+      ? isPermission(permission)
+      : jsonListOrEmpty(role?.permissions_json).includes(permission);
+  if (!mayApprove) {
+    throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini');
+  }
+  return supervisor.id;
+}

@@ -1,0 +1,48 @@
+/** The module switches that a store may turn on and off. */
+export const toggleableModules = ['inventory', 'customers', 'purchasing', 'finance', 'promotions'] as const;
+
+export interface UnitPreset {
+  name: string;
+  code: string;
+  fractional: boolean;
+}
+
+/** What every new store starts with, whatever its business. */
+export const newStore = {
+  locationName: 'Toko Utama',
+  receiptFooter: 'Terima kasih atas kunjungan Anda',
+  units: [
+    { name: 'Pcs', code: 'pcs', fractional: false },
+    { name: 'Kilogram', code: 'kg', fractional: true },
+    { name: 'Gram', code: 'g', fractional: false },
+    { name: 'Liter', code: 'l', fractional: true },
+    { name: 'Lusin', code: 'lsn', fractional: false },
+    { name: 'Box', code: 'box', fractional: false },
+    { name: 'Pack', code: 'pak', fractional: false },
+  ] satisfies UnitPreset[],
+  categories: ['Umum'],
+  cashAccounts: [
+    { name: 'Laci Kasir', type: 'CASH_DRAWER' },
+    { name: 'Rekening Bank', type: 'BANK' },
+  ],
+};
+
+/** What a kind of business gets on top. */
+export interface BusinessPreset {
+  modulesOff: readonly string[];
+  units: readonly UnitPreset[];
+  categories: readonly string[];
+  allowNegativeStock?: boolean;
+  receiptFooter?: string;
+}
+
+export const workshopPreset: BusinessPreset = {
+  modulesOff: [],
+  units: [
+    { name: 'Set', code: 'set', fractional: false },
+    { name: 'Botol', code: 'btl', fractional: false },
+  ],
+  categories: ['Oli & pelumas', 'Sparepart motor', 'Sparepart mobil', 'Ban & aki', 'Jasa servis'],
+  allowNegativeStock: true,
+  receiptFooter: 'Garansi servis 7 hari untuk keluhan yang sama. Simpan struk ini.',
+};

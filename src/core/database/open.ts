@@ -1,0 +1,110 @@
+import type { Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
+import {
+  type ContractTable,
+  createIndexSql,
+  createTableSql,
+  createTriggerSql,
+  isSynced,
+  type SchemaContract,
+} from '../schema/contract.ts';
+import { type ColumnDefinition, columnParts } from '../schema/table.ts';
+import { readMeta, writeMeta } from '../settings.ts';
+import { AppDatabase } from './database.ts';
+import { stockTriggers } from './stock-triggers.ts';
+import { runInTransaction } from './transaction.ts';
+
+/** Makes an open connection the app's database: configured, and brought to the schema of this build. */
+export function openDatabase(
+  sqlite: Sqlite3Static,
+  connection: SqliteConnection,
+  contract: SchemaContract,
+): AppDatabase {
+  const database = new AppDatabase(sqlite, connection, contract);
+  database.execute(`
+    PRAGMA journal_mode = WAL;
+    PRAGMA foreign_keys = ON;
+    PRAGMA synchronous = NORMAL;
+    PRAGMA busy_timeout = 5000;
+    CREATE TABLE IF NOT EXISTS mobile_meta (key text PRIMARY KEY NOT NULL, value text NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_row_extras (table_name text NOT NULL, row_id text NOT NULL, data_json text NOT NULL, PRIMARY KEY (table_name, row_id));
+  `);
+  refuseOtherApp(database, contract.app);
+  bringToContract(database, contract);
+  if (contract.tables.some((table) => table.name === 'stock_movements')) database.execute(stockTriggers);
+  return database;
+}
+
+function refuseOtherApp(database: AppDatabase, app: string): void {
+  // Databases from before the key existed were all laundries.
+  const found = readMeta(database, 'app') ?? (readMeta(database, 'contract') === null ? app : 'laundry');
+  if (found !== app) throw new Error(`database aplikasi lain (${found}), bukan ${app}`);
+  if (readMeta(database, 'app') === null) writeMeta(database, 'app', app);
+}
+
+function bringToContract(database: AppDatabase, contract: SchemaContract): void {
+  const syncedTables = contract.tables.filter(isSynced);
+  const wanted = {
+    contract: contract.marker,
+    contract_tables: namesOf(contract.tables),
+    contract_synced: namesOf(syncedTables),
+  };
+  const entries = Object.entries(wanted);
+  if (entries.every(([key, value]) => readMeta(database, key) === value)) return;
+
+  runInTransaction(database, () => {
+    const existing = objectNames(database, "'table'");
+    if (readMeta(database, 'contract') !== null) queueNewlySynced(database, syncedTables, existing);
+    for (const table of contract.tables) {
+      if (existing.has(table.name)) addMissingColumns(database, table);
+      else database.execute(createTableSql(table));
+    }
+    const indexes = objectNames(database, "'index'");
+    for (const table of contract.tables) {
+      for (const index of createIndexSql(table)) {
+        if (!indexes.has(index.name)) database.execute(index.sql);
+      }
+      for (const trigger of createTriggerSql(table)) {
+        database.execute(`DROP TRIGGER IF EXISTS "${trigger.name}"`);
+        database.execute(trigger.sql);
+      }
+    }
+    for (const [key, value] of entries) writeMeta(database, key, value);
+  });
+}
+
+/** What this device starts to sync only now was changed elsewhere before: the sync service pulls it in full. */
+function queueNewlySynced(
+  database: AppDatabase,
+  syncedTables: readonly ContractTable[],
+  existing: ReadonlySet<string>,
+): void {
+  const knownText = readMeta(database, 'contract_synced');
+  const known = knownText === null ? null : new Set(knownText.split(','));
+  const isEmpty = (name: string) => database.selectOne(`SELECT 1 FROM "${name}" LIMIT 1`) === null;
+  const queued = syncedTables
+    .map((table) => table.name)
+    .filter((name) => (known ? !known.has(name) : !existing.has(name) || isEmpty(name)));
+  if (queued.length === 0) return;
+  const waiting = (readMeta(database, 'repull_tables') ?? '').split(',').filter((name) => name !== '');
+  writeMeta(database, 'repull_tables', [...new Set([...waiting, ...queued])].join(','));
+}
+
+function addMissingColumns(database: AppDatabase, table: ContractTable): void {
+  const present = new Set(
+    database.selectAll<{ name: string }>(`PRAGMA table_info("${table.name}")`).map((column) => column.name),
+  );
+  for (const [name, definition] of Object.entries<ColumnDefinition>(table.columns)) {
+    if (present.has(name)) continue;
+    const { type, notNull, default: preset } = columnParts(definition);
+    // SQLite can't add a column that must have a value without saying which.
+    const rest = preset === null ? '' : ` DEFAULT ${preset}${notNull ? ' NOT NULL' : ''}`;
+    database.execute(`ALTER TABLE "${table.name}" ADD COLUMN "${name}" ${type}${rest}`);
+  }
+}
+
+const namesOf = (tables: readonly ContractTable[]): string => tables.map((table) => table.name).join(',');
+
+function objectNames(database: AppDatabase, types: string): Set<string> {
+  const rows = database.selectAll<{ name: string }>(`SELECT name FROM sqlite_master WHERE type IN (${types})`);
+  return new Set(rows.map((row) => row.name));
+}

@@ -1,0 +1,44 @@
+import type { AppDatabase } from './database.ts';
+
+/** Makes a promise as the body's result a type error: nothing may wait while a transaction is open. */
+type Synchronous<Result> = Result extends PromiseLike<unknown> ? [body: 'must not wait for anything'] : [];
+
+/**
+ * Runs the body in one transaction: all of its writes stay or none does. Inside another transaction it becomes a
+ * savepoint, so that a caught failure undoes the inner writes alone.
+ */
+export function runInTransaction<Result>(
+  database: AppDatabase,
+  body: () => Result,
+  ..._synchronous: Synchronous<Result>
+): Result {
+  const depth = database.transactionDepth;
+  const savepoint = `sp${depth}`;
+  database.execute(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`);
+  database.transactionDepth = depth + 1;
+  let result: Result;
+  try {
+    result = body();
+  } catch (error) {
+    database.transactionDepth = depth;
+    // After a full disk SQLite has rolled everything back by itself.
+    if (database.isTransactionOpen()) {
+      database.execute(depth === 0 ? 'ROLLBACK' : `ROLLBACK TO ${savepoint}; RELEASE ${savepoint}`);
+    }
+    throw error;
+  }
+  database.transactionDepth = depth;
+  if (depth > 0) database.execute(`RELEASE ${savepoint}`);
+  else commit(database);
+  return result;
+}
+
+/** A COMMIT that fails can leave the transaction open, and every later write would land in it unsaved. */
+function commit(database: AppDatabase): void {
+  try {
+    database.execute('COMMIT');
+  } catch (error) {
+    if (database.isTransactionOpen()) database.execute('ROLLBACK');
+    throw error;
+  }
+}

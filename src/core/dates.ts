@@ -1,0 +1,61 @@
+import { pad2 } from './formats.ts';
+
+/** A calendar day as "2026-01-05". */
+export type DayKey = string;
+
+export const weekdayNames = ['Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu', 'Minggu'] as const;
+export const monthNames = [
+  'Januari',
+  'Februari',
+  'Maret',
+  'April',
+  'Mei',
+  'Juni',
+  'Juli',
+  'Agustus',
+  'September',
+  'Oktober',
+  'November',
+  'Desember',
+] as const;
+const shortMonthNames = ['Jan', 'Feb', 'Mar', 'Apr', 'Mei', 'Jun', 'Jul', 'Agu', 'Sep', 'Okt', 'Nov', 'Des'] as const;
+
+/** The day on which a moment falls where the device is. */
+export const ymdText = (date: Date): DayKey =>
+  `${date.getFullYear()}-${pad2(date.getMonth() + 1)}-${pad2(date.getDate())}`;
+
+export const localDateOf = (timestamp: string): DayKey => ymdText(new Date(timestamp));
+
+export const dayBefore = (date: Date): DayKey =>
+  ymdText(new Date(date.getFullYear(), date.getMonth(), date.getDate() - 1));
+
+/** The day's midnight in UTC; a month or day beyond its range rolls over, as the calendar does. */
+export function parseYmd(text: string): Date {
+  const parts = /^(\d{4})-(\d{2})-(\d{2})/.exec(text);
+  if (!parts) throw new Error(`invalid date ${text}`);
+  return new Date(Date.UTC(Number(parts[1]), Number(parts[2]) - 1, Number(parts[3])));
+}
+
+/** Whole days from one day to another, negative when the second comes first. */
+export const daysBetween = (from: DayKey, to: DayKey): number =>
+  Math.trunc((parseYmd(to).getTime() - parseYmd(from).getTime()) / 86_400_000);
+
+const weekdayOf = (day: Date): string => weekdayNames[(day.getUTCDay() + 6) % 7] as string;
+
+/** "Senin, 5 Januari 2026" */
+export function longDateText(key: DayKey): string {
+  const day = parseYmd(key);
+  return `${weekdayOf(day)}, ${day.getUTCDate()} ${monthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
+}
+
+/** "Senin 5 Jan 2026" */
+export function dayLabel(key: DayKey): string {
+  const day = parseYmd(key);
+  return `${weekdayOf(day)} ${day.getUTCDate()} ${shortMonthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
+}
+
+/** "5 Jan 09:07", in local time. */
+export function formatDayMonthTime(timestamp: string): string {
+  const time = new Date(timestamp);
+  return `${time.getDate()} ${shortMonthNames[time.getMonth()]} ${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
+}

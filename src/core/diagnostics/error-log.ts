@@ -1,0 +1,161 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import type { AppDatabase } from '../database/database.ts';
+import { AppError, errorText } from '../errors.ts';
+import { parseJson } from '../session.ts';
+import { readMeta, writeMeta } from '../settings.ts';
+import { nowIso } from '../time.ts';
+import { redactSensitiveText } from './redact.ts';
+
+/** Where an error came up: while drawing a screen, uncaught while running, or in the printer or sync services. */
+export type ErrorSource = 'screen' | 'runtime' | 'printer' | 'sync' | 'app';
+
+export interface ErrorRecord {
+  /** One and the same error has one hash, whatever numbers its message names. */
+  hash: string;
+  /** The last time it happened. */
+  at: string;
+  source: string;
+  message: string;
+  stack: string | null;
+  count: number;
+}
+
+const mostPending = 100;
+const mostRecent = 10;
+
+/** The device's own short memory of what went wrong, for diagnostics and the report to support. */
+export class ErrorLog {
+  private readonly pending: Map<string, ErrorRecord>;
+  private recent: ErrorRecord[];
+  private pendingChanged = false;
+  private recentChanged = false;
+
+  constructor(private readonly database: AppDatabase) {
+    this.pending = new Map(readRecords(database, 'pending_errors').map((record) => [record.hash, record]));
+    this.recent = readRecords(database, 'recent_errors').slice(0, mostRecent);
+  }
+
+  /** Never fails: an error while noting an error would hide the first one. */
+  record(error: unknown, stack: string | null, source: ErrorSource): void {
+    try {
+      const message = linesOf(errorText(error))[0]?.slice(0, 500);
+      if (message === undefined) return;
+      const frames = linesOf(stack ?? '')
+        .filter((line) => /^(#\d+\s|at\s)/.test(line))
+        .slice(0, 12)
+        .map((line) => line.replace(/\s{2,}/g, ' '));
+      const signature = `${source}|${message.replace(/\d+/g, '#')}|${frames.slice(0, 3).join('|')}`;
+      const hash = bytesToHex(sha256(utf8ToBytes(signature))).slice(0, 16);
+
+      let record = this.pending.get(hash);
+      if (record) {
+        record.count += 1;
+        record.at = nowIso();
+      } else {
+        if (this.pending.size >= mostPending) return;
+        record = { hash, at: nowIso(), source, message, stack: frames.join('\n').slice(0, 4000) || null, count: 1 };
+        this.pending.set(hash, record);
+      }
+      this.recent = [{ ...record }, ...this.recent.filter((other) => other.hash !== hash)].slice(0, mostRecent);
+      this.recentChanged = true;
+      this.pendingChanged = true;
+      this.save();
+    } catch {
+      // The first error matters, not this one.
+    }
+  }
+
+  /** Notes an error that a screen has shown, when it is of a kind that support wants to know. */
+  recordHandled(error: unknown, stack: string | null): void {
+    const source = classifyHandledError(error);
+    if (source) this.record(error, stack, source);
+  }
+
+  get pendingCount(): number {
+    return this.pending.size;
+  }
+
+  recentErrors(): ErrorRecord[] {
+    return this.recent.map((record) => ({ ...record }));
+  }
+
+  /** Hands the waiting records over to a report. */
+  takePending(): ErrorRecord[] {
+    const records = [...this.pending.values()];
+    this.pending.clear();
+    this.pendingChanged = true;
+    this.save();
+    return records;
+  }
+
+  /** Takes back what a report could not deliver. */
+  mergeBack(records: readonly ErrorRecord[]): void {
+    for (const record of records) {
+      const present = this.pending.get(record.hash);
+      if (present) present.count += record.count;
+      else if (this.pending.size < mostPending) this.pending.set(record.hash, { ...record });
+    }
+    this.pendingChanged = true;
+    this.save();
+  }
+
+  /** Waits for a later call while a transaction is open: the log must not be rolled back with it. */
+  save(): void {
+    if ((!this.pendingChanged && !this.recentChanged) || this.database.transactionDepth > 0) return;
+    try {
+      if (this.pendingChanged) writeMeta(this.database, 'pending_errors', encode([...this.pending.values()]));
+      if (this.recentChanged) writeMeta(this.database, 'recent_errors', encode(this.recent));
+      this.pendingChanged = false;
+      this.recentChanged = false;
+    } catch {
+      // Both lists stay marked as changed, so the next call tries again.
+    }
+  }
+}
+
+/** Printer and sync troubles are worth a report; a refusal that the user understands isn't. */
+export function classifyHandledError(error: unknown): ErrorSource | null {
+  if (!(error instanceof AppError) || error.code === 'PRINT_OFF' || error.code === 'SYNC_REQUIRED') return null;
+  if (/^(PRINT_|PRINTER_|BT_)/.test(error.code)) return 'printer';
+  return error.code.startsWith('SYNC_') ? 'sync' : null;
+}
+
+const linesOf = (text: string): string[] =>
+  redactSensitiveText(text)
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '');
+
+const encode = (records: readonly ErrorRecord[]): string =>
+  JSON.stringify(
+    records.map(({ hash, at, source, message, stack, count }) => ({
+      hash,
+      at,
+      level: 'ERROR',
+      source,
+      message,
+      stack,
+      count,
+    })),
+  );
+
+/** A damaged list reads as empty; a single element without hash or message is left out. */
+function readRecords(database: AppDatabase, key: string): ErrorRecord[] {
+  const stored = parseJson(readMeta(database, key));
+  if (!Array.isArray(stored)) return [];
+  const known = stored.filter((value) => typeof value?.hash === 'string' && typeof value.message === 'string');
+  const isSound = known.every(
+    ({ stack, count }) =>
+      ['string', 'undefined'].includes(typeof (stack ?? undefined)) && typeof (count ?? 1) === 'number',
+  );
+  if (!isSound) return [];
+  return known.map(({ hash, at, source, message, stack, count }) => ({
+    hash,
+    at: String(at ?? nowIso()),
+    source: String(source ?? 'app'),
+    message,
+    stack: stack ?? null,
+    count: Math.trunc(count ?? 1),
+  }));
+}

@@ -1,0 +1,30 @@
+/** A refusal that the user understands: a code for the program and an Indonesian sentence for the person. */
+export class AppError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+    /** What a technician needs and a cashier doesn't, such as the steps of a failed print. */
+    readonly details?: string,
+  ) {
+    super(message);
+    this.name = 'AppError';
+  }
+}
+
+export const invalidError = (message: string): AppError => new AppError('INVALID', message);
+export const validationError = (message: string): AppError => new AppError('VALIDATION', message);
+export const notFoundError = (what: string): AppError => new AppError('NOT_FOUND', `${what} tidak ditemukan`);
+
+/** Throws where an expression is wanted: `find(id) ?? fail(notFoundError('Produk'))`. */
+export function fail(error: Error): never {
+  throw error;
+}
+
+/** The text that a user sees for any failure. */
+export function errorMessageText(error: unknown): string {
+  return error instanceof AppError ? error.message : `Terjadi kesalahan: ${errorText(error)}`;
+}
+
+export function errorText(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,60 @@
+export const pad2 = (value: number): string => String(value).padStart(2, '0');
+
+/** 1234567 as "1.234.567". */
+export function groupThousands(value: number): string {
+  const digits = String(Math.abs(value)).replace(/\B(?=(\d{3})+(?!\d))/g, '.');
+  return value < 0 ? `-${digits}` : digits;
+}
+
+/** Money on screens: the sign stands before the currency, "-Rp1.000". */
+export function formatRupiah(amount: number): string {
+  return amount < 0 ? `-Rp${groupThousands(-amount)}` : `Rp${groupThousands(amount)}`;
+}
+
+/** Money in reports and messages, where the sign follows the currency: "Rp-1.000". */
+export const prefixRupiah = (amount: number): string => `Rp${groupThousands(amount)}`;
+
+/** Thousandths of a unit as people write them: 1500 is "1,5". */
+export function formatQtyMilli(qtyMilli: number): string {
+  const size = Math.abs(qtyMilli);
+  const fraction = String(size % 1000)
+    .padStart(3, '0')
+    .replace(/0+$/, '');
+  return `${qtyMilli < 0 ? '-' : ''}${Math.trunc(size / 1000)}${fraction && `,${fraction}`}`;
+}
+
+/** The amount that a money field shows while someone types: digits only, grouped, at most 12 of them. */
+export function moneyFieldText(typed: string): string {
+  const digits = typed.replace(/\D/g, '').slice(0, 12);
+  return digits === '' ? '' : groupThousands(Number(digits));
+}
+
+/** The amount behind the text of a money field. */
+export const amountFromField = (text: string): number => Number.parseInt(text.replaceAll('.', ''), 10) || 0;
+
+/** The text with which a money field starts: an amount of 0 leaves it empty. */
+export const amountFieldText = (amount: number | null | undefined): string => (amount ? groupThousands(amount) : '');
+
+/** The nearest whole number; halves go away from zero, as on paper. */
+export const roundHalfAwayFromZero = (value: number): number => Math.sign(value) * Math.round(Math.abs(value)) || 0;
+
+/** An Indonesian number as "+62…", or null when it isn't one. */
+export function toInternationalPhone(text: string | null): string | null {
+  if (text === null) return null;
+  let number = text.replace(/[ \t\n\v\f\r().-]/g, '');
+  if (number.startsWith('+')) {
+    if (!number.startsWith('+62')) return null;
+    number = number.slice(1);
+  }
+  const subscriber = /^(?:62|0|(?=8))([1-9]\d{7,11})$/.exec(number)?.[1];
+  return subscriber === undefined ? null : `+62${subscriber}`;
+}
+
+/** "kategori, wilayah & titik lokasi" */
+export function joinWithAnd(items: readonly string[]): string {
+  if (items.length < 2) return items.join('');
+  return `${items.slice(0, -1).join(', ')} & ${items.at(-1)}`;
+}
+
+/** Outlets without a country are Indonesian. */
+export const isIndonesia = (countryCode: string | null): boolean => !countryCode || countryCode === 'ID';

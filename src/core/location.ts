@@ -1,0 +1,72 @@
+import type { AppDatabase } from './database/database.ts';
+import { AppError } from './errors.ts';
+import type { Row } from './schema/contract.ts';
+import { readSetting } from './settings.ts';
+import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
+
+/** The outlet that somebody manages from this device for a while; it goes before the device's own. */
+const managedOutlets = new WeakMap<AppDatabase, string>();
+
+export function manageOutlet(database: AppDatabase, locationId: string): void {
+  managedOutlets.set(database, locationId);
+}
+
+export function clearManagedOutlet(database: AppDatabase): void {
+  managedOutlets.delete(database);
+}
+
+/** The outlet that this device is tied to, if any. A tied outlet counts even when it was closed since. */
+export function deviceLocationId(database: AppDatabase): string | null {
+  const sync = loadSyncSettings(database);
+  const tied = syncEnabled(sync)
+    ? sync.locationId
+    : readSetting<{ locationId?: string }>(database, 'device.location')?.locationId;
+  if (!tied) return null;
+  return database.selectOne<{ id: string }>('SELECT id FROM locations WHERE id = ?', [tied])?.id ?? null;
+}
+
+/** The outlet to work in: sales, shifts, stock and numbers carry it. */
+export function currentLocationId(database: AppDatabase): string {
+  const id = liveManagedOutlet(database) ?? deviceLocationId(database) ?? mainLocationId(database);
+  if (id === null) throw new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur');
+  return id;
+}
+
+/** For callers that can work before any outlet exists. */
+export function currentLocationIdOrNull(database: AppDatabase): string | null {
+  try {
+    return currentLocationId(database);
+  } catch (error) {
+    if (error instanceof AppError) return null;
+    throw error;
+  }
+}
+
+function liveManagedOutlet(database: AppDatabase): string | null {
+  const managed = managedOutlets.get(database);
+  if (managed === undefined) return null;
+  const row = database.selectOne<{ id: string }>(
+    'SELECT id FROM locations WHERE id = ? AND deleted_at IS NULL AND active = 1 AND archived_at IS NULL',
+    [managed],
+  );
+  return row?.id ?? null;
+}
+
+function mainLocationId(database: AppDatabase): string | null {
+  const row =
+    database.selectOne<Pick<Row<'locations'>, 'id'>>(
+      'SELECT id FROM locations WHERE is_default = 1 AND deleted_at IS NULL LIMIT 1',
+    ) ??
+    database.selectOne<Pick<Row<'locations'>, 'id'>>(
+      'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY created_at LIMIT 1',
+    );
+  return row?.id ?? null;
+}
+
+/** True when people have to tell outlets apart. */
+export function hasMultipleStores(database: AppDatabase): boolean {
+  const row = database.selectOne<{ n: number }>(
+    "SELECT COUNT(*) AS n FROM locations WHERE deleted_at IS NULL AND active = 1 AND type = 'STORE'",
+  );
+  return (row?.n ?? 0) >= 2;
+}

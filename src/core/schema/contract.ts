@@ -1,0 +1,148 @@
+import { catalogTables } from './catalog.ts';
+import { customerTables } from './customers.ts';
+import { foodTables } from './food.ts';
+import { inventoryTables } from './inventory.ts';
+import { salesTables } from './sales.ts';
+import { serviceOrderTables } from './service-orders.ts';
+import { storeTables } from './store.ts';
+import type { ColumnDefinition, TableDefinition } from './table.ts';
+
+export const allTables = {
+  ...storeTables,
+  ...catalogTables,
+  ...salesTables,
+  ...customerTables,
+  ...inventoryTables,
+  ...serviceOrderTables,
+  ...foodTables,
+};
+
+export type Tables = typeof allTables;
+export type TableName = keyof Tables;
+
+type ColumnType<Definition> = Definition extends `TEXT${string}` ? string : number;
+type ColumnValue<Definition> = Definition extends `${string} NOT NULL${string}`
+  ? ColumnType<Definition>
+  : ColumnType<Definition> | null;
+
+/** A stored row, as SELECT * gives it. */
+export type Row<Name extends TableName> = {
+  -readonly [Column in keyof Tables[Name]['columns']]: ColumnValue<Tables[Name]['columns'][Column]>;
+};
+
+type Writable<Value> = Extract<Value, number> extends never ? Value : Value | boolean;
+
+type NeededColumn<Columns> = {
+  [Column in keyof Columns]: Columns[Column] extends `${string} NOT NULL${string}`
+    ? Columns[Column] extends `${string} DEFAULT ${string}` | `${string} AUTOINCREMENT${string}`
+      ? never
+      : Column
+    : never;
+}[keyof Columns];
+
+/** Column values to change; truth values may be given as such. */
+export type RowChange<Name extends TableName> = {
+  [Column in keyof Row<Name>]?: Writable<Row<Name>[Column]>;
+};
+
+/** A row to insert: what has a default or may be null can be left out. */
+export type NewRow<Name extends TableName> = RowChange<Name> & {
+  [Column in NeededColumn<Tables[Name]['columns']> & keyof Row<Name>]: Writable<Row<Name>[Column]>;
+};
+
+/** The settings that belong to the store and not to one device: only these leave it. */
+export const sharedSettingKeys = [
+  'pos',
+  'expense.categories',
+  'finance.paymentAccounts',
+  'loyalty',
+  'crm.member',
+  'hr.salaries',
+  'hr.settings',
+  'laundry.trips',
+  'fnb',
+  'laundry.payment',
+  'fnb.lanPrinters',
+  'laundry.catalog',
+  'credit.topups',
+  'carwash',
+  'workshop',
+  'salon',
+  'care',
+  'pet',
+  'laundry.itemCare',
+  'preorder',
+  'jastip',
+  'catering',
+  'billing',
+  'kos',
+  'kos_comfort',
+  'iuran',
+  'cash',
+  'invite',
+  'utang',
+  'rental',
+  'lodging',
+  'mitra',
+] as const;
+
+export interface ContractTable extends TableDefinition {
+  readonly name: string;
+}
+
+/** What a database must hold to serve one app build. */
+export interface SchemaContract {
+  app: string;
+  /** Names the master schema that the tables match. */
+  marker: string;
+  tables: readonly ContractTable[];
+}
+
+export function schemaContract(app: string): SchemaContract {
+  const tables = Object.entries<TableDefinition>(allTables)
+    .filter(([, table]) => table.builds === undefined || table.builds.includes(app))
+    .map(([name, table]) => ({ name, ...table }));
+  return { app, marker: '0096_sync_triggers_kos_gate', tables };
+}
+
+export const isSynced = (table: TableDefinition): boolean => table.syncKey !== undefined;
+
+export function createTableSql(table: ContractTable): string {
+  const columns = Object.entries<ColumnDefinition>(table.columns).map(([name, column]) => `"${name}" ${column}`);
+  if (table.primaryKey) columns.push(`PRIMARY KEY (${table.primaryKey.join(', ')})`);
+  return `CREATE TABLE "${table.name}" (${columns.join(', ')})`;
+}
+
+export function createIndexSql(table: ContractTable): { name: string; sql: string }[] {
+  return Object.entries(table.indexes ?? {}).map(([name, columns]) => {
+    const unique = columns.startsWith('UNIQUE ');
+    const on = unique ? columns.slice('UNIQUE '.length) : columns;
+    return { name, sql: `CREATE ${unique ? 'UNIQUE ' : ''}INDEX "${name}" ON "${table.name}" ${on}` };
+  });
+}
+
+/**
+ * The triggers that note every change of a synced table for the server. They rest while sync is off, and while
+ * pulled rows are being written, so that nothing goes back to where it came from.
+ */
+export function createTriggerSql(table: ContractTable): { name: string; sql: string }[] {
+  const { name, syncKey } = table;
+  if (!syncKey) return [];
+  const key = (row: 'OLD' | 'NEW') => syncKey.map((column) => `${row}."${column}"`).join(" || '|' || ");
+  const flag = (flagKey: string) => `COALESCE((SELECT value FROM sync_flags WHERE key = '${flagKey}'), '0')`;
+  const listening = `${flag('applying')} <> '1' AND ${flag('enabled')} = '1'`;
+  const shared = (row: 'OLD' | 'NEW') =>
+    name === 'settings' ? ` AND ${row}."key" IN (${sharedSettingKeys.map((shared) => `'${shared}'`).join(', ')})` : '';
+  const note = (row: 'OLD' | 'NEW', op: 'UPSERT' | 'DELETE', condition = '') =>
+    `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${key(row)}, '${op}', strftime('%Y-%m-%dT%H:%M:%fZ','now') WHERE 1${shared(row)}${condition};`;
+  const keyChanged = syncKey.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');
+  const trigger = (suffix: string, event: string, body: string) => ({
+    name: `sync_${name}_${suffix}`,
+    sql: `CREATE TRIGGER "sync_${name}_${suffix}" AFTER ${event} ON "${name}" WHEN ${listening} BEGIN ${body} END`,
+  });
+  return [
+    trigger('ai', 'INSERT', note('NEW', 'UPSERT')),
+    trigger('au', 'UPDATE', `${note('OLD', 'DELETE', ` AND (${keyChanged})`)} ${note('NEW', 'UPSERT')}`),
+    trigger('ad', 'DELETE', note('OLD', 'DELETE')),
+  ];
+}

@@ -1,0 +1,45 @@
+/**
+ * A column as SQLite declares it. The text goes into CREATE TABLE unchanged, and the type of a row is read
+ * from the same text, so that the two can't drift apart.
+ */
+export type ColumnDefinition = `${'TEXT' | 'INTEGER'}${string}`;
+
+export interface TableDefinition {
+  /** The app builds that have this table; all of them when missing. */
+  readonly builds?: readonly string[];
+  /** The columns that name a row on every device. Missing: the table never leaves this device. */
+  readonly syncKey?: readonly string[];
+  /** Only for a key of several columns. */
+  readonly primaryKey?: readonly string[];
+  /** How a row pulled from the server meets the one that is here. */
+  readonly merge?: MergeRule;
+  readonly columns: Readonly<Record<string, ColumnDefinition>>;
+  /** Index name to its columns, with UNIQUE in front where it is one. */
+  readonly indexes?: Readonly<Record<string, string>>;
+}
+
+export interface MergeRule {
+  /** A row that reached one of these values never goes back. */
+  readonly terminal?: { readonly column: string; readonly values: readonly string[] };
+  /** Columns that keep their value once they have one. */
+  readonly sticky?: readonly string[];
+}
+
+export function defineTables<const Tables extends Record<string, TableDefinition>>(tables: Tables): Tables {
+  return tables;
+}
+
+export interface ColumnParts {
+  type: string;
+  notNull: boolean;
+  /** The default as SQL, such as "'DRAFT'" or "0". */
+  default: string | null;
+}
+
+export function columnParts(definition: ColumnDefinition): ColumnParts {
+  return {
+    type: definition.split(' ', 1)[0] as string,
+    notNull: definition.includes(' NOT NULL'),
+    default: / DEFAULT ('[^']*'|\S+)/.exec(definition)?.[1] ?? null,
+  };
+}

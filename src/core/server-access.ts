@@ -1,0 +1,27 @@
+import type { AppDatabase } from './database/database.ts';
+import { readSetting } from './settings.ts';
+
+/** Kept apart from the settings that devices share: the token must never leave this one. */
+const recordKey = 'server.access';
+
+/** Where the server is, and the token with which this device speaks to it. */
+export class ServerAccess {
+  /** The server's address; callers append a path that begins with "/". */
+  readonly apiBaseUrl: string;
+
+  constructor(
+    private readonly database: AppDatabase,
+    serverAddress: string,
+  ) {
+    this.apiBaseUrl = serverAddress.replace(/\/+$/, '');
+  }
+
+  /** Null while the device isn't connected to a server account. */
+  apiToken(): string | null {
+    return this.readRecord().token ?? null;
+  }
+
+  private readRecord(): { token?: string } {
+    return readSetting<{ token?: string }>(this.database, recordKey) ?? {};
+  }
+}

@@ -1,0 +1,16 @@
+import type { AppDatabase } from './database/database.ts';
+import type { DeviceIdentity, DeviceInfo } from './device.ts';
+import type { ErrorLog } from './diagnostics/error-log.ts';
+import type { ServerAccess } from './server-access.ts';
+import type { UserSession } from './session.ts';
+
+/** What start-up builds once and every operation may use, also while nobody is signed in. */
+export interface AppServices {
+  readonly database: AppDatabase;
+  readonly device: DeviceIdentity;
+  readonly deviceInfo: DeviceInfo;
+  readonly serverAccess: ServerAccess;
+  readonly errorLog: ErrorLog;
+  /** Who is working on this device; `setSignedInSession` alone changes it. */
+  session: UserSession | null;
+}

@@ -1,0 +1,38 @@
+import type { AppDatabase } from './database/database.ts';
+import { nowIso } from './time.ts';
+
+/** Reads a value of the store's settings; the caller knows its type. */
+export function readSetting<Value = unknown>(database: AppDatabase, key: string): Value | null {
+  const row = database.selectOne<{ value_json: string }>('SELECT value_json FROM settings WHERE key = ?', [key]);
+  return row ? (JSON.parse(row.value_json) as Value) : null;
+}
+
+export function writeSetting(database: AppDatabase, key: string, value: unknown, updatedAt = nowIso()): void {
+  database.execute(
+    'INSERT INTO settings(key, value_json, updated_at) VALUES(?, ?, ?) ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at',
+    [key, JSON.stringify(value), updatedAt],
+  );
+}
+
+/** Reads a text that belongs to this device alone. */
+export function readMeta(database: AppDatabase, key: string): string | null {
+  return database.selectOne<{ value: string }>('SELECT value FROM mobile_meta WHERE key = ?', [key])?.value ?? null;
+}
+
+export function writeMeta(database: AppDatabase, key: string, value: string): void {
+  database.execute(
+    'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
+    [key, value],
+  );
+}
+
+/** True once the store has been set up on this device. */
+export function hasBusinessProfile(database: AppDatabase): boolean {
+  return database.selectOne('SELECT id FROM business_profile LIMIT 1') !== null;
+}
+
+/** Module switches: a module that was never switched counts as on. */
+export function isModuleOn(database: AppDatabase, module: string): boolean {
+  const row = database.selectOne<{ enabled: number }>('SELECT enabled FROM module_flags WHERE key = ?', [module]);
+  return row === null || row.enabled === 1;
+}

@@ -1,0 +1,152 @@
+import { writeAuditLog } from '../core/audit.ts';
+import { allPermissions, fixedRoleIds, rolePresets, type SystemRole } from '../core/config/roles.ts';
+import { newStore, toggleableModules, type UnitPreset, workshopPreset } from '../core/config/store-presets.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, validationError } from '../core/errors.ts';
+import { appIdentity } from '../core/identity.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { markRolesCurrent } from '../core/role-upgrades.ts';
+import { hasBusinessProfile, writeSetting } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import {
+  normalizeUsername,
+  pinPattern,
+  pinRule,
+  usernamePattern,
+  usernameRule,
+  validateOptionalPhone,
+} from './owner-checks.ts';
+
+export interface NewStore {
+  name: string;
+  address: string | null;
+  phone: string | null;
+}
+
+export interface NewOwner {
+  name: string;
+  phone: string | null;
+  username: string;
+  pin: string;
+}
+
+/**
+ * Turns an empty database into a working store and gives the owner's user id. The PIN comes with its hash, which
+ * takes too long to be made inside the transaction.
+ */
+export function createStore(database: AppDatabase, store: NewStore, owner: NewOwner, pinHash: string): string {
+  const name = store.name.trim();
+  const ownerName = owner.name.trim();
+  const username = normalizeUsername(owner.username);
+  if (name === '') throw validationError('Nama usaha wajib diisi');
+  if (ownerName === '') throw validationError('Nama pemilik wajib diisi');
+  if (!usernamePattern.test(username)) throw validationError(usernameRule);
+  if (!pinPattern.test(owner.pin)) throw validationError(pinRule);
+  const ownerPhone = validateOptionalPhone(owner.phone);
+
+  return runInTransaction(database, () => {
+    if (hasBusinessProfile(database)) throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi');
+    const now = nowIso();
+    const stamps = { created_at: now, updated_at: now };
+    const profile = {
+      name,
+      address: store.address,
+      phone: store.phone,
+      businessType: appIdentity.businessType,
+      taxRateBps: 0,
+      taxInclusive: true,
+      receiptFooter: null,
+    };
+    insertRow(database, 'business_profile', {
+      id: uuidV7(),
+      name,
+      address: store.address,
+      phone: store.phone,
+      business_type: profile.businessType,
+      tax_rate_bps: profile.taxRateBps,
+      tax_inclusive: profile.taxInclusive,
+      receipt_footer: workshopPreset.receiptFooter ?? newStore.receiptFooter,
+      allow_negative_stock: workshopPreset.allowNegativeStock,
+      ...stamps,
+    });
+    insertRow(database, 'locations', {
+      id: uuidV7(),
+      name: newStore.locationName,
+      type: 'STORE',
+      is_default: true,
+      ...stamps,
+    });
+    const ownerRoleId = insertRoles(database, stamps);
+    const ownerId = uuidV7();
+    insertRow(database, 'users', {
+      id: ownerId,
+      name: ownerName,
+      username,
+      pin_hash: pinHash,
+      role_id: ownerRoleId,
+      phone: ownerPhone,
+      ...stamps,
+    });
+    addUnits(database, [...newStore.units, ...workshopPreset.units]);
+    addCategories(database, [...newStore.categories, ...workshopPreset.categories]);
+    for (const account of newStore.cashAccounts) {
+      insertRow(database, 'cash_accounts', { id: uuidV7(), ...account, is_default: true, ...stamps });
+    }
+    writeSetting(database, 'permissions.known', allPermissions, now);
+    writeAuditLog(database, ownerId, 'SETUP_INITIALIZE', 'business_profile', { after: profile });
+    switchModules(database);
+    return ownerId;
+  });
+}
+
+/** Makes the built-in roles and gives the id of the owner's. */
+function insertRoles(database: AppDatabase, stamps: { created_at: string; updated_at: string }): string {
+  const roleIds = new Map<string, string>();
+  for (const [key, { label, permissions }] of Object.entries(rolePresets)) {
+    const id = fixedRoleIds[key as SystemRole] ?? uuidV7();
+    roleIds.set(key, id);
+    insertRow(database, 'roles', {
+      id,
+      name: label,
+      system_role: key,
+      position: key,
+      permissions_json: JSON.stringify(permissions),
+      ...stamps,
+    });
+  }
+  markRolesCurrent(database);
+  return roleIds.get('OWNER') as string;
+}
+
+function switchModules(database: AppDatabase): void {
+  for (const module of toggleableModules) {
+    database.execute(
+      'INSERT INTO module_flags(key, enabled, updated_at) VALUES(?, ?, ?) ON CONFLICT(key) DO UPDATE SET enabled = excluded.enabled, updated_at = excluded.updated_at',
+      [module, !workshopPreset.modulesOff.includes(module), nowIso()],
+    );
+  }
+}
+
+const comparable = (text: string): string => text.trim().toLowerCase();
+
+function addUnits(database: AppDatabase, units: readonly UnitPreset[]): void {
+  const known = new Set(
+    database.selectAll<{ code: string }>('SELECT code FROM units').map(({ code }) => comparable(code)),
+  );
+  const now = nowIso();
+  for (const unit of units.filter(({ code }) => !known.has(comparable(code)))) {
+    insertRow(database, 'units', { id: uuidV7(), ...unit, created_at: now, updated_at: now });
+  }
+}
+
+function addCategories(database: AppDatabase, names: readonly string[]): void {
+  const known = new Set(
+    database.selectAll<{ name: string }>('SELECT name FROM categories').map(({ name }) => comparable(name)),
+  );
+  const now = nowIso();
+  for (const name of names.filter((name) => !known.has(comparable(name)))) {
+    insertRow(database, 'categories', { id: uuidV7(), name, created_at: now, updated_at: now });
+  }
+}

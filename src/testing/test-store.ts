@@ -1,0 +1,93 @@
+import sqlite3InitModule, { type Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
+import { type Doors, runOperation } from '../app/operations.ts';
+import { startServices } from '../app/start-up.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { openDatabase } from '../core/database/open.ts';
+import type { Call } from '../core/door.ts';
+import { appIdentity } from '../core/identity.ts';
+import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
+import { schemaContract } from '../core/schema/contract.ts';
+import type { AppServices } from '../core/services.ts';
+import { loadUserSession } from '../core/session.ts';
+import { createStore } from '../store/create-store.ts';
+
+export interface TestStore {
+  services: AppServices;
+  database: AppDatabase;
+  /** The operations as screens call them. */
+  call: Call<Doors>;
+  /** For whoever is signed in; fails when nobody is. */
+  readonly context: RequestContext;
+}
+
+/** The PIN of every user that tests make, with its hash, which would take long to make each time. */
+export const testPin = '1234';
+export const testPinHash = '$2b$10$1DAJoGNk9xLNo9ZafKhpW.fq72MF759Iq8FhIUwgxnMH3NU968n4u';
+
+const sqlite = await sqlite3InitModule();
+
+export const openMemoryDatabase = (contract = schemaContract(appIdentity.app)): AppDatabase =>
+  openDatabase(sqlite, new sqlite.oo1.DB(':memory:'), contract);
+
+/** A device on which the app has just been installed. */
+export const openFreshDevice = (): TestStore => startOn(copyOf(freshImage()));
+
+/** A workshop that is set up, with its owner "Ani" signed in. */
+export function openWorkshop(): TestStore {
+  const store = startOn(copyOf(workshopImage()));
+  const owner = store.database.selectOne<{ id: string }>('SELECT id FROM users') as { id: string };
+  store.services.session = loadUserSession(store.database, owner.id);
+  return store;
+}
+
+const freshImage = once(() => imageOf(openMemoryDatabase()));
+
+const workshopImage = once(() => {
+  const { database } = openFreshDevice();
+  const owner = { name: 'Ani', phone: null, username: 'ani', pin: testPin };
+  createStore(database, { name: 'Bengkel Maju', address: null, phone: null }, owner, testPinHash);
+  return imageOf(database);
+});
+
+function startOn(connection: SqliteConnection): TestStore {
+  const database = openDatabase(sqlite, connection, schemaContract(appIdentity.app));
+  const services = startServices(database, { model: 'Test phone' }, 'https://server.test');
+  const call = new Proxy({} as Call<Doors>, {
+    get:
+      (_, name: string) =>
+      async (...args: unknown[]) =>
+        structuredClone(await runOperation(services, name, structuredClone(args))),
+  });
+  return {
+    services,
+    database,
+    call,
+    get context() {
+      return requireRequestContext(services);
+    },
+  };
+}
+
+function once<Value>(make: () => Value): () => Value {
+  let value: Value | undefined;
+  return () => {
+    value ??= make();
+    return value;
+  };
+}
+
+/** Creating the schema takes far longer than copying a database that has it. */
+function imageOf(database: AppDatabase): Uint8Array {
+  const image = sqlite.capi.sqlite3_js_db_export(database.connection);
+  database.close();
+  return image;
+}
+
+function copyOf(image: Uint8Array): SqliteConnection {
+  const { capi, wasm, oo1 } = sqlite;
+  const connection = new oo1.DB(':memory:');
+  const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
+  const memory = wasm.allocFromTypedArray(image);
+  connection.checkRc(capi.sqlite3_deserialize(connection, 'main', memory, image.byteLength, image.byteLength, flags));
+  return connection;
+}

@@ -1,0 +1,14 @@
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  test: {
+    env: { TZ: 'Asia/Jakarta' },
+    projects: [
+      { extends: true, test: { name: 'domain', include: ['src/**/*.test.ts', 'packages/**/*.test.ts'] } },
+      {
+        extends: true,
+        test: { name: 'journeys', include: ['tests/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000 },
+      },
+    ],
+  },
+});
