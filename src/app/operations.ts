@@ -1,5 +1,6 @@
 import * as cash from '../cash/operations.ts';
 import * as catalog from '../catalog/operations.ts';
+import { noteScreenError, noteShownError, noteUncaughtError } from '../core/diagnostics/error-notes.ts';
 import type { Door } from '../core/door.ts';
 import { requireRequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
@@ -36,6 +37,9 @@ export const doors = {
     ...pos.openOperations,
     ...sales.openOperations,
     loadRootState,
+    noteShownError,
+    noteScreenError,
+    noteUncaughtError,
   },
 } satisfies Door;
 

@@ -1,14 +1,17 @@
-import { hasMultipleStores } from '../core/location.ts';
+import { businessInfoFor } from '../core/business-info.ts';
+import { currentLocationIdOrNull, hasMultipleStores } from '../core/location.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { isJoining, loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 
-/** What decides the first screen. */
+/** What decides the first screen, and the name that stands above it. */
 export interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
   session: UserSession | null;
+  /** With the outlet's name where the store has several. */
+  businessName: string;
 }
 
 export function loadRootState({ database, session }: AppServices): RootState {
@@ -18,5 +21,6 @@ export function loadRootState({ database, session }: AppServices): RootState {
     setupComplete,
     branchChoiceNeeded: setupComplete && syncEnabled(sync) && sync.branchChosen !== true && hasMultipleStores(database),
     session,
+    businessName: businessInfoFor(database, currentLocationIdOrNull(database)).name,
   };
 }

@@ -2,7 +2,8 @@ import type { Permission } from './config/roles.ts';
 import type { AppDatabase, SqlValue } from './database/database.ts';
 import { AppError } from './errors.ts';
 import type { RequestContext } from './request-context.ts';
-import { loadUserSession, parseIdList, type UserSession } from './session.ts';
+import { loadUserSession, type UserSession } from './session.ts';
+import { parseIdList } from './stored-json.ts';
 
 /** The gate of nearly every operation. Owners pass it because their role holds every key, not for being owners. */
 export function requirePermission(context: RequestContext, permission: Permission): void {

@@ -3,7 +3,7 @@ import { AppError } from './errors.ts';
 import { verifyPin } from './pin.ts';
 import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
-import { jsonListOrEmpty } from './session.ts';
+import { jsonListOrEmpty } from './stored-json.ts';
 
 /** What a supervisor types on the spot to allow one action. It travels with that call and is never kept. */
 export interface SupervisorApproval {

@@ -54,6 +54,10 @@ export function dayLabel(key: DayKey): string {
   return `${weekdayOf(day)} ${day.getUTCDate()} ${shortMonthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
 }
 
+/** "5 Jan 2026", in local time. */
+export const shortDateText = (date: Date): string =>
+  `${date.getDate()} ${shortMonthNames[date.getMonth()]} ${date.getFullYear()}`;
+
 /** "5 Jan 09:07", in local time. */
 export function formatDayMonthTime(timestamp: string): string {
   const time = new Date(timestamp);

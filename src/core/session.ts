@@ -1,7 +1,11 @@
+import type { Permission } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { notFoundError } from './errors.ts';
 import { currentLocationIdOrNull } from './location.ts';
 import type { Row } from './schema/contract.ts';
+import { parseIdMap } from './stored-json.ts';
+
+export { jsonListOrEmpty, parseIdList } from './stored-json.ts';
 
 /** A signed-in staff member, with the rights that hold at this device's outlet. */
 export interface UserSession {
@@ -11,7 +15,7 @@ export interface UserSession {
   readonly roleName: string;
   /** Null for a role that the store made itself. */
   readonly systemRole: string | null;
-  readonly permissions: ReadonlySet<string>;
+  readonly permissions: ReadonlySet<Permission>;
 }
 
 export function loadUserSession(database: AppDatabase, userId: string): UserSession {
@@ -25,7 +29,7 @@ export function loadUserSession(database: AppDatabase, userId: string): UserSess
     name: user.name,
     roleName: role?.name ?? '-',
     systemRole: role?.system_role ?? null,
-    permissions: new Set(role ? (JSON.parse(role.permissions_json) as string[]) : []),
+    permissions: new Set(role ? (JSON.parse(role.permissions_json) as Permission[]) : []),
   };
 }
 
@@ -45,35 +49,4 @@ function systemRoleOf(database: AppDatabase, roleId: string): string | null {
     roleId,
   ]);
   return row?.system_role ?? null;
-}
-
-/** The texts of a stored JSON list, or null when it holds none. */
-export function parseIdList(json: string | null): string[] | null {
-  const value = parseJson(json);
-  if (!Array.isArray(value)) return null;
-  const ids = value.filter((id): id is string => typeof id === 'string' && id !== '');
-  return ids.length > 0 ? ids : null;
-}
-
-export function parseIdMap(json: string | null): Map<string, string> {
-  const value = parseJson(json);
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) return new Map();
-  return new Map(
-    Object.entries(value).filter((entry): entry is [string, string] => typeof entry[1] === 'string' && entry[1] !== ''),
-  );
-}
-
-/** Stored JSON that came from elsewhere may be missing or damaged; both count as nothing. */
-export function parseJson(json: unknown): unknown {
-  if (typeof json !== 'string') return null;
-  try {
-    return JSON.parse(json);
-  } catch {
-    return null;
-  }
-}
-
-export function jsonListOrEmpty(json: unknown): unknown[] {
-  const value = parseJson(json);
-  return Array.isArray(value) ? value : [];
 }

@@ -14,16 +14,17 @@ export function writeSetting(database: AppDatabase, key: string, value: unknown,
   );
 }
 
-/** Reads a text that belongs to this device alone. */
+/** Reads a text that belongs to this device alone. Asked for too rarely to take a place among cached statements. */
 export function readMeta(database: AppDatabase, key: string): string | null {
-  return database.selectOne<{ value: string }>('SELECT value FROM mobile_meta WHERE key = ?', [key])?.value ?? null;
+  const value = database.connection.selectValue('SELECT value FROM mobile_meta WHERE key = ?', [key]);
+  return (value as string | undefined) ?? null;
 }
 
 export function writeMeta(database: AppDatabase, key: string, value: string): void {
-  database.execute(
-    'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
-    [key, value],
-  );
+  database.connection.exec({
+    sql: 'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
+    bind: [key, value],
+  });
 }
 
 /** True once the store has been set up on this device. */

@@ -1,2 +1,4 @@
-export const operations = {};
+import { loadMobilePrinterSettings, saveMobilePrinterSettings } from './printer-service.ts';
+
+export const operations = { loadMobilePrinterSettings, saveMobilePrinterSettings };
 export const openOperations = {};

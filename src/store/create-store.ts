@@ -89,8 +89,10 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       phone: ownerPhone,
       ...stamps,
     });
-    addUnits(database, [...newStore.units, ...workshopPreset.units]);
-    addCategories(database, [...newStore.categories, ...workshopPreset.categories]);
+    for (const preset of [newStore, workshopPreset]) {
+      addUnits(database, preset.units);
+      addCategories(database, preset.categories);
+    }
     for (const account of newStore.cashAccounts) {
       insertRow(database, 'cash_accounts', { id: uuidV7(), ...account, is_default: true, ...stamps });
     }

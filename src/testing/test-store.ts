@@ -25,9 +25,15 @@ export const testPin = '1234';
 export const testPinHash = '$2b$10$1DAJoGNk9xLNo9ZafKhpW.fq72MF759Iq8FhIUwgxnMH3NU968n4u';
 
 const sqlite = await sqlite3InitModule();
+// Tests look at the errors that they provoke; the console needn't repeat them.
+sqlite.config.warn = () => undefined;
 
-export const openMemoryDatabase = (contract = schemaContract(appIdentity.app)): AppDatabase =>
-  openDatabase(sqlite, new sqlite.oo1.DB(':memory:'), contract);
+export function openMemoryDatabase(contract = schemaContract(appIdentity.app)): AppDatabase {
+  const connection = new sqlite.oo1.DB(':memory:');
+  // Small pages make a small image, and copying it is what most tests begin with.
+  connection.exec('PRAGMA page_size = 1024');
+  return openDatabase(sqlite, connection, contract);
+}
 
 /** A device on which the app has just been installed. */
 export const openFreshDevice = (): TestStore => startOn(copyOf(freshImage()));

@@ -74,7 +74,7 @@ export class AppDatabase {
       if (cached) statement.bind(params as SqlValue[]);
       return use(statement);
     } finally {
-      if (cached) statement.reset(true);
+      if (cached) statement.resetNoThrow(true);
       else statement.finalize();
     }
   }

@@ -1,7 +1,9 @@
 import type { AppDatabase } from './database.ts';
 
 /** Makes a promise as the body's result a type error: nothing may wait while a transaction is open. */
-type Synchronous<Result> = Result extends PromiseLike<unknown> ? [body: 'must not wait for anything'] : [];
+type Synchronous<Result> = [Extract<Result, PromiseLike<unknown>>] extends [never]
+  ? []
+  : [body: 'must not wait for anything'];
 
 /**
  * Runs the body in one transaction: all of its writes stay or none does. Inside another transaction it becomes a

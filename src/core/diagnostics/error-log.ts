@@ -2,8 +2,8 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import type { AppDatabase } from '../database/database.ts';
 import { AppError, errorText } from '../errors.ts';
-import { parseJson } from '../session.ts';
 import { readMeta, writeMeta } from '../settings.ts';
+import { parseJson } from '../stored-json.ts';
 import { nowIso } from '../time.ts';
 import { redactSensitiveText } from './redact.ts';
 

@@ -1,0 +1,134 @@
+import ArrowBack from '@mui/icons-material/ArrowBack';
+import AppBar from '@mui/material/AppBar';
+import Box from '@mui/material/Box';
+import Divider from '@mui/material/Divider';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import Toolbar from '@mui/material/Toolbar';
+import Typography from '@mui/material/Typography';
+import useMediaQuery from '@mui/material/useMediaQuery';
+import { type ReactNode, useSyncExternalStore } from 'react';
+import { useCanClose, useClose } from './navigator.tsx';
+
+/** From this width on a screen has room for a list and its detail side by side. */
+export const useWideLayout = (): boolean => useMediaQuery('(min-width: 840px)', { noSsr: true });
+
+interface ScreenProps {
+  title: ReactNode;
+  /** Buttons at the end of the title bar. */
+  actions?: ReactNode;
+  /** The floating button of a list. */
+  floating?: ReactNode;
+  /** Stays at the bottom while the content scrolls. */
+  footer?: ReactNode;
+  /** The content scrolls by itself, as long lists do. */
+  fixed?: boolean;
+  children: ReactNode;
+}
+
+/** A whole screen: title bar with the way back, and the content below it. */
+export function Screen({ title, actions, floating, footer, fixed = false, children }: ScreenProps) {
+  const close = useClose();
+  const canClose = useCanClose();
+  return (
+    <Stack sx={{ height: '100dvh', position: 'relative', bgcolor: 'background.default' }}>
+      <AppBar position="static" color="inherit" elevation={0} sx={{ borderBottom: 1, borderColor: 'divider' }}>
+        <Toolbar sx={{ gap: 0.5 }}>
+          {canClose && (
+            <IconButton edge="start" aria-label="Kembali" onClick={() => close()}>
+              <ArrowBack />
+            </IconButton>
+          )}
+          <Typography component="h1" variant="h6" noWrap sx={{ flexGrow: 1, minWidth: 0 }}>
+            {title}
+          </Typography>
+          {actions}
+        </Toolbar>
+      </AppBar>
+      <Box component="main" sx={{ flexGrow: 1, minHeight: 0, overflowY: fixed ? 'hidden' : 'auto' }}>
+        {children}
+      </Box>
+      {footer && <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>{footer}</Box>}
+      {floating && <Box sx={{ position: 'absolute', right: 16, bottom: 16 }}>{floating}</Box>}
+    </Stack>
+  );
+}
+
+/** Keeps lines short on a tablet: the content stands at the top centre, never wider than said. */
+export function MaxWidthContainer({ maxWidth = 760, children }: { maxWidth?: number; children: ReactNode }) {
+  return <Box sx={{ width: '100%', maxWidth, mx: 'auto', p: 2 }}>{children}</Box>;
+}
+
+interface TwoPaneLayoutProps {
+  list: ReactNode;
+  detail: ReactNode | null;
+  listWidth: number;
+  /** Says what to do while nothing is chosen. */
+  placeholder: string;
+}
+
+export function TwoPaneLayout({ list, detail, listWidth, placeholder }: TwoPaneLayoutProps) {
+  return (
+    <Stack direction="row" sx={{ height: '100%' }}>
+      <Box sx={{ width: listWidth, flexShrink: 0, height: '100%', overflowY: 'auto' }}>{list}</Box>
+      <Divider orientation="vertical" flexItem />
+      <Box sx={{ flexGrow: 1, minWidth: 0, height: '100%', overflowY: 'auto' }}>
+        {detail ?? (
+          <Stack sx={{ height: '100%', alignItems: 'center', justifyContent: 'center', p: 3 }}>
+            <Typography color="text.secondary">{placeholder}</Typography>
+          </Stack>
+        )}
+      </Box>
+    </Stack>
+  );
+}
+
+/** A column that fills the height it gets, and scrolls only where that is less than it needs. */
+export function MinHeightScroll({ minHeight, children }: { minHeight: number; children: ReactNode }) {
+  return (
+    <Box sx={{ height: '100%', overflowY: 'auto' }}>
+      <Stack sx={{ height: '100%', minHeight }}>{children}</Stack>
+    </Box>
+  );
+}
+
+export function SectionHeader({ title, trailing }: { title: string; trailing?: ReactNode }) {
+  return (
+    <Stack direction="row" sx={{ alignItems: 'center', justifyContent: 'space-between', mt: 2, mb: 1, gap: 1 }}>
+      <Typography component="h2" color="primary" sx={{ fontWeight: 600 }}>
+        {title}
+      </Typography>
+      {trailing}
+    </Stack>
+  );
+}
+
+interface AmountRowProps {
+  label: string;
+  value: string;
+  strong?: boolean;
+  color?: string;
+}
+
+export function AmountRow({ label, value, strong = false, color }: AmountRowProps) {
+  return (
+    <Stack direction="row" sx={{ gap: 2, py: 0.5 }}>
+      <Typography sx={{ flexGrow: 1, fontWeight: strong ? 700 : 400 }}>{label}</Typography>
+      <Typography sx={{ maxWidth: '60%', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}>
+        {value}
+      </Typography>
+    </Stack>
+  );
+}
+
+const watchSize = (changed: () => void) => {
+  window.addEventListener('resize', changed);
+  return () => window.removeEventListener('resize', changed);
+};
+
+/** The size of the whole window, for layouts that differ on a phone held sideways. */
+export function useWindowSize(): { width: number; height: number } {
+  const width = useSyncExternalStore(watchSize, () => window.innerWidth);
+  const height = useSyncExternalStore(watchSize, () => window.innerHeight);
+  return { width, height };
+}

@@ -1,0 +1,202 @@
+import Dialog from '@mui/material/Dialog';
+import Drawer from '@mui/material/Drawer';
+import {
+  Activity,
+  type ComponentType,
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  use,
+  useEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { BackButton } from './back-button.ts';
+
+type LayerKind = 'screen' | 'dialog' | 'sheet';
+
+interface Layer {
+  id: number;
+  kind: LayerKind;
+  content: ReactElement;
+  finish: (result: unknown) => void;
+  /** How many of its parts are busy; such a layer can't be left. */
+  holds: number;
+}
+
+/** Opens screens, dialogs and sheets; each promise gives the result when that one has closed. */
+export interface Navigator {
+  push<Result>(screen: ReactElement): Promise<Result | undefined>;
+  showDialog<Result>(dialog: ReactElement): Promise<Result | undefined>;
+  showSheet<Result>(sheet: ReactElement): Promise<Result | undefined>;
+  /** Closes everything that lies over the first screen. */
+  backToFirst(): void;
+}
+
+class LayerStack implements Navigator {
+  private layers: readonly Layer[] = [];
+  private nextId = 1;
+  private readonly watchers = new Set<() => void>();
+  readonly backButton = new BackButton((layersToKeep) => {
+    while (this.layers.length > layersToKeep && this.layers.at(-1)?.holds === 0) this.closeFrom(this.layers.length - 1);
+    return this.layers.length;
+  });
+
+  push = <Result,>(content: ReactElement) => this.open<Result>('screen', content);
+  showDialog = <Result,>(content: ReactElement) => this.open<Result>('dialog', content);
+  showSheet = <Result,>(content: ReactElement) => this.open<Result>('sheet', content);
+  backToFirst = () => this.closeFrom(0);
+
+  close(id: number, result?: unknown): void {
+    const index = this.layers.findIndex((layer) => layer.id === id);
+    if (index >= 0) this.closeFrom(index, result);
+  }
+
+  hold(id: number): () => void {
+    const layer = this.layers.find((candidate) => candidate.id === id);
+    if (!layer) return () => undefined;
+    layer.holds += 1;
+    return () => {
+      layer.holds -= 1;
+    };
+  }
+
+  isHeld = (id: number): boolean => this.layers.some((layer) => layer.id === id && layer.holds > 0);
+
+  watch = (watcher: () => void): (() => void) => {
+    this.watchers.add(watcher);
+    return () => this.watchers.delete(watcher);
+  };
+
+  current = (): readonly Layer[] => this.layers;
+
+  private open<Result>(kind: LayerKind, content: ReactElement): Promise<Result | undefined> {
+    return new Promise((resolve) => {
+      const finish = resolve as (result: unknown) => void;
+      this.replace([...this.layers, { id: this.nextId++, kind, content, finish, holds: 0 }]);
+    });
+  }
+
+  /** Closes a layer with all that lies over it; only the layer itself has a result. */
+  private closeFrom(index: number, result?: unknown): void {
+    const closed = this.layers.slice(index);
+    this.replace(this.layers.slice(0, index));
+    closed.forEach((layer, position) => {
+      layer.finish(position === 0 ? result : undefined);
+    });
+  }
+
+  private replace(layers: readonly Layer[]): void {
+    this.layers = layers;
+    this.backButton.setLayers(layers.length);
+    for (const watcher of this.watchers) watcher();
+  }
+}
+
+const StackContext = createContext<LayerStack | null>(null);
+/** The layer that a component stands in; null on the first screen. */
+const LayerContext = createContext<number | null>(null);
+
+function useStack(): LayerStack {
+  const stack = use(StackContext);
+  if (!stack) throw new Error('no navigator around this screen');
+  return stack;
+}
+
+export const useNavigator = (): Navigator => useStack();
+
+/** Closes the screen, dialog or sheet that the component stands in, with a result for who opened it. */
+export function useClose<Result = void>(): (result?: Result) => void {
+  const stack = useStack();
+  const layer = use(LayerContext);
+  return useMemo(() => (result) => (layer === null ? undefined : stack.close(layer, result)), [stack, layer]);
+}
+
+/** False on the first screen, which has nothing to go back to. */
+export const useCanClose = (): boolean => use(LayerContext) !== null;
+
+/** While busy, neither the back button nor a tap outside closes what the component stands in. */
+export function useStayOpen(busy: boolean): void {
+  const stack = useStack();
+  const layer = use(LayerContext);
+  useEffect(() => (busy && layer !== null ? stack.hold(layer) : undefined), [busy, stack, layer]);
+}
+
+/** Makes the navigator known to everything below it, the screens of `NavigatorView` included. */
+export function NavigatorProvider({ children }: { children: ReactNode }) {
+  const [stack] = useState(() => new LayerStack());
+  useEffect(() => stack.backButton.listen(), [stack]);
+  return <StackContext value={stack}>{children}</StackContext>;
+}
+
+interface NavigatorViewProps {
+  first: ReactNode;
+  /** Stands around every screen, dialog and sheet. */
+  frame: ComponentType<{ children: ReactNode }>;
+}
+
+/**
+ * Shows the first screen and what was opened over it. Covered screens keep what was typed into them, but their timers
+ * and reads rest until they are seen again.
+ */
+export function NavigatorView({ first, frame: Frame }: NavigatorViewProps) {
+  const stack = useStack();
+  const layers = useSyncExternalStore(stack.watch, stack.current);
+  const top = layers.findLastIndex((layer) => layer.kind === 'screen');
+
+  return (
+    <>
+      <Activity mode={top === -1 ? 'visible' : 'hidden'}>
+        <Frame>{first}</Frame>
+      </Activity>
+      {layers.map((layer, index) => (
+        <LayerContext key={layer.id} value={layer.id}>
+          <LayerSurface
+            kind={layer.kind}
+            visible={index >= top}
+            onLeave={() => {
+              if (!stack.isHeld(layer.id)) stack.close(layer.id);
+            }}
+          >
+            <Frame>{layer.content}</Frame>
+          </LayerSurface>
+        </LayerContext>
+      ))}
+    </>
+  );
+}
+
+interface LayerSurfaceProps {
+  kind: LayerKind;
+  visible: boolean;
+  onLeave: () => void;
+  children: ReactNode;
+}
+
+function LayerSurface({ kind, visible, onLeave, children }: LayerSurfaceProps) {
+  switch (kind) {
+    case 'screen':
+      return <Activity mode={visible ? 'visible' : 'hidden'}>{children}</Activity>;
+    case 'dialog':
+      return (
+        <Dialog open={visible} onClose={onLeave} keepMounted fullWidth maxWidth="sm">
+          {children}
+        </Dialog>
+      );
+    case 'sheet':
+      return (
+        <Drawer
+          anchor="bottom"
+          open={visible}
+          onClose={onLeave}
+          ModalProps={{ keepMounted: true }}
+          slotProps={{
+            paper: { sx: { maxHeight: '92dvh', maxWidth: 640, mx: 'auto', borderRadius: '16px 16px 0 0' } },
+          }}
+        >
+          {children}
+        </Drawer>
+      );
+  }
+}

@@ -1,0 +1,19 @@
+import { serveStatic } from '@hono/node-server/serve-static';
+import { Hono } from 'hono';
+import { compress } from 'hono/compress';
+
+/** Serves the built app from a folder. Files whose names change with their content may be kept for good. */
+export function createServer(folder: string): Hono {
+  const server = new Hono();
+  server.use(compress());
+  server.use(
+    serveStatic({
+      root: folder,
+      onFound: (path, context) => {
+        const isNamedByContent = path.includes('/assets/');
+        context.header('Cache-Control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache');
+      },
+    }),
+  );
+  return server;
+}

@@ -1,0 +1,59 @@
+import Button from '@mui/material/Button';
+import CssBaseline from '@mui/material/CssBaseline';
+import { ThemeProvider } from '@mui/material/styles';
+import { QueryClientProvider } from '@tanstack/react-query';
+import { buildTheme, NavigatorProvider, NavigatorView } from 'kovani_mobile_ui';
+import { errorText } from '../../core/errors.ts';
+import { appIdentity } from '../../core/identity.ts';
+import { FeedbackHost } from '../../core/screens/feedback.tsx';
+import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
+import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
+import { readings } from '../../core/screens/use-read.ts';
+import { RootScreen } from './root-screen.tsx';
+import { type StoreConnection, useStoreConnection } from './store-connection.ts';
+
+const theme = buildTheme(appIdentity.seedColor);
+
+/** The app's frame: it waits for the store and then shows the first screen, or says why it can't. */
+export function App({ connection }: { connection: StoreConnection }) {
+  const store = useStoreConnection(connection);
+  return (
+    <ThemeProvider theme={theme} noSsr>
+      <CssBaseline />
+      {store.state === 'open' && (
+        <QueryClientProvider client={readings}>
+          <NavigatorProvider>
+            <FeedbackHost>
+              <NavigatorView first={<RootScreen />} frame={ScreenFrame} />
+            </FeedbackHost>
+          </NavigatorProvider>
+        </QueryClientProvider>
+      )}
+      {store.state === 'elsewhere' && (
+        <FullPage>
+          <FullPageMessage
+            title="Aplikasi sudah terbuka di jendela lain"
+            text="Data toko hanya bisa dibuka di satu jendela. Pakai jendela itu, atau tutup dulu: layar ini lalu lanjut sendiri."
+          />
+        </FullPage>
+      )}
+      {store.state === 'failed' && <StartFailure error={store.error} />}
+    </ThemeProvider>
+  );
+}
+
+function StartFailure({ error }: { error: unknown }) {
+  const text = errorText(error);
+  return (
+    <FullPage>
+      <FullPageMessage title="Aplikasi tidak bisa dibuka" text={text}>
+        <Button variant="contained" onClick={() => window.location.reload()}>
+          Coba lagi
+        </Button>
+        <Button onClick={() => navigator.clipboard.writeText(text)}>Salin pesan</Button>
+      </FullPageMessage>
+    </FullPage>
+  );
+}
+
+const FullPage = ({ children }: { children: React.ReactNode }) => <div style={{ height: '100dvh' }}>{children}</div>;

@@ -1,0 +1,15 @@
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
+import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
+import { HomeMenu } from './home-menu.tsx';
+
+/** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
+export function RootScreen() {
+  const root = useRead(call.loadRootState);
+
+  if (!root) return null;
+  if (!root.setupComplete) return <WelcomeScreen />;
+  if (!root.session) return <SignInScreen businessName={root.businessName} />;
+  return <HomeMenu key={root.session.userId} session={root.session} businessName={root.businessName} />;
+}

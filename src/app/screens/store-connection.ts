@@ -1,0 +1,45 @@
+import * as Comlink from 'comlink';
+import { useSyncExternalStore } from 'react';
+import { connectStore } from '../../core/screens/call.ts';
+import { readings } from '../../core/screens/use-read.ts';
+import { resultOf, type StoreWorker } from '../../core/worker-protocol.ts';
+
+type ConnectionState = { state: 'opening' | 'elsewhere' | 'open' } | { state: 'failed'; error: unknown };
+
+/** The way from the screens to the data worker, from the first moment on. */
+export class StoreConnection {
+  private current: ConnectionState = { state: 'opening' };
+  private readonly watchers = new Set<() => void>();
+
+  constructor(worker: Worker) {
+    const store = Comlink.wrap<StoreWorker>(worker) as StoreWorker;
+    connectStore(store);
+    const listener = Comlink.proxy((event: 'changed' | 'elsewhere') => {
+      if (event === 'elsewhere') this.change({ state: 'elsewhere' });
+      else void readings.invalidateQueries();
+    });
+    worker.addEventListener('error', (event) => this.change({ state: 'failed', error: event.error ?? event.message }));
+    store
+      .open(listener)
+      .then(resultOf)
+      .then(
+        () => this.change({ state: 'open' }),
+        (error) => this.change({ state: 'failed', error }),
+      );
+  }
+
+  watch = (watcher: () => void): (() => void) => {
+    this.watchers.add(watcher);
+    return () => this.watchers.delete(watcher);
+  };
+
+  state = (): ConnectionState => this.current;
+
+  private change(next: ConnectionState): void {
+    this.current = next;
+    for (const watcher of this.watchers) watcher();
+  }
+}
+
+export const useStoreConnection = (connection: StoreConnection): ConnectionState =>
+  useSyncExternalStore(connection.watch, connection.state);

@@ -1,0 +1,63 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+
+/** Whether money comes to an account or drawer, or leaves it. */
+export type MoneyDirection = 'IN' | 'OUT';
+
+export interface AccountTransaction {
+  accountId: string;
+  direction: MoneyDirection;
+  amount: number;
+  at: string;
+  category: string;
+  /** The document that moved the money. */
+  refType?: string | null;
+  refId?: string | null;
+  userId?: string | null;
+  note?: string | null;
+}
+
+/** The one way in which money enters or leaves a cash or bank account. An amount of 0 or less leaves no trace. */
+export function recordAccountTransaction(database: AppDatabase, transaction: AccountTransaction): void {
+  if (transaction.amount <= 0) return;
+  insertTransaction(database, transaction, null);
+}
+
+export interface Transfer {
+  fromAccountId: string;
+  toAccountId: string;
+  amount: number;
+  at: string;
+  refType: 'transfer' | 'courier_deposit' | 'outlet_deposit';
+  /** Shared by the two sides. */
+  groupId: string;
+  note: string | null;
+}
+
+/** Both sides of a move between the store's own accounts. Whether the money is there is the caller's check. */
+export function recordTransferPair({ database, session }: RequestContext, transfer: Transfer): void {
+  const { fromAccountId, toAccountId, amount, at, refType, groupId, note } = transfer;
+  const side = { amount, at, category: 'TRANSFER', refType, refId: groupId, userId: session.userId, note };
+  insertTransaction(database, { accountId: fromAccountId, direction: 'OUT', ...side }, groupId);
+  insertTransaction(database, { accountId: toAccountId, direction: 'IN', ...side }, groupId);
+}
+
+function insertTransaction(database: AppDatabase, transaction: AccountTransaction, groupId: string | null): void {
+  insertRow(database, 'account_transactions', {
+    id: uuidV7(),
+    account_id: transaction.accountId,
+    at: transaction.at,
+    direction: transaction.direction,
+    amount: transaction.amount,
+    category: transaction.category,
+    ref_type: transaction.refType,
+    ref_id: transaction.refId,
+    transfer_group_id: groupId,
+    note: transaction.note,
+    user_id: transaction.userId,
+    created_at: nowIso(),
+  });
+}

@@ -1,0 +1,67 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
+import { AppError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { isModuleOn } from '../core/settings.ts';
+import { isStockedGood } from './product-records.ts';
+
+/** The store's tax, rounding and stock policy; whoever needs them can't work before the store is set up. */
+export function requireBusinessProfile({ database }: RequestContext): Row<'business_profile'> {
+  const profile = database.selectOne<Row<'business_profile'>>(
+    'SELECT * FROM business_profile ORDER BY created_at LIMIT 1',
+  );
+  if (!profile) throw new AppError('SETUP_REQUIRED', 'Profil usaha belum diatur');
+  return profile;
+}
+
+/** What a document says of a variant. */
+export interface VariantSummary {
+  itemId: string;
+  itemType: string;
+  /** "Oli mesin - 1 L" */
+  label: string;
+  /** The base unit's. */
+  unitCode: string | null;
+  trackLot: boolean;
+  trackSerial: boolean;
+}
+
+/** Old documents name deleted variants too. */
+export function loadVariantSummary(database: AppDatabase, variantId: string): VariantSummary | null {
+  const row = database.selectOne<
+    Pick<Row<'items'>, 'name' | 'item_type' | 'track_lot' | 'track_serial'> & {
+      item_id: string;
+      variant_name: string;
+      unit_code: string | null;
+    }
+  >(
+    `SELECT i.id AS item_id, i.name, v.name AS variant_name, i.item_type, i.track_lot, i.track_serial, u.code AS unit_code
+     FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id WHERE v.id = ?`,
+    [variantId],
+  );
+  if (!row) return null;
+  const isStocked = isStockedGood(row.item_type);
+  return {
+    itemId: row.item_id,
+    itemType: row.item_type,
+    label: row.variant_name ? `${row.name} - ${row.variant_name}` : row.name,
+    unitCode: row.unit_code,
+    trackLot: isStocked && row.track_lot === 1,
+    trackSerial: isStocked && row.track_serial === 1,
+  };
+}
+
+export const lotTrackingAvailable = ({ database }: RequestContext): boolean =>
+  hasTable(database, 'stock_lots') && isModuleOn(database, 'inventory_advanced');
+
+export type UnitChoice = Pick<Row<'units'>, 'id' | 'code' | 'name' | 'fractional'>;
+export type CategoryChoice = Pick<Row<'categories'>, 'id' | 'name'>;
+
+export const listUnitChoices = ({ database }: RequestContext): UnitChoice[] =>
+  database.selectAll(
+    'SELECT id, code, name, fractional FROM units WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE',
+  );
+
+export const listCategoryChoices = ({ database }: RequestContext): CategoryChoice[] =>
+  database.selectAll('SELECT id, name FROM categories WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE');

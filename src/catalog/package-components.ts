@@ -1,0 +1,121 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { invalidError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { componentCostLines, recomputePackageCost } from '../inventory/ledger.ts';
+import { isStockedGood } from './product-records.ts';
+import type { ProductSave } from './product-rows.ts';
+
+/** One kind of goods in a package. */
+export interface BundleComponent {
+  componentVariantId: string;
+  /** For one package. */
+  qtyMilli: number;
+}
+
+/** The contents of each package. A package without contents has no entry. */
+export const loadBundleComponents = (
+  database: AppDatabase,
+  packageVariantIds: readonly string[],
+): Map<string, BundleComponent[]> =>
+  new Map(
+    [...componentCostLines(database, packageVariantIds)].map(([packageId, lines]) => [
+      packageId,
+      lines.map(({ variantId, qtyMilli }) => ({ componentVariantId: variantId, qtyMilli })),
+    ]),
+  );
+
+export interface ComponentWithStock extends BundleComponent {
+  name: string;
+  /** At the current outlet. */
+  onHandMilli: number;
+  unitCode: string | null;
+}
+
+export const loadComponentsWithStock = ({ database }: RequestContext, packageVariantId: string): ComponentWithStock[] =>
+  database.selectAll(
+    `SELECT c.component_variant_id AS componentVariantId, c.qty_milli AS qtyMilli, coalesce(i.name, '-') AS name,
+       coalesce(l.on_hand_milli, 0) AS onHandMilli, u.code AS unitCode
+     FROM item_components c
+       LEFT JOIN item_variants v ON v.id = c.component_variant_id
+       LEFT JOIN items i ON i.id = v.item_id
+       LEFT JOIN units u ON u.id = i.unit_id
+       LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?
+     WHERE c.parent_variant_id = ? AND c.deleted_at IS NULL ORDER BY c.rowid`,
+    [currentLocationId(database), packageVariantId],
+  );
+
+/** Gives a package its contents, or checks and keeps those that it has (null), and brings its cost up to date. */
+export function savePackageComponents(
+  { database, session, now }: ProductSave,
+  packageVariantId: string,
+  given: readonly BundleComponent[] | null,
+): void {
+  const before = loadBundleComponents(database, [packageVariantId]).get(packageVariantId) ?? [];
+  const after = given ?? before;
+  requireValidComponents(database, packageVariantId, after);
+  if (!isSameContents(before, after)) {
+    const live = 'parent_variant_id = ? AND deleted_at IS NULL';
+    updateWhere(database, 'item_components', { deleted_at: now, updated_at: now }, live, [packageVariantId]);
+    for (const { componentVariantId, qtyMilli } of after) {
+      insertRow(database, 'item_components', {
+        id: uuidV7(),
+        parent_variant_id: packageVariantId,
+        component_variant_id: componentVariantId,
+        qty_milli: qtyMilli,
+        created_at: now,
+        updated_at: now,
+      });
+    }
+    writeAuditLog(database, session.userId, 'UPDATE', 'item_components', { entityId: packageVariantId, before, after });
+  }
+  recomputePackageCost(database, packageVariantId);
+}
+
+const isSameContents = (stored: readonly BundleComponent[], given: readonly BundleComponent[]): boolean =>
+  stored.length === given.length &&
+  given.every(({ componentVariantId, qtyMilli }) =>
+    stored.some((twin) => twin.componentVariantId === componentVariantId && twin.qtyMilli === qtyMilli),
+  );
+
+function requireValidComponents(
+  database: AppDatabase,
+  packageVariantId: string,
+  components: readonly BundleComponent[],
+): void {
+  if (components.length === 0) throw invalidError('Produk paket wajib punya minimal satu komponen');
+  const seen = new Set<string>();
+  for (const { componentVariantId, qtyMilli } of components) {
+    if (qtyMilli < 1) throw invalidError('Jumlah komponen harus lebih dari 0');
+    if (componentVariantId === packageVariantId) throw invalidError('Paket tidak bisa berisi dirinya sendiri');
+    if (seen.has(componentVariantId)) throw invalidError('Komponen yang sama tercantum lebih dari sekali');
+    seen.add(componentVariantId);
+  }
+  for (const { componentVariantId } of components) {
+    const item = database.selectOne<{ name: string; item_type: string }>(
+      'SELECT i.name, i.item_type FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL',
+      [componentVariantId],
+    );
+    if (!item) throw invalidError('Komponen paket tidak ditemukan');
+    if (!isStockedGood(item.item_type)) {
+      throw invalidError(`Komponen "${item.name}" harus barang yang dilacak stoknya (bukan paket/jasa)`);
+    }
+  }
+}
+
+const variantsOfItem = 'SELECT id FROM item_variants WHERE item_id = ?';
+
+/** For an item that is no package any more. */
+export function deletePackageComponents({ database, now }: ProductSave, itemId: string): void {
+  const live = `parent_variant_id IN (${variantsOfItem}) AND deleted_at IS NULL`;
+  updateWhere(database, 'item_components', { deleted_at: now, updated_at: now }, live, [itemId]);
+}
+
+export const isUsedInPackage = (database: AppDatabase, itemId: string): boolean =>
+  database.selectOne(
+    `SELECT id FROM item_components WHERE component_variant_id IN (${variantsOfItem}) AND deleted_at IS NULL LIMIT 1`,
+    [itemId],
+  ) !== null;

@@ -1,0 +1,95 @@
+import type { Discount, LineTotals } from './cart-totals.ts';
+
+/** One line of a cart, as whoever sells describes it. */
+export interface SaleLineInput {
+  /** Names the line within its cart. */
+  key: string;
+  variantId: string;
+  /** Thousandths of the selling unit, or of the base unit without one. */
+  qtyMilli: number;
+  /** The selling unit, a row of `variant_units`. */
+  uomId?: string | null;
+  modifierOptionIds?: readonly string[];
+  /** What the options cost together; the options themselves are then not looked up. */
+  presetModifierTotal?: number | null;
+  /** A unit price that the caller has fixed, such as that of a fee. */
+  priceOverride?: number | null;
+  /** Taken off automatically, in place of any promotion. */
+  fixedReduction?: number | null;
+  note?: string | null;
+  staffUserId?: string | null;
+  discount?: Discount | null;
+  /** The loyalty reward that the line redeems. */
+  rewardId?: string | null;
+}
+
+/** Everything that a cart's price depends on, apart from the store and the time. */
+export interface QuoteRequest {
+  lines: readonly SaleLineInput[];
+  customerId?: string | null;
+  cartDiscount?: Discount | null;
+  /** As typed; it may hold several codes. */
+  couponCode?: string | null;
+  /** Keys of lines, such as fees, that take no promotion, no hook discount and no share of the cart discount. */
+  promotionExcludedKeys?: ReadonlySet<string>;
+}
+
+/** An option that was chosen with a line. Sales store it in this very form. */
+export interface ModifierChoice {
+  optionId: string;
+  groupName: string;
+  name: string;
+  priceDelta: number;
+  componentVariantId: string | null;
+  componentQtyMilli: number;
+}
+
+/** A line with its price. Quantities in `qtyMilli` are in base units, prices are for the selling unit. */
+export interface QuotedLine extends LineTotals {
+  variantId: string;
+  itemType: string;
+  name: string;
+  sku: string | null;
+  /** The selling unit's code, or the base unit's. */
+  unitCode: string | null;
+  qtyMilli: number;
+  /** The quantity as it was entered, in the selling unit. */
+  enteredQtyMilli: number;
+  /** The price before tiers, overrides and options. */
+  basePrice: number;
+  unitPrice: number;
+  /** Of one base unit. */
+  unitCost: number;
+  /** The automatic part of `lineDiscount`: promotion or fixed reduction, and hook discounts. */
+  promotionDiscount: number;
+  promotionId: string | null;
+  promotionLabel: string | null;
+  modifiers: ModifierChoice[];
+  uomCode: string | null;
+  uomFactorMilli: number | null;
+  note: string | null;
+  staffUserId: string | null;
+}
+
+/** What one sale hook took off the whole cart. */
+export interface HookDiscountTotal {
+  label: string;
+  amount: number;
+}
+
+export interface PriceQuote {
+  /** In the order of the request. */
+  lines: QuotedLine[];
+  subtotal: number;
+  discountTotal: number;
+  taxTotal: number;
+  taxInclusive: boolean;
+  roundingAdjustment: number;
+  grandTotal: number;
+  /** Every promotion that was used, once. */
+  promotions: { id: string; label: string; amount: number }[];
+  /** One for each sale hook that gave a discount, also when nothing was left to take it from. */
+  hookDiscounts: HookDiscountTotal[];
+  /** Null when no code was entered. */
+  couponApplied: boolean | null;
+}

@@ -1,0 +1,80 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { invalidError } from '../core/errors.ts';
+
+/** A SKU and a barcode may be alike; each is unique among its own kind. */
+interface ProductCodes {
+  sku: string | null;
+  barcode: string | null;
+}
+
+export const codeLengthRule = 'SKU / barcode maksimal 40 karakter';
+export const isCodeTooLong = (code: string | null): boolean => code !== null && code.length > 40;
+
+/** A code without the blanks around it; an empty one is none. */
+export const trimCode = (typed: string | null): string | null => typed?.trim() || null;
+
+export function requireDistinctCodes(products: readonly ProductCodes[]): void {
+  const seen = new Set<string>();
+  for (const { sku, barcode } of products) {
+    for (const code of [sku && `SKU "${sku}"`, barcode && `Barcode "${barcode}"`]) {
+      if (!code) continue;
+      if (seen.has(code)) throw invalidError(`${code} dipakai lebih dari sekali`);
+      seen.add(code);
+    }
+  }
+}
+
+/** Refuses codes that a variant other than these own ones already has. */
+export function requireFreeCodes(
+  database: AppDatabase,
+  products: readonly ProductCodes[],
+  ownVariantIds: readonly string[],
+): void {
+  requireUnusedByVariants(database, 'sku', products, ownVariantIds);
+  requireFreeBarcodes(database, products, ownVariantIds);
+}
+
+/** A barcode names one thing in the whole store, be it a variant or a unit such as its box. */
+export function requireFreeBarcodes(
+  database: AppDatabase,
+  products: readonly Pick<ProductCodes, 'barcode'>[],
+  ownVariantIds: readonly string[],
+): void {
+  requireUnusedByVariants(database, 'barcode', products, ownVariantIds);
+  for (const { barcode } of products) {
+    if (barcode === null) continue;
+    const user = database.selectOne<{ unit_code: string; item_name: string }>(
+      `SELECT u.code AS unit_code, i.name AS item_name
+       FROM variant_units vu
+         JOIN units u ON u.id = vu.unit_id
+         JOIN item_variants v ON v.id = vu.variant_id
+         JOIN items i ON i.id = v.item_id
+       WHERE vu.barcode = ? AND vu.deleted_at IS NULL AND v.deleted_at IS NULL AND i.deleted_at IS NULL
+         AND v.id NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
+      [barcode, JSON.stringify(ownVariantIds)],
+    );
+    if (user) {
+      throw invalidError(`Barcode "${barcode}" sudah dipakai satuan ${user.unit_code} produk "${user.item_name}"`);
+    }
+  }
+}
+
+function requireUnusedByVariants<Column extends 'sku' | 'barcode'>(
+  database: AppDatabase,
+  column: Column,
+  products: readonly Pick<ProductCodes, Column>[],
+  ownVariantIds: readonly string[],
+): void {
+  for (const { [column]: code } of products) {
+    if (code === null) continue;
+    const user = database.selectOne<{ name: string }>(
+      `SELECT i.name FROM item_variants v JOIN items i ON i.id = v.item_id
+       WHERE v.${column} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL
+         AND v.id NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
+      [code, JSON.stringify(ownVariantIds)],
+    );
+    if (user) {
+      throw invalidError(`${column === 'sku' ? 'SKU' : 'Barcode'} "${code}" sudah dipakai oleh produk "${user.name}"`);
+    }
+  }
+}

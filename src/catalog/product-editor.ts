@@ -1,0 +1,89 @@
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import { amountFieldText, formatQtyMilli } from '../core/formats.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { type CategoryChoice, listCategoryChoices, listUnitChoices, type UnitChoice } from './catalog-lookups.ts';
+import { setItemArchived } from './item-archive.ts';
+import { loadComponentsWithStock } from './package-components.ts';
+import { type ProductForm, productFromForm } from './product-form.ts';
+import { findDefaultVariant, findItem, hasStockHistory } from './product-records.ts';
+import { saveProduct } from './product-save.ts';
+import { loadVariantUnits } from './variant-units.ts';
+
+export interface ProductEditor {
+  form: ProductForm;
+  units: UnitChoice[];
+  categories: CategoryChoice[];
+}
+
+/** All that the editor of a product or package shows when it opens; without an item id it is a new one. */
+export function loadProductEditor(context: RequestContext, itemId: string | null, isPackage: boolean): ProductEditor {
+  const units = listUnitChoices(context);
+  const categories = listCategoryChoices(context);
+  const form: ProductForm = {
+    itemId,
+    isPackage,
+    name: '',
+    sku: '',
+    barcode: '',
+    sellPrice: '',
+    costPrice: '',
+    minStock: '',
+    initialStock: '',
+    categoryId: categories.find(({ name }) => name === 'Umum')?.id ?? null,
+    unitId: units.find(({ code }) => code === 'pcs')?.id ?? null,
+    taxable: true,
+    favorite: false,
+    archived: false,
+    hasStockHistory: false,
+    units: [],
+    components: [],
+  };
+  return { form: itemId === null ? form : { ...form, ...storedFields(context, itemId) }, units, categories };
+}
+
+function storedFields(context: RequestContext, itemId: string): Partial<ProductForm> {
+  const { database } = context;
+  const item = findItem(database, itemId) ?? fail(notFoundError('Produk'));
+  const variant = findDefaultVariant(database, itemId) ?? fail(notFoundError('Varian'));
+  return {
+    name: item.name,
+    sku: variant.sku ?? '',
+    barcode: variant.barcode ?? '',
+    sellPrice: amountFieldText(variant.sell_price),
+    costPrice: amountFieldText(variant.cost_price),
+    minStock: quantityFieldText(item.min_stock_milli),
+    categoryId: item.category_id,
+    unitId: item.unit_id,
+    taxable: item.taxable === 1,
+    favorite: item.favorite === 1,
+    archived: item.archived === 1,
+    hasStockHistory: hasStockHistory(database, variant.id),
+    units: loadVariantUnits(context, variant.id).map(({ id, unitId, factorMilli, sellPrice, barcode }) => ({
+      id,
+      unitId,
+      factor: formatQtyMilli(factorMilli),
+      price: amountFieldText(sellPrice),
+      barcode: barcode ?? '',
+    })),
+    components: loadComponentsWithStock(context, variant.id).map(
+      ({ componentVariantId, name, unitCode, qtyMilli }) => ({
+        componentVariantId,
+        label: name,
+        unitCode,
+        qty: formatQtyMilli(qtyMilli),
+      }),
+    ),
+  };
+}
+
+const quantityFieldText = (qtyMilli: number): string => (qtyMilli === 0 ? '' : formatQtyMilli(qtyMilli));
+
+/** Saves what the editor holds, with its switch for hiding the item, and gives the item id. */
+export const saveProductForm = (context: RequestContext, form: ProductForm): string =>
+  runInTransaction(context.database, () => {
+    const itemId = saveProduct(context, productFromForm(form));
+    const isArchived = findItem(context.database, itemId)?.archived === 1;
+    if (form.itemId !== null && form.archived !== isArchived) setItemArchived(context, itemId, form.archived);
+    return itemId;
+  });

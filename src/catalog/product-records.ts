@@ -1,0 +1,26 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Row } from '../core/schema/contract.ts';
+
+/** Goods with stock, packages made of such goods, work, and goods whose stock nobody counts. */
+export const itemTypes = ['STOCKED_GOOD', 'COMPOSITE', 'SERVICE', 'NON_STOCKED'] as const;
+export type ItemType = (typeof itemTypes)[number];
+
+export const isStockedGood = (itemType: string): boolean => itemType === 'STOCKED_GOOD';
+
+/** Puts an item's default variant first. For queries that call `item_variants` "v". */
+export const defaultVariantFirst = 'v.is_default DESC, v.created_at, v.rowid';
+
+export const findItem = (database: AppDatabase, itemId: string): Row<'items'> | null =>
+  database.selectOne('SELECT * FROM items WHERE id = ? AND deleted_at IS NULL', [itemId]);
+
+export const findDefaultVariant = (database: AppDatabase, itemId: string): Row<'item_variants'> | null =>
+  database.selectOne(
+    `SELECT v.* FROM item_variants v WHERE v.item_id = ? AND v.deleted_at IS NULL ORDER BY ${defaultVariantFirst} LIMIT 1`,
+    [itemId],
+  );
+
+export const findUnit = (database: AppDatabase, unitId: string): Row<'units'> | null =>
+  database.selectOne('SELECT * FROM units WHERE id = ? AND deleted_at IS NULL', [unitId]);
+
+export const hasStockHistory = (database: AppDatabase, variantId: string): boolean =>
+  database.selectOne('SELECT id FROM stock_movements WHERE variant_id = ? LIMIT 1', [variantId]) !== null;

@@ -1,0 +1,166 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { recordStockMovement } from '../inventory/ledger.ts';
+import type { ProductInput, VariantInput } from './product-input.ts';
+import { findItem, findUnit, hasStockHistory, isStockedGood } from './product-records.ts';
+
+/** The saving of one product: all of its rows carry the same time. */
+export interface ProductSave extends RequestContext {
+  readonly now: string;
+}
+
+/** Checks what the product refers to and gives its base unit. */
+export function requireUnitAndCategory(
+  database: AppDatabase,
+  { unitId, categoryId, minStockMilli }: ProductInput,
+): Row<'units'> | null {
+  const unit = unitId === null ? null : (findUnit(database, unitId) ?? fail(notFoundError('Satuan')));
+  if (categoryId !== null) {
+    const category = database.selectOne('SELECT id FROM categories WHERE id = ? AND deleted_at IS NULL', [categoryId]);
+    if (!category) throw notFoundError('Kategori');
+  }
+  requireWholeQuantity(unit, minStockMilli, 'Stok minimum');
+  return unit;
+}
+
+export function requireOpeningStockAllowed(
+  { itemType }: ProductInput,
+  unit: Row<'units'> | null,
+  initialStockMilli: number,
+): void {
+  if (initialStockMilli === 0) return;
+  if (!isStockedGood(itemType)) throw invalidError('Stok awal hanya untuk barang yang dilacak stoknya');
+  requireWholeQuantity(unit, initialStockMilli, 'Stok awal');
+}
+
+function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what: string): void {
+  if (unit?.fractional !== 1 && qtyMilli % 1000 !== 0) {
+    throw invalidError(`${what} harus bilangan bulat untuk satuan ini`);
+  }
+}
+
+export function saveItem(save: ProductSave, stored: Row<'items'> | null, product: ProductInput): string {
+  const { database, session, now } = save;
+  if (stored) {
+    const before = itemSnapshot(database, stored.id);
+    const change = { ...itemColumns(product), updated_at: now, version: stored.version + 1 };
+    updateWhere(database, 'items', change, 'id = ?', [stored.id]);
+    const after = itemSnapshot(database, stored.id);
+    writeAuditLog(database, session.userId, 'UPDATE', 'items', { entityId: stored.id, before, after });
+    return stored.id;
+  }
+  const id = uuidV7();
+  insertRow(database, 'items', { id, ...itemColumns(product), created_at: now, updated_at: now });
+  const details =
+    'variants' in product
+      ? { durationMin: product.durationMin || null, variants: product.variants.length }
+      : { variants: 1 };
+  writeAuditLog(database, session.userId, 'CREATE', 'items', {
+    entityId: id,
+    after: { ...itemSnapshot(database, id), ...details },
+  });
+  return id;
+}
+
+const itemColumns = (product: ProductInput) => ({
+  name: product.name,
+  item_type: product.itemType,
+  category_id: product.categoryId,
+  unit_id: product.unitId,
+  taxable: product.taxable,
+  min_stock_milli: product.minStockMilli,
+  favorite: product.favorite,
+  // Undefined leaves the column alone, null clears it.
+  duration_min: 'variants' in product && product.durationMin !== null ? product.durationMin || null : undefined,
+});
+
+function itemSnapshot(database: AppDatabase, itemId: string): object {
+  const item = findItem(database, itemId) as Row<'items'>;
+  return {
+    name: item.name,
+    description: item.description,
+    itemType: item.item_type,
+    categoryId: item.category_id,
+    unitId: item.unit_id,
+    imagePath: item.image_path,
+    taxable: item.taxable === 1,
+    minStockMilli: item.min_stock_milli,
+    favorite: item.favorite === 1,
+  };
+}
+
+/** How a variant is to be stored. */
+export interface VariantValues extends Omit<VariantInput, 'id'> {
+  isDefault: boolean;
+}
+
+export function saveVariant(
+  save: ProductSave,
+  itemId: string,
+  stored: Row<'item_variants'> | null,
+  product: ProductInput,
+  values: VariantValues,
+): string {
+  const { database, session, now } = save;
+  const { name, sku, barcode, sellPrice } = values;
+  // A package costs what it holds.
+  const costPrice = product.itemType === 'COMPOSITE' ? (stored?.cost_price ?? 0) : values.costPrice;
+  const columns = {
+    name,
+    sku,
+    barcode,
+    sell_price: sellPrice,
+    cost_price: costPrice,
+    is_default: values.isDefault,
+    archived: false,
+    updated_at: now,
+  };
+  const id = stored?.id ?? uuidV7();
+  if (stored) {
+    if (hasStockHistory(database, id)) requireHistoryKept(stored, product, { ...values, costPrice });
+    updateWhere(database, 'item_variants', { ...columns, version: stored.version + 1 }, 'id = ?', [id]);
+    if (sellPrice !== stored.sell_price || costPrice !== stored.cost_price) {
+      writeAuditLog(database, session.userId, 'PRICE_CHANGE', 'item_variants', {
+        entityId: id,
+        before: { sellPrice: stored.sell_price, costPrice: stored.cost_price },
+        after: { sellPrice, costPrice },
+      });
+    }
+  } else {
+    insertRow(database, 'item_variants', { id, item_id: itemId, ...columns, created_at: now });
+  }
+  if (values.initialStockMilli > 0) {
+    recordStockMovement(database, {
+      variantId: id,
+      locationId: currentLocationId(database),
+      type: 'INITIAL',
+      qtyMilli: values.initialStockMilli,
+      unitCost: costPrice,
+      refType: 'item',
+      refId: itemId,
+      reason: 'Stok awal',
+      userId: session.userId,
+      at: now,
+    });
+  }
+  return id;
+}
+
+/** Once a variant has moved, its cost is the average of its stock, and there is no opening stock any more. */
+function requireHistoryKept(stored: Row<'item_variants'>, product: ProductInput, values: VariantValues): void {
+  const isListed = 'variants' in product;
+  if (values.costPrice !== stored.cost_price) {
+    const label = isListed ? `varian "${values.name || product.name}"` : `"${product.name}"`;
+    throw invalidError(`Harga modal ${label} mengikuti rata-rata stok dan tidak bisa diubah manual`);
+  }
+  if (values.initialStockMilli > 0) {
+    const noun = isListed ? 'varian' : 'barang';
+    throw invalidError(`Stok awal hanya bisa diisi untuk ${noun} yang belum punya riwayat stok`);
+  }
+}

@@ -1,0 +1,14 @@
+import { roundHalfAwayFromZero } from '../core/formats.ts';
+
+/**
+ * Reads a typed quantity as thousandths: "1,5" is 1500. Both marks are decimal marks here, so that "1.000" is one
+ * unit and not a thousand. Null when the text is no quantity.
+ */
+export function parseQtyMilli(text: string): number | null {
+  const parts = /^(\d{1,5})(?:[.,](\d{1,3}))?$/.exec(text.trim());
+  return parts && Number(parts[1]) * 1000 + Number((parts[2] ?? '').padEnd(3, '0'));
+}
+
+/** An amount for one unit, taken times thousandths of it. The product is exact, also beyond 2^53. */
+export const scaleMilli = (amount: number, qtyMilli: number): number =>
+  roundHalfAwayFromZero(Number(BigInt(amount) * BigInt(qtyMilli)) / 1000);

@@ -1,0 +1,5 @@
+/** The maker's own web site, with what a store agrees to. */
+const makerSite = 'https://kovani.example';
+
+export const termsPage = `${makerSite}/syarat-layanan`;
+export const privacyPage = `${makerSite}/kebijakan-privasi`;

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { openFreshDevice } from '../../testing/test-store.ts';
+import { readMeta, writeMeta } from '../settings.ts';
+import type { AppDatabase } from './database.ts';
+
+/** The texts of all statements that SQLite holds prepared. */
+const preparedTexts = (database: AppDatabase) =>
+  database.selectAll<{ sql: string }>('SELECT sql FROM sqlite_stmt').map(({ sql }) => sql);
+
+test('values of every kind come back as they were given', () => {
+  const { database } = openFreshDevice();
+  const given = ['Oli "10W-40"', 9_007_199_254_740_991, 2.5, -1, true, false, null, new Uint8Array([0, 255])];
+  const sql = `SELECT ${given.map((_, index) => `? AS v${index}`).join(', ')}`;
+  const [row] = database.selectAll(sql, given);
+  expect(Object.values(row as object)).toEqual([given[0], given[1], 2.5, -1, 1, 0, null, given[7]]);
+  expect(database.selectOne('SELECT 1 WHERE 0')).toBeNull();
+});
+
+test('the 300 statements used last stay prepared', () => {
+  const { database } = openFreshDevice();
+  const use = (number: number) => database.selectOne(`SELECT ${number} AS n WHERE ?`, [true]);
+  for (let number = 1; number <= 300; number++) use(number);
+  use(1);
+  use(301);
+  readMeta(database, 'app');
+  writeMeta(database, 'app', 'workshop');
+
+  const texts = preparedTexts(database).filter((sql) => sql.endsWith('WHERE ?'));
+  expect(texts).toHaveLength(300);
+  expect(texts).toContain('SELECT 1 AS n WHERE ?');
+  expect(texts).not.toContain('SELECT 2 AS n WHERE ?');
+});
+
+test('a statement that failed works again with other values', () => {
+  const { database } = openFreshDevice();
+  const insert = (key: string | null) => database.execute('INSERT INTO counters(key, value) VALUES(?, ?)', [key, 1]);
+  insert('a');
+  expect(() => insert('a')).toThrow('UNIQUE constraint failed: counters.key');
+  expect(() => insert(null)).toThrow('NOT NULL constraint failed: counters.key');
+  insert('b');
+  expect(database.selectAll('SELECT key FROM counters ORDER BY rowid')).toEqual([{ key: 'a' }, { key: 'b' }]);
+});

@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import {
+  formatQtyMilli,
+  formatRupiah,
+  groupThousands,
+  isIndonesia,
+  joinWithAnd,
+  moneyFieldText,
+  prefixRupiah,
+  roundHalfAwayFromZero,
+  toInternationalPhone,
+} from './formats.ts';
+
+test.each([
+  [0, '0'],
+  [999, '999'],
+  [1000, '1.000'],
+  [100_000, '100.000'],
+  [-5000, '-5.000'],
+  [1_000_000_000_000, '1.000.000.000.000'],
+])('%d is written %s', (value, text) => {
+  expect(groupThousands(value)).toBe(text);
+});
+
+test('the sign of an amount stands before the currency on screens, after it in reports', () => {
+  expect([formatRupiah(15_000), formatRupiah(-2500), formatRupiah(0)]).toEqual(['Rp15.000', '-Rp2.500', 'Rp0']);
+  expect([prefixRupiah(1500), prefixRupiah(-1000)]).toEqual(['Rp1.500', 'Rp-1.000']);
+});
+
+test.each([
+  [0, '0'],
+  [1, '0,001'],
+  [1000, '1'],
+  [1005, '1,005'],
+  [1250, '1,25'],
+  [-1500, '-1,5'],
+  [12_345_000, '12345'],
+])('a quantity of %d thousandths is written %s', (qtyMilli, text) => {
+  expect(formatQtyMilli(qtyMilli)).toBe(text);
+});
+
+test.each([
+  ['1234', '1.234'],
+  ['1.2345', '12.345'],
+  ['007', '7'],
+  ['000', '0'],
+  ['abc', ''],
+  ['', ''],
+  ['1234567890123456', '123.456.789.012'],
+])('a money field turns "%s" into "%s"', (typed, text) => {
+  expect(moneyFieldText(typed)).toBe(text);
+});
+
+test.each([
+  ['0812-3456-7890', '+6281234567890'],
+  ['(0812) 3456.7890', '+6281234567890'],
+  ['6281234567890', '+6281234567890'],
+  ['+62 812 3456 7890', '+6281234567890'],
+  ['81234567890', '+6281234567890'],
+  ['+62-812-3456-7', '+6281234567'],
+  ['62 0812 3456 7890', null],
+  ['+1 555 0100 200', null],
+  ['1234567890', null],
+  ['021 123', null],
+  ['0812345678901234', null],
+  ['0812a3456789', null],
+  [null, null],
+])('the phone number %s is %s', (typed, number) => {
+  expect(toInternationalPhone(typed)).toBe(number);
+});
+
+test.each([
+  [2.5, 3],
+  [-2.5, -3],
+  [-2.4, -2],
+  [-0.4, 0],
+])('%d is rounded to %d', (value, rounded) => {
+  expect(roundHalfAwayFromZero(value)).toBe(rounded);
+});
+
+test('lists end with "&"', () => {
+  expect([[], ['a'], ['a', 'b'], ['a', 'b', 'c']].map(joinWithAnd)).toEqual(['', 'a', 'a & b', 'a, b & c']);
+});
+
+test('only "ID" and nothing at all mean Indonesia', () => {
+  expect([null, '', 'ID', 'id', 'MY'].map(isIndonesia)).toEqual([true, true, true, false, false]);
+});

@@ -1,0 +1,28 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { customPeriod, type PeriodPreset, periodLabel, selectPeriodPreset } from './periods.ts';
+import { isoUtc } from './time.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test.each<[PeriodPreset, string, string, string]>([
+  ['today', 'Hari ini', '2026-03-01', '2026-03-01'],
+  ['yesterday', 'Kemarin', '2026-02-28', '2026-02-28'],
+  ['week', '7 hari terakhir', '2026-02-23', '2026-03-01'],
+  ['month', 'Bulan ini', '2026-03-01', '2026-03-01'],
+])('on 1 March, %s is "%s", from %s to %s', (preset, label, first, last) => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T20:00:00+07:00') });
+  const period = selectPeriodPreset(preset);
+  expect(periodLabel(period)).toBe(label);
+  expect(isoUtc(period.start)).toBe(isoUtc(new Date(`${first}T00:00:00.000+07:00`)));
+  expect(isoUtc(period.end)).toBe(isoUtc(new Date(`${last}T23:59:59.999+07:00`)));
+});
+
+test('picked days are named by their dates and count in full', () => {
+  const [first, last] = [new Date(2024, 4, 1, 15), new Date(2024, 4, 31, 9)];
+  expect(periodLabel(customPeriod(first, last))).toBe('1 Mei 2024 – 31 Mei 2024');
+  const day = customPeriod(first, first);
+  expect(periodLabel(day)).toBe('1 Mei 2024');
+  expect([day.start, day.end].map(isoUtc)).toEqual(['2024-04-30T17:00:00.000Z', '2024-05-01T16:59:59.999Z']);
+});

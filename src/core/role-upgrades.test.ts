@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { openFreshDevice, openWorkshop } from '../testing/test-store.ts';
+import { type SystemRole, staffPositions } from './config/roles.ts';
+import type { AppDatabase } from './database/database.ts';
+import { insertRow } from './database/rows.ts';
+import { upgradeRoles } from './role-upgrades.ts';
+
+/** A store of an earlier version, with the rights that its roles had. */
+function openOldStore(roles: Partial<Record<SystemRole | 'Montir', string[]>>): AppDatabase {
+  const { database } = openFreshDevice();
+  database.execute("DELETE FROM mobile_meta WHERE key LIKE 'upgrade_%'");
+  for (const [role, permissions] of Object.entries(roles)) {
+    insertRow(database, 'roles', {
+      id: role,
+      name: role,
+      system_role: staffPositions.some(({ code }) => code === role) ? role : null,
+      permissions_json: JSON.stringify(permissions),
+      created_at: '',
+      updated_at: '',
+    });
+  }
+  upgradeRoles(database);
+  return database;
+}
+
+function permissionsOf(database: AppDatabase): Record<string, string[]> {
+  const rows = database.selectAll<{ id: string; permissions_json: string }>('SELECT id, permissions_json FROM roles');
+  return Object.fromEntries(rows.map(({ id, permissions_json }) => [id, JSON.parse(permissions_json)]));
+}
+
+test('an older store gains the rights and roles of later versions', () => {
+  const database = openOldStore({
+    OWNER: ['customers.view'],
+    SUPERVISOR: ['commissions.manage'],
+    GUDANG: ['customers.view'],
+    Montir: ['customers.view'],
+  });
+  expect(permissionsOf(database)).toMatchObject({
+    OWNER: ['customers.view', 'customers.contact', 'customers.sensitive'],
+    SUPERVISOR: ['commissions.manage', 'customers.sensitive'],
+    GUDANG: ['customers.view'],
+    Montir: ['customers.view', 'customers.contact'],
+    'role-petugas': ['services.operate'],
+  });
+  expect(permissionsOf(database)['role-manager']).toHaveLength(30);
+
+  const before = database.totalChangeCount();
+  upgradeRoles(database);
+  expect(database.totalChangeCount()).toBe(before);
+});
+
+test('a store that already decides who sees contacts keeps its decision', () => {
+  const database = openOldStore({
+    OWNER: ['customers.view'],
+    CASHIER: ['customers.view'],
+    Montir: ['customers.contact'],
+  });
+  expect(permissionsOf(database)).toMatchObject({ CASHIER: ['customers.view'], Montir: ['customers.contact'] });
+});
+
+test('a device without a store is left alone', () => {
+  const database = openOldStore({});
+  expect(permissionsOf(database)).toEqual({});
+  expect(database.selectAll("SELECT key FROM mobile_meta WHERE key LIKE 'upgrade_%'")).toEqual([
+    { key: 'upgrade_contact_permission' },
+  ]);
+});
+
+test('a right that the owner takes away in a new store does not come back at the next start', () => {
+  const { database } = openWorkshop();
+  database.execute("UPDATE roles SET permissions_json = '[]' WHERE system_role = 'SUPERVISOR'");
+  upgradeRoles(database);
+  expect(database.selectOne("SELECT permissions_json FROM roles WHERE system_role = 'SUPERVISOR'")).toEqual({
+    permissions_json: '[]',
+  });
+});

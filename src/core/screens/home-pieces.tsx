@@ -1,0 +1,124 @@
+import Badge from '@mui/material/Badge';
+import Box from '@mui/material/Box';
+import ButtonBase from '@mui/material/ButtonBase';
+import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
+import { darken } from '@mui/material/styles';
+import Typography from '@mui/material/Typography';
+import type { ComponentType, ReactNode } from 'react';
+import { appIdentity } from '../identity.ts';
+
+export type HomeTileCategory = 'operational' | 'money' | 'catalog' | 'purchasing' | 'settings';
+
+export interface HomeTile {
+  /** Also its stable key. */
+  id: string;
+  label: string;
+  icon: ComponentType;
+  category: HomeTileCategory;
+  badge?: string;
+  open: () => void;
+}
+
+/** Background and icon, for light and for dark surroundings. */
+const tileColors: Record<HomeTileCategory, { light: [string, string]; dark: [string, string] }> = {
+  operational: { light: ['#fde3e1', '#b91c1c'], dark: ['#4f2321', '#f3a6a2'] },
+  money: { light: ['#dcf2e3', '#166534'], dark: ['#1d3f2b', '#8fd6a8'] },
+  catalog: { light: ['#e0e9fb', '#1e4fa8'], dark: ['#22345a', '#a4c0f5'] },
+  purchasing: { light: ['#fdebd3', '#9a4a06'], dark: ['#4b3114', '#f1bd82'] },
+  settings: { light: ['#e9e7ea', '#4a4650'], dark: ['#3a373e', '#cbc6d1'] },
+};
+
+/** The home menu's own title bar, in the colour of the brand. */
+export function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: string; actions: ReactNode }) {
+  const brand = appIdentity.seedColor;
+  return (
+    <Stack
+      component="header"
+      direction="row"
+      sx={{
+        alignItems: 'center',
+        px: 2,
+        py: 1.25,
+        color: '#fffafa',
+        background: `linear-gradient(135deg, ${brand}, ${darken(brand, 0.24)})`,
+      }}
+    >
+      <Box sx={{ flexGrow: 1, minWidth: 0 }}>
+        <Typography component="h1" noWrap sx={{ fontSize: 22, fontWeight: 700, lineHeight: 1.3 }}>
+          {title}
+        </Typography>
+        <Typography noWrap sx={{ fontSize: 14, lineHeight: 1.35, opacity: 0.9 }}>
+          {subtitle}
+        </Typography>
+      </Box>
+      {actions}
+    </Stack>
+  );
+}
+
+/** A titled group of tiles; a group without any is not shown. */
+export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly HomeTile[] }) {
+  if (tiles.length === 0) return null;
+  return (
+    <Box component="section" sx={{ mt: 2 }}>
+      <Typography component="h2" sx={{ fontWeight: 700, mb: 1 }}>
+        {title}
+      </Typography>
+      <Card elevation={1} sx={{ containerType: 'inline-size' }}>
+        <Box
+          sx={{
+            display: 'grid',
+            py: 1,
+            gridTemplateColumns: 'repeat(4, 1fr)',
+            '@container (min-width: 480px)': { gridTemplateColumns: 'repeat(5, 1fr)' },
+            '@container (min-width: 720px)': { gridTemplateColumns: 'repeat(6, 1fr)' },
+          }}
+        >
+          {tiles.map((tile) => (
+            <HomeTileButton key={tile.id} tile={tile} />
+          ))}
+        </Box>
+      </Card>
+    </Box>
+  );
+}
+
+function HomeTileButton({ tile: { id, label, icon: Icon, category, badge, open } }: { tile: HomeTile }) {
+  const { light, dark } = tileColors[category];
+  return (
+    <ButtonBase
+      data-testid={id}
+      onClick={open}
+      sx={{
+        display: 'flex',
+        flexDirection: 'column',
+        justifyContent: 'flex-start',
+        gap: 0.75,
+        py: 1,
+        px: 0.25,
+        borderRadius: 2,
+      }}
+    >
+      <Badge badgeContent={badge} color="error">
+        <Box
+          sx={[
+            {
+              display: 'grid',
+              placeItems: 'center',
+              width: 48,
+              height: 48,
+              borderRadius: '14px',
+              '& svg': { fontSize: 26 },
+            },
+            { bgcolor: light[0], color: light[1] },
+            (theme) => theme.applyStyles('dark', { backgroundColor: dark[0], color: dark[1] }),
+          ]}
+        >
+          <Icon />
+        </Box>
+      </Badge>
+      <Typography sx={{ fontSize: 13, lineHeight: 1.15, textAlign: 'center' }}>{label}</Typography>
+    </ButtonBase>
+  );
+}

@@ -1,0 +1,36 @@
+import { useRef, useState } from 'react';
+import { useFeedback } from './feedback.tsx';
+
+export interface Action<Args extends unknown[], Result> {
+  /** Gives the result, or null when it failed; the user has then been told. */
+  run: (...args: Args) => Promise<Result | null>;
+  busy: boolean;
+}
+
+/** Something that a user sets off: it runs once at a time, and its failure is shown in the feedback bar. */
+export function useAction<Args extends unknown[], Result>(
+  work: (...args: Args) => Promise<Result>,
+  successText?: string,
+): Action<Args, Result> {
+  const { showMessage, showError } = useFeedback();
+  const [busy, setBusy] = useState(false);
+  const isRunning = useRef(false);
+
+  const run = async (...args: Args): Promise<Result | null> => {
+    if (isRunning.current) return null;
+    isRunning.current = true;
+    setBusy(true);
+    try {
+      const result = await work(...args);
+      if (successText) showMessage(successText);
+      return result;
+    } catch (error) {
+      showError(error);
+      return null;
+    } finally {
+      isRunning.current = false;
+      setBusy(false);
+    }
+  };
+  return { run, busy };
+}

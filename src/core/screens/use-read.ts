@@ -1,0 +1,25 @@
+import { keepPreviousData, QueryClient, useQuery } from '@tanstack/react-query';
+import type { Operation } from './call.ts';
+
+/** What screens have read. It stays right until the worker says that something changed. */
+export const readings = new QueryClient({
+  defaultOptions: { queries: { networkMode: 'always', retry: false, staleTime: Number.POSITIVE_INFINITY } },
+});
+
+/**
+ * What an operation gives, read again whenever the store changes. Undefined only until the first answer; with other
+ * arguments the former answer stays until the new one is there. A failure goes to the screen's error page.
+ */
+export function useRead<Args extends unknown[], Result>(
+  operation: Operation<Args, Result>,
+  ...args: Args
+): Result | undefined {
+  const { data } = useQuery({
+    queryKey: [operation.name, ...args],
+    // An operation that finds nothing may say so with undefined, which a reading can't hold.
+    queryFn: async () => (await operation(...args)) ?? (null as Result),
+    placeholderData: keepPreviousData,
+    throwOnError: true,
+  });
+  return data;
+}

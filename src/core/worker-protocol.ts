@@ -1,0 +1,47 @@
+import { AppError, errorText } from './errors.ts';
+
+/** What the screen thread and the data worker say to each other. */
+export interface StoreWorker {
+  /** Resolves when the store is open and operations may run. */
+  open(listener: StoreListener): Promise<Answer>;
+  run(operation: string, args: readonly unknown[]): Promise<Answer>;
+}
+
+/** "elsewhere": another window has the store open; it is opened here as soon as that one closes. */
+export type StoreListener = (event: 'changed' | 'elsewhere') => void;
+
+/** Errors lose their class on the way between threads, so they travel as data. */
+export type Answer = { value: unknown } | { error: CarriedError };
+
+export interface CarriedError {
+  /** Only a refusal meant for the user has a code. */
+  code?: string;
+  message: string;
+  details?: string;
+  stack?: string;
+}
+
+export function carryError(error: unknown): CarriedError {
+  const stack = error instanceof Error ? error.stack : undefined;
+  if (!(error instanceof AppError)) return { message: errorText(error), stack };
+  return { code: error.code, message: error.message, details: error.details, stack };
+}
+
+export function restoreError({ code, message, details, stack }: CarriedError): Error {
+  const error = code === undefined ? new Error(message) : new AppError(code, message, details);
+  if (stack !== undefined) error.stack = stack;
+  return error;
+}
+
+export async function answer(work: () => unknown): Promise<Answer> {
+  try {
+    return { value: await work() };
+  } catch (error) {
+    return { error: carryError(error) };
+  }
+}
+
+export function resultOf(answer: Answer): unknown {
+  if ('error' in answer) throw restoreError(answer.error);
+  return answer.value;
+}

@@ -1,0 +1,174 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { roundHalfAwayFromZero } from '../core/formats.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { jsonListOrEmpty } from '../core/session.ts';
+import { nowIso } from '../core/time.ts';
+import type { MovementReference, MovementType } from './movement-types.ts';
+
+export interface StockMovementRequest {
+  variantId: string;
+  locationId: string;
+  type: MovementType;
+  /** Positive adds stock, negative takes it away. */
+  qtyMilli: number;
+  /** What one base unit cost; without it the movement goes at the average. */
+  unitCost?: number | null;
+  refType?: MovementReference | null;
+  refId?: string | null;
+  reason?: string | null;
+  userId?: string | null;
+  lotId?: string | null;
+  /** The time of the business event, now by default. */
+  at?: string;
+}
+
+/** How a variant stands at an outlet after a movement. */
+export interface StockMovementResult {
+  avgCost: number;
+  onHandMilli: number;
+}
+
+/**
+ * The one way in which stock changes on this device. It belongs into the transaction of the document that causes the
+ * change, and refuses nothing: whether stock may go below zero is the caller's rule.
+ */
+export function recordStockMovement(database: AppDatabase, movement: StockMovementRequest): StockMovementResult {
+  const { variantId, locationId, type, qtyMilli, unitCost = null } = movement;
+  const at = movement.at ?? nowIso();
+  const level = stockLevelRow(database, variantId, locationId);
+  const variant = findCostPrice(database, variantId);
+
+  const onHandBefore = level?.on_hand_milli ?? 0;
+  const averageBefore = level?.avg_cost ?? variant?.cost_price ?? 0;
+  const avgCost =
+    unitCost === null ? averageBefore : movingAverageCost(onHandBefore, averageBefore, qtyMilli, unitCost);
+  const onHandMilli = onHandBefore + qtyMilli;
+
+  insertRow(database, 'stock_movements', {
+    id: uuidV7(),
+    at,
+    variant_id: variantId,
+    location_id: locationId,
+    type,
+    qty_milli: qtyMilli,
+    unit_cost: unitCost ?? avgCost,
+    balance_after_milli: onHandMilli,
+    ref_type: movement.refType,
+    ref_id: movement.refId,
+    reason: movement.reason,
+    user_id: movement.userId,
+    lot_id: movement.lotId,
+    created_at: nowIso(),
+  });
+  const standing = { on_hand_milli: onHandMilli, avg_cost: avgCost, updated_at: at };
+  if (level) {
+    updateWhere(database, 'stock_levels', standing, 'variant_id = ? AND location_id = ?', [variantId, locationId]);
+  } else {
+    insertRow(database, 'stock_levels', { variant_id: variantId, location_id: locationId, ...standing });
+  }
+  // A variant has one cost price for all outlets: that of the outlet where it moved last.
+  if (variant && variant.cost_price !== avgCost) {
+    updateWhere(database, 'item_variants', { cost_price: avgCost, updated_at: at }, 'id = ?', [variantId]);
+    refreshParentCosts(database, variantId);
+  }
+  return { avgCost, onHandMilli };
+}
+
+export function stockLevelRow(
+  database: AppDatabase,
+  variantId: string,
+  locationId: string,
+): Row<'stock_levels'> | null {
+  return database.selectOne('SELECT * FROM stock_levels WHERE variant_id = ? AND location_id = ?', [
+    variantId,
+    locationId,
+  ]);
+}
+
+/** The average after goods came in. What isn't there has no cost: with nothing on hand the new price counts alone. */
+export function movingAverageCost(
+  onHandMilli: number,
+  average: number,
+  incomingMilli: number,
+  incomingCost: number,
+): number {
+  if (incomingMilli <= 0) return average;
+  if (onHandMilli <= 0) return incomingCost;
+  const value = BigInt(onHandMilli) * BigInt(average) + BigInt(incomingMilli) * BigInt(incomingCost);
+  return roundHalfAwayFromZero(Number(value) / (onHandMilli + incomingMilli));
+}
+
+/** What a part of a package cost. A sold package keeps the list of its parts in `sale_items.components_json`. */
+export interface StockLineCost {
+  variantId: string;
+  /** For one package. */
+  qtyMilli: number;
+  unitCost: number;
+}
+
+/** Brings the cost of the packages that contain a variant up to date; packages don't contain packages. */
+function refreshParentCosts(database: AppDatabase, componentVariantId: string): void {
+  const rows = database.selectAll<{ id: string }>(
+    'SELECT parent_variant_id AS id FROM item_components WHERE component_variant_id = ? AND deleted_at IS NULL ORDER BY rowid',
+    [componentVariantId],
+  );
+  for (const id of new Set(rows.map((row) => row.id))) recomputePackageCost(database, id);
+}
+
+/** A package costs what its parts cost. Gives that cost and stores it where it changed. */
+export function recomputePackageCost(database: AppDatabase, packageVariantId: string): number {
+  const cost = sumComponentCost(componentCostLines(database, [packageVariantId]).get(packageVariantId) ?? []);
+  const stored = findCostPrice(database, packageVariantId);
+  if (stored && stored.cost_price !== cost) {
+    updateWhere(database, 'item_variants', { cost_price: cost, updated_at: nowIso() }, 'id = ?', [packageVariantId]);
+  }
+  return cost;
+}
+
+/** The parts of each package at their present cost price. A package without parts has no entry. */
+export function componentCostLines(
+  database: AppDatabase,
+  packageVariantIds: readonly string[],
+): Map<string, StockLineCost[]> {
+  const rows = database.selectAll<StockLineCost & { packageId: string }>(
+    `SELECT c.parent_variant_id AS packageId, c.component_variant_id AS variantId, c.qty_milli AS qtyMilli,
+       coalesce(v.cost_price, 0) AS unitCost
+     FROM item_components c LEFT JOIN item_variants v ON v.id = c.component_variant_id
+     WHERE c.parent_variant_id IN (SELECT value FROM json_each(?)) AND c.deleted_at IS NULL ORDER BY c.rowid`,
+    [JSON.stringify(packageVariantIds)],
+  );
+  const lines = new Map<string, StockLineCost[]>();
+  for (const { packageId, ...line } of rows) {
+    const list = lines.get(packageId);
+    if (list) list.push(line);
+    else lines.set(packageId, [line]);
+  }
+  return lines;
+}
+
+/** Rounded once at the end, so that small parts don't get lost. */
+export const sumComponentCost = (lines: readonly StockLineCost[]): number =>
+  roundHalfAwayFromZero(
+    lines.reduce((sum, line) => sum + Number(BigInt(line.unitCost) * BigInt(line.qtyMilli)) / 1000, 0),
+  );
+
+/** Reads a stored list of parts. A damaged one counts as empty: half a list would move the wrong stock. */
+export function parseStockLineCosts(json: string | null): StockLineCost[] {
+  const lines: StockLineCost[] = [];
+  for (const entry of jsonListOrEmpty(json)) {
+    if (typeof entry !== 'object' || entry === null || Array.isArray(entry)) continue;
+    const { variantId, qtyMilli, unitCost } = entry as Record<string, unknown>;
+    const cost = unitCost ?? 0;
+    if (typeof variantId !== 'string' || typeof qtyMilli !== 'number' || typeof cost !== 'number') return [];
+    lines.push({ variantId, qtyMilli: Math.trunc(qtyMilli), unitCost: Math.trunc(cost) });
+  }
+  return lines;
+}
+
+/** A quantity within a message: "1.5", where screens show "1,5". */
+export const qtyMilliPlainText = (qtyMilli: number): string => String(qtyMilli / 1000);
+
+const findCostPrice = (database: AppDatabase, variantId: string): Pick<Row<'item_variants'>, 'cost_price'> | null =>
+  database.selectOne('SELECT cost_price FROM item_variants WHERE id = ?', [variantId]);

@@ -1,0 +1,93 @@
+import { ymdText } from '../core/dates.ts';
+import { pad2 } from '../core/formats.ts';
+
+/** One line of a document with a fixed number of columns: the same lines are printed, shared and shown. */
+export interface ReceiptLine {
+  readonly text: string;
+  readonly align: 'left' | 'center' | 'right';
+  readonly bold: boolean;
+  readonly big: boolean;
+}
+
+/** Prints as a QR code and is left out of a text. */
+export interface ReceiptQrLine extends ReceiptLine {
+  readonly qr: string;
+}
+
+/** Prints as bars; a text shows the data itself. */
+export interface ReceiptBarcodeLine extends ReceiptLine {
+  readonly barcode: string;
+}
+
+export const isQrLine = (line: ReceiptLine): line is ReceiptQrLine => 'qr' in line;
+export const isBarcodeLine = (line: ReceiptLine): line is ReceiptBarcodeLine => 'barcode' in line;
+
+export function receiptLine(text: string, style: Partial<Omit<ReceiptLine, 'text'>> = {}): ReceiptLine {
+  return { text, align: 'left', bold: false, big: false, ...style };
+}
+
+export const emptyReceiptLine = receiptLine('');
+
+export const receiptQrLine = (qr: string): ReceiptQrLine => ({ ...receiptLine('', { align: 'center' }), qr });
+
+export const receiptDashLine = (width: number): ReceiptLine => receiptLine('-'.repeat(width));
+
+export function centeredReceiptLines(text: string, width: number, bold = false, big = false): ReceiptLine[] {
+  return wrapReceiptText(text, width).map((piece) => receiptLine(piece, { align: 'center', bold, big }));
+}
+
+/** Packs words into lines of at most the width; an empty line of the text stays an empty line. */
+export function wrapReceiptText(text: string, width: number): string[] {
+  return text
+    .replaceAll('\r', '')
+    .split('\n')
+    .flatMap((line) => wrapLine(line, width));
+}
+
+function wrapLine(line: string, width: number): string[] {
+  const lines: string[] = [];
+  let current = '';
+  for (let word of line.split(/\s+/).filter((piece) => piece !== '')) {
+    while (word.length > width) {
+      if (current !== '') lines.push(current);
+      current = '';
+      lines.push(word.slice(0, width));
+      word = word.slice(width);
+    }
+    if (current !== '' && current.length + 1 + word.length <= width) {
+      current += ` ${word}`;
+    } else {
+      if (current !== '') lines.push(current);
+      current = word;
+    }
+  }
+  return [...lines, current];
+}
+
+/** A label at the left edge and its value at the right one. The value matters more: it is the label that is cut. */
+export function twoColumnText(left: string, right: string, width: number): string {
+  const room = width - right.length - 1;
+  if (room <= 0) return right.slice(-width);
+  return left.slice(0, room).padEnd(room + 1) + right;
+}
+
+export function receiptLinesToText(lines: readonly ReceiptLine[], columns: number): string {
+  return lines
+    .filter((line) => !isQrLine(line))
+    .map(({ text, align }) => {
+      if (align === 'right') return text.padStart(columns);
+      return align === 'center' ? text.padStart(text.length + Math.floor((columns - text.length) / 2)) : text;
+    })
+    .join('\n');
+}
+
+/** "05/01/2026 08:02", in local time. */
+export function formatNumericDateTime(isoText: string): string {
+  const time = new Date(isoText);
+  if (Number.isNaN(time.getTime())) throw new Error(`invalid date-time ${isoText}`);
+  return `${formatNumericDate(ymdText(time))} ${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
+}
+
+/** "05/01/2026" from a text that begins with "2026-01-05". */
+export const formatNumericDate = (isoDateText: string): string =>
+  `${isoDateText.slice(8, 10)}/${isoDateText.slice(5, 7)}/${isoDateText.slice(0, 4)}`;

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { writeAuditLog } from '../core/audit.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { currentLocationId, manageOutlet } from '../core/location.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { ActivityFilter } from './activity-log.ts';
+import { activityDetails, activityTitle, isSensitiveActivity } from './activity-text.ts';
+
+let store: TestStore;
+let owner: string;
+
+beforeEach(() => {
+  // Half past six in the morning in Jakarta, when it is still yesterday in UTC.
+  vi.useFakeTimers({ now: new Date('2026-03-01T23:30:00Z'), toFake: ['Date'] });
+  store = openWorkshop();
+  owner = store.context.session.userId;
+  store.database.execute('DELETE FROM audit_logs');
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const everything: ActivityFilter = { days: 1, userId: null, locationId: null, loginsOnly: false };
+const note = (note: string, at?: string, userId: string | null = owner, action = 'UPDATE') =>
+  writeAuditLog(store.database, userId, action, 'items', { note, at });
+const notes = async (filter: Partial<ActivityFilter> = {}) =>
+  (await store.call.loadActivityLog({ ...everything, ...filter })).entries.map((entry) => entry.note);
+
+test('the period begins at local midnight and allows for clocks that run ahead', async () => {
+  note('too far ahead', '2026-03-01T23:31:00.001Z');
+  note('ahead', '2026-03-01T23:30:30.000Z');
+  note('first of the day', '2026-03-01T17:00:00.000Z');
+  note('later with the same time', '2026-03-01T17:00:00.000Z');
+  note('yesterday', '2026-03-01T16:59:59.999Z');
+  note('six days ago', '2026-02-23T17:00:00.000Z');
+  note('a week ago', '2026-02-23T16:59:59.999Z');
+
+  const today = ['ahead', 'later with the same time', 'first of the day'];
+  expect(await notes()).toEqual(today);
+  expect(await notes({ days: 7 })).toEqual([...today, 'yesterday', 'six days ago']);
+  expect(await notes({ days: 30 })).toHaveLength(6);
+});
+
+test('the log can be narrowed to a person, an outlet and logins', async () => {
+  const east = addOutlet(store, 'Timur');
+  const budi = addStaff(store, 'Budi', 'CASHIER');
+  note('owner');
+  note('login', undefined, budi, 'LOGIN');
+  manageOutlet(store.database, east);
+  note('east', undefined, budi);
+
+  expect(await notes({ userId: budi })).toEqual(['east', 'login']);
+  expect(await notes({ userId: budi, locationId: east })).toEqual(['east']);
+  expect(await notes({ loginsOnly: true })).toEqual(['login']);
+});
+
+test('whoever is responsible for some outlets sees only what happened there', async () => {
+  const main = currentLocationId(store.database);
+  const east = addOutlet(store, 'Timur');
+  const manager = addStaff(store, 'Budi', 'MANAGER', { location_ids_json: JSON.stringify([east]) });
+  note('main');
+  manageOutlet(store.database, east);
+  note('east');
+  expect((await store.call.loadActivityLog(everything)).outlets.map(({ id }) => id)).toEqual([main, east]);
+
+  workAs(store, manager);
+  const log = await store.call.loadActivityLog(everything);
+  expect(log).toMatchObject({
+    entries: [{ note: 'east' }],
+    staff: [{ name: 'Ani' }, { name: 'Budi' }],
+    outlets: [{ id: east }],
+  });
+  expect(await notes({ locationId: main })).toEqual([]);
+
+  workAs(store, addStaff(store, 'Sari', 'CASHIER'));
+  await expect(notes()).rejects.toMatchObject({ code: 'FORBIDDEN' });
+});
+
+test('an entry reads like a sentence, with codes where there is no word for them', async () => {
+  const budi = addStaff(store, 'Budi', 'CASHIER');
+  writeAuditLog(store.database, null, 'SETUP_INITIALIZE', 'robots');
+  writeAuditLog(store.database, budi, 'PRICE_CHANGE', 'item_variants', { note: 'salah harga' });
+  updateWhere(store.database, 'users', { deleted_at: '2026-03-01T00:00:00.000Z' }, 'id = ?', [budi]);
+
+  const { entries } = await store.call.loadActivityLog(everything);
+  expect(entries.map((entry) => [activityTitle(entry), activityDetails(entry)])).toEqual([
+    ['Ubah harga · Harga', '2 Mar 06:30 · Budi · Toko Utama · salah harga'],
+    ['SETUP_INITIALIZE · robots', '2 Mar 06:30 · Sistem · Toko Utama'],
+  ]);
+});
+
+test.each([
+  ['UPDATE', 'users', true],
+  ['LOGIN', 'users', false],
+  ['CREATE', 'roles', true],
+  ['UPDATE', 'items', false],
+  ['PRICE_CHANGE', 'item_variants', true],
+])('%s of %s deserves attention: %s', (action, entity, expected) => {
+  expect(isSensitiveActivity({ action, entity })).toBe(expected);
+});

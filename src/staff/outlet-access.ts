@@ -1,0 +1,36 @@
+import { allowedLocationIds } from '../core/access.ts';
+import { type LocationFilter, type LocationRecord, listLocations } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+
+/** What decides whom and what the signed-in user may manage. */
+export interface UserRoleInfo {
+  systemRole: string | null;
+  permissions: ReadonlySet<string>;
+  /** Null means every outlet, also future ones. */
+  locationIds: string[] | null;
+}
+
+export function currentOutletAccess({ database, session }: RequestContext): UserRoleInfo {
+  // The session's own role is the one at this outlet; an owner is known by the role behind it.
+  const role = database.selectOne<{ system_role: string | null }>(
+    'SELECT r.system_role FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
+    [session.userId],
+  );
+  return {
+    systemRole: role?.system_role ?? null,
+    permissions: session.permissions,
+    locationIds: allowedLocationIds(database, session.userId),
+  };
+}
+
+/** True when the second range of outlets covers the first; null covers all of them. */
+export function withinOutlets(ids: readonly string[] | null, range: readonly string[] | null): boolean {
+  if (range === null) return true;
+  return ids?.every((id) => range.includes(id)) ?? false;
+}
+
+/** The outlets that the signed-in user is responsible for. */
+export function accessibleOutlets({ database, session }: RequestContext, filter?: LocationFilter): LocationRecord[] {
+  const allowed = allowedLocationIds(database, session.userId);
+  return listLocations(database, filter).filter(({ id }) => withinOutlets([id], allowed));
+}

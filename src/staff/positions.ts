@@ -1,0 +1,31 @@
+import { rolePresets, type StaffPosition, type SystemRole, staffPositions } from '../core/config/roles.ts';
+import { appIdentity } from '../core/identity.ts';
+
+/** The positions that a role made by the store can stand for. */
+export const assignablePositions = staffPositions.filter(({ code }) => code !== 'OWNER');
+
+export const isPositionCode = (code: string | null): code is string =>
+  staffPositions.some((position) => position.code === code);
+
+/** The position that a role stands for. A built-in role is its own; nobody becomes owner by a chosen one. */
+export function effectivePosition(position: string | null, systemRole: string | null): string {
+  if (isPositionCode(systemRole)) return systemRole;
+  return isPositionCode(position) && position !== 'OWNER' ? position : 'STAFF';
+}
+
+const positionOrStaff = (code: string): StaffPosition =>
+  staffPositions.find((position) => position.code === code) ?? (staffPositions.at(-1) as StaffPosition);
+
+/** "Kasir" */
+export function positionTitle(code: string): string {
+  const { label } = positionOrStaff(code);
+  return label.charAt(0).toUpperCase() + label.slice(1);
+}
+
+/** A role as this trade calls it: a workshop's "Petugas" is a "Mekanik", unless the store named the role itself. */
+export function positionLabel(systemRole: string | null, roleName: string): string {
+  const role = systemRole as SystemRole;
+  const ownLabel = appIdentity.roleLabels[role];
+  const isUnnamed = roleName === systemRole || roleName === rolePresets[role]?.label;
+  return ownLabel !== undefined && isUnnamed ? ownLabel : roleName;
+}

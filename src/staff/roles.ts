@@ -1,0 +1,140 @@
+import { requirePermission } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { allPermissions, isPermission } from '../core/config/roles.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, fail, invalidError, notFoundError, validationError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { jsonListOrEmpty } from '../core/session.ts';
+import { nowIso } from '../core/time.ts';
+import { currentOutletAccess, type UserRoleInfo } from './outlet-access.ts';
+import { assignablePositions, effectivePosition, isPositionCode, positionTitle } from './positions.ts';
+
+export interface RoleRecord {
+  id: string;
+  name: string;
+  /** Null for a role that the store made itself. */
+  systemRole: string | null;
+  position: string;
+  permissions: string[];
+}
+
+export function listRoles({ database }: RequestContext): RoleRecord[] {
+  return database
+    .selectAll<Row<'roles'>>('SELECT * FROM roles WHERE deleted_at IS NULL ORDER BY created_at, rowid')
+    .map(roleFromRow);
+}
+
+const roleFromRow = ({ id, name, system_role, position, permissions_json }: Row<'roles'>): RoleRecord => ({
+  id,
+  name,
+  systemRole: system_role,
+  position: effectivePosition(position, system_role),
+  permissions: system_role === 'OWNER' ? [...allPermissions] : (jsonListOrEmpty(permissions_json) as string[]),
+});
+
+/** Makes a role, or changes the one with the given id, and gives its id. Its name follows its position. */
+export function saveRole(
+  context: RequestContext,
+  roleId: string | null,
+  permissions: readonly string[],
+  position: string,
+): string {
+  requirePermission(context, 'users.manage');
+  if (!assignablePositions.some(({ code }) => code === position)) throw invalidError('Pilih jabatan dari daftar');
+  if (!permissions.every(isPermission)) throw validationError('Hak akses tidak dikenal');
+  return runInTransaction(context.database, () => {
+    if (roleId === null) return createRole(context, permissions, position);
+    updateRole(context, roleId, permissions, position);
+    return roleId;
+  });
+}
+
+function createRole(context: RequestContext, permissions: readonly string[], position: string): string {
+  const { database, session } = context;
+  checkRoleRank(currentOutletAccess(context), permissions, null);
+  const id = uuidV7();
+  const name = uniqueRoleName(position, otherRoleNames(database, id));
+  const now = nowIso();
+  insertRow(database, 'roles', {
+    id,
+    name,
+    position,
+    permissions_json: JSON.stringify(permissions),
+    created_at: now,
+    updated_at: now,
+  });
+  writeAuditLog(database, session.userId, 'CREATE', 'roles', { entityId: id, after: { name, position, permissions } });
+  return id;
+}
+
+function updateRole(context: RequestContext, id: string, permissions: readonly string[], wanted: string): void {
+  const { database, session } = context;
+  const role = findRole(database, id);
+  if (role.systemRole === 'OWNER') throw invalidError('Role Pemilik selalu memiliki semua akses');
+  checkRoleRank(currentOutletAccess(context), permissions, role);
+  const position = isPositionCode(role.systemRole) ? role.position : wanted;
+  const isMoved = position !== role.position;
+  const name = isMoved ? uniqueRoleName(position, otherRoleNames(database, id)) : role.name;
+  const now = nowIso();
+  updateWhere(
+    database,
+    'roles',
+    { name, position, permissions_json: JSON.stringify(permissions), updated_at: now },
+    'id = ?',
+    [id],
+  );
+  if (isMoved) touchUsersOfRole(database, id, now);
+  writeAuditLog(database, session.userId, 'UPDATE', 'roles', {
+    entityId: id,
+    before: role.permissions,
+    after: permissions,
+    note: isMoved ? `${role.name} → ${name}` : null,
+  });
+}
+
+function findRole(database: AppDatabase, id: string): RoleRecord {
+  const row = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ? AND deleted_at IS NULL', [id]);
+  return roleFromRow(row ?? fail(notFoundError('Role')));
+}
+
+/** Nobody gives or takes away more than they hold themselves, except owners. */
+function checkRoleRank(editor: UserRoleInfo, permissions: readonly string[], existing: RoleRecord | null): void {
+  if (editor.systemRole === 'OWNER') return;
+  // Keys of other versions give no right here, so they put a role above nobody.
+  const isLacking = (key: string) => isPermission(key) && !editor.permissions.has(key);
+  if (existing?.permissions.some(isLacking)) {
+    throw new AppError('FORBIDDEN', 'Anda tidak bisa mengubah peran yang haknya lebih tinggi dari Anda');
+  }
+  if (permissions.some(isLacking)) {
+    throw new AppError('FORBIDDEN', 'Anda hanya bisa memberi hak yang Anda miliki sendiri');
+  }
+}
+
+/** "Kasir", or "Kasir (2)" when another role has that name. */
+function uniqueRoleName(position: string, otherNames: readonly string[]): string {
+  const taken = new Set(otherNames.map((name) => name.trim().toLowerCase()));
+  const title = positionTitle(position);
+  let name = title;
+  for (let count = 2; taken.has(name.toLowerCase()); count++) name = `${title} (${count})`;
+  return name;
+}
+
+const otherRoleNames = (database: AppDatabase, id: string): string[] =>
+  database
+    .selectAll<{ name: string }>('SELECT name FROM roles WHERE deleted_at IS NULL AND id <> ?', [id])
+    .map(({ name }) => name);
+
+/** The staff's server accounts show their position: changed users are sent again. */
+function touchUsersOfRole(database: AppDatabase, roleId: string, now: string): void {
+  updateWhere(
+    database,
+    'users',
+    { updated_at: now },
+    "deleted_at IS NULL AND (role_id = ? OR instr(coalesce(location_roles_json, ''), ?) > 0)",
+    [roleId, `"${roleId}"`],
+  );
+}

@@ -1,0 +1,93 @@
+import Avatar from '@mui/material/Avatar';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardActionArea from '@mui/material/CardActionArea';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, useWindowSize } from 'kovani_mobile_ui';
+import { type ReactNode, useState } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { PinPad } from '../../core/screens/pin-pad.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { SignInUser } from '../sign-in.ts';
+
+const titleBarHeight = 64;
+
+/** The phone lies on the counter: whoever takes it says who it is and types a PIN. */
+export function SignInScreen({ businessName }: { businessName: string }) {
+  const users = useRead(call.listSignInUsers);
+  const [chosenUsername, setChosenUsername] = useState<string | null>(null);
+  const chosen = users?.find((user) => user.username === chosenUsername);
+  return (
+    <Screen title={businessName}>
+      {chosen ? (
+        <PinEntry user={chosen} onChange={() => setChosenUsername(null)} />
+      ) : (
+        <MaxWidthContainer maxWidth={520}>
+          <Typography component="h2" variant="h5" sx={{ my: 2 }}>
+            Siapa yang bertugas?
+          </Typography>
+          <Stack sx={{ gap: 1.5 }}>
+            {users?.map((user) => (
+              <Card key={user.id} variant="outlined">
+                <CardActionArea onClick={() => setChosenUsername(user.username)} sx={{ p: 2 }}>
+                  <Identity user={user} />
+                </CardActionArea>
+              </Card>
+            ))}
+          </Stack>
+        </MaxWidthContainer>
+      )}
+    </Screen>
+  );
+}
+
+function Identity({ user, children }: { user: SignInUser; children?: ReactNode }) {
+  return (
+    <Stack direction="row" sx={{ gap: 2, alignItems: 'center' }}>
+      <Avatar sx={{ bgcolor: 'primary.main', color: 'primary.contrastText' }}>
+        {[...user.name][0]?.toUpperCase()}
+      </Avatar>
+      <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
+        <Typography noWrap sx={{ fontWeight: 600 }}>
+          {user.name}
+        </Typography>
+        <Typography noWrap variant="body2" color="text.secondary">
+          {user.username}
+        </Typography>
+      </Stack>
+      {children}
+    </Stack>
+  );
+}
+
+function PinEntry({ user, onChange }: { user: SignInUser; onChange: () => void }) {
+  const signIn = useAction((pin: string) => call.signIn(user.username, pin));
+  const { width, height: windowHeight } = useWindowSize();
+  const height = windowHeight - titleBarHeight;
+  const isSideways = height < 640 && height < width;
+  const keyHeight = isSideways ? Math.min(64, Math.max(40, (height - 72) / 4 - 12)) : 64;
+  return (
+    <MaxWidthContainer>
+      <Stack
+        direction={isSideways ? 'row' : 'column'}
+        sx={{ gap: 3, alignItems: 'center', justifyContent: 'center', '& > *': { flex: 1, width: '100%' } }}
+      >
+        <Stack sx={{ maxWidth: 480, gap: 2 }}>
+          <Identity user={user}>
+            <Button onClick={onChange} disabled={signIn.busy}>
+              Ganti
+            </Button>
+          </Identity>
+          <Typography component="h2" variant="h6" sx={{ textAlign: 'center' }}>
+            Masukkan PIN
+          </Typography>
+        </Stack>
+        <Stack sx={{ maxWidth: 420 }}>
+          <PinPad busy={signIn.busy} keyHeight={keyHeight} onSubmit={signIn.run} />
+        </Stack>
+      </Stack>
+    </MaxWidthContainer>
+  );
+}

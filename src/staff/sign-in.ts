@@ -1,0 +1,94 @@
+import { allowedLocationIds } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError } from '../core/errors.ts';
+import { clearManagedOutlet, currentLocationIdOrNull } from '../core/location.ts';
+import { verifyPinInBackground } from '../core/pin.ts';
+import type { AppServices } from '../core/services.ts';
+import { loadUserSession, type UserSession } from '../core/session.ts';
+import { nowIso } from '../core/time.ts';
+import { setSignedInSession } from './signed-in-session.ts';
+
+export interface SignInUser {
+  id: string;
+  name: string;
+  username: string;
+}
+
+/** Who may work at this device's outlet, to pick from. */
+export function listSignInUsers({ database }: AppServices): SignInUser[] {
+  return database
+    .selectAll<SignInUser>(
+      'SELECT id, name, username FROM users WHERE active = 1 AND deleted_at IS NULL ORDER BY name COLLATE NOCASE',
+    )
+    .filter((user) => requireAssignedOutlet(database, user.id) === null);
+}
+
+interface SignInAttempts {
+  /** Wrong PINs in a row. */
+  failures: number;
+  /** Epoch milliseconds; 0 while nothing is locked. */
+  lockedUntilMs: number;
+}
+
+const failuresBeforeLock = 5;
+const lockMs = 30_000;
+
+/** By username, for as long as the app runs. Names that nobody has count too, so that the lock gives none away. */
+const attemptsByDatabase = new WeakMap<AppDatabase, Map<string, SignInAttempts>>();
+
+export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {
+  const { database } = services;
+  const username = typedUsername.trim().toLowerCase();
+  const attempts = attemptsOn(database);
+  if ((attempts.get(username)?.lockedUntilMs ?? 0) > Date.now()) {
+    throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.');
+  }
+
+  const user = database.selectOne<{ id: string; pin_hash: string }>(
+    'SELECT id, pin_hash FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
+    [username],
+  );
+  if (!user || !(await verifyPinInBackground(pin, user.pin_hash))) {
+    const failures = (attempts.get(username)?.failures ?? 0) + 1;
+    attempts.set(username, { failures, lockedUntilMs: failures < failuresBeforeLock ? 0 : Date.now() + lockMs });
+    throw new AppError('LOGIN_FAILED', 'Username atau PIN salah');
+  }
+
+  attempts.delete(username);
+  // Whoever comes next works at the device's own outlet, and is judged by that one.
+  clearManagedOutlet(database);
+  const refusal = requireAssignedOutlet(database, user.id);
+  if (refusal) throw refusal;
+  runInTransaction(database, () => {
+    updateWhere(database, 'users', { last_login_at: nowIso() }, 'id = ?', [user.id]);
+    writeAuditLog(database, user.id, 'LOGIN', 'users', { entityId: user.id });
+  });
+  const session = loadUserSession(database, user.id);
+  setSignedInSession(services, session);
+  return session;
+}
+
+export function signOut(services: AppServices): void {
+  setSignedInSession(services, null);
+}
+
+function attemptsOn(database: AppDatabase): Map<string, SignInAttempts> {
+  const attempts = attemptsByDatabase.get(database) ?? new Map<string, SignInAttempts>();
+  attemptsByDatabase.set(database, attempts);
+  return attempts;
+}
+
+/** The refusal for a user who isn't assigned to this device's outlet, or null; the caller decides whether to throw it. */
+function requireAssignedOutlet(database: AppDatabase, userId: string): AppError | null {
+  const allowed = allowedLocationIds(database, userId);
+  const current = currentLocationIdOrNull(database);
+  if (allowed === null || current === null || allowed.includes(current)) return null;
+  const outlet = database.selectOne<{ name: string }>('SELECT name FROM locations WHERE id = ?', [current]);
+  return new AppError(
+    'LOCATION_NOT_ALLOWED',
+    `Anda tidak ditugaskan di cabang "${outlet?.name || 'ini'}". Hubungi pemilik untuk mengatur cabang penempatan.`,
+  );
+}

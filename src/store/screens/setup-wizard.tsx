@@ -1,0 +1,216 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardContent from '@mui/material/CardContent';
+import Chip from '@mui/material/Chip';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { type FormEvent, useState } from 'react';
+import { workshopPreset } from '../../core/config/store-presets.ts';
+import { toInternationalPhone } from '../../core/formats.ts';
+import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useFields } from '../../core/screens/use-fields.ts';
+import { type HeardFrom, heardFromAnswers } from '../heard-from.ts';
+import { normalizeUsername, phoneRule, pinPattern, pinRule, usernamePattern, usernameRule } from '../owner-checks.ts';
+
+const emptyFields = {
+  storeName: '',
+  address: '',
+  storePhone: '',
+  ownerName: '',
+  username: '',
+  pin: '',
+  pinRepeat: '',
+  ownerPhone: '',
+};
+
+type Fields = typeof emptyFields;
+
+function checkFields(fields: Fields) {
+  const needed = (text: string) => (text.trim() === '' ? 'Wajib diisi' : undefined);
+  const phone = fields.ownerPhone.trim();
+  const isPhoneRight = phone === '' || (phone.length <= 30 && toInternationalPhone(phone) !== null);
+  return {
+    storeName: needed(fields.storeName),
+    ownerName: needed(fields.ownerName),
+    username: usernamePattern.test(normalizeUsername(fields.username)) ? undefined : usernameRule,
+    pin: pinPattern.test(fields.pin) ? undefined : pinRule,
+    pinRepeat: fields.pinRepeat === fields.pin ? undefined : 'PIN tidak sama',
+    ownerPhone: isPhoneRight ? undefined : phoneRule,
+  };
+}
+
+/** One form from nothing to a working store with its owner signed in. */
+export function SetupWizard() {
+  const { backToFirst } = useNavigator();
+  const { showMessage } = useFeedback();
+  const { form, values, field, validate } = useFields(emptyFields, checkFields);
+  const [mode, setMode] = useState<WorkshopMode>(appIdentity.modeQuestion.preset);
+  const [heardFrom, setHeardFrom] = useState<HeardFrom | null>(null);
+  const [termsAccepted, setTermsAccepted] = useState(false);
+
+  const create = useAction(async () => {
+    if (!validate()) return;
+    const messages = await call.setUpStore({
+      store: {
+        name: values.storeName,
+        address: values.address.trim() || null,
+        phone: values.storePhone.trim() || null,
+      },
+      owner: { name: values.ownerName, phone: values.ownerPhone, username: values.username, pin: values.pin },
+      workshopMode: mode,
+      heardFrom,
+    });
+    backToFirst();
+    if (messages.length > 0) showMessage(messages.join(' '), { seconds: 6 });
+  });
+  useStayOpen(create.busy);
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    if (termsAccepted) void create.run();
+  };
+
+  return (
+    <Screen title="Buat toko baru">
+      <MaxWidthContainer>
+        <Stack component="form" ref={form} noValidate sx={{ gap: 2, pb: 4 }} onSubmit={submit}>
+          <SectionHeader title="Data usaha" />
+          <TextField
+            label={appIdentity.businessNameLabel}
+            {...field('storeName')}
+            slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
+          />
+          <TextField label="Alamat (opsional)" {...field('address')} />
+          <TextField label="No. HP / WhatsApp toko (opsional)" type="tel" {...field('storePhone')} />
+
+          <SectionHeader title={appIdentity.modeQuestion.label} />
+          <RadioGroup
+            aria-label={appIdentity.modeQuestion.label}
+            value={mode}
+            onChange={(_, value) => {
+              if (!create.busy) setMode(value as WorkshopMode);
+            }}
+          >
+            {appIdentity.modeQuestion.options.map(({ value, label, description }) => (
+              <FormControlLabel
+                key={value}
+                data-testid={`setup-${value}`}
+                value={value}
+                control={<Radio />}
+                sx={{ py: 0.75 }}
+                label={
+                  <>
+                    <Typography>{label}</Typography>
+                    <Typography variant="body2" color="text.secondary">
+                      {description}
+                    </Typography>
+                  </>
+                }
+              />
+            ))}
+          </RadioGroup>
+
+          <SectionHeader title="Akun Pemilik" />
+          <TextField
+            label="Nama pemilik"
+            {...field('ownerName')}
+            slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
+          />
+          <TextField
+            label="Username"
+            {...field('username', '3–32 huruf kecil/angka, mis. ani')}
+            slotProps={{
+              htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', autoComplete: 'off', spellCheck: false },
+            }}
+          />
+          <PinField label="PIN (4–8 angka)" field={field('pin')} />
+          <PinField label="Ulangi PIN" field={field('pinRepeat')} />
+          <TextField
+            label="No. HP pemilik (opsional)"
+            type="tel"
+            {...field('ownerPhone', 'Untuk Akun Kovani. Login tetap dengan PIN.')}
+          />
+
+          <HeardFromQuestion answer={heardFrom} onChanged={setHeardFrom} />
+          <PresetSummary />
+
+          <TermsAcceptRow accepted={termsAccepted} onChanged={setTermsAccepted} />
+          <Button
+            type="submit"
+            variant="contained"
+            size="large"
+            data-testid="create-store"
+            disabled={!termsAccepted || create.busy}
+          >
+            {create.busy ? 'Menyimpan…' : 'Buat toko'}
+          </Button>
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+function PinField({ label, field }: { label: string; field: object }) {
+  return (
+    <TextField
+      label={label}
+      type="password"
+      {...field}
+      slotProps={{ htmlInput: { inputMode: 'numeric', autoComplete: 'new-password' } }}
+    />
+  );
+}
+
+interface HeardFromQuestionProps {
+  answer: HeardFrom | null;
+  onChanged: (answer: HeardFrom | null) => void;
+}
+
+function HeardFromQuestion({ answer, onChanged }: HeardFromQuestionProps) {
+  return (
+    <Box>
+      <SectionHeader title="Tahu Kovani dari mana?" />
+      <Typography variant="body2" color="text.secondary" sx={{ mb: 1 }}>
+        Boleh dilewati.
+      </Typography>
+      <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1 }}>
+        {Object.entries(heardFromAnswers).map(([code, label]) => (
+          <Chip
+            key={code}
+            data-testid={`heard-from-${code}`}
+            label={label}
+            color={code === answer ? 'primary' : 'default'}
+            aria-pressed={code === answer}
+            onClick={() => onChanged(code === answer ? null : (code as HeardFrom))}
+          />
+        ))}
+      </Stack>
+      {answer && <Button onClick={() => onChanged(null)}>Lewati</Button>}
+    </Box>
+  );
+}
+
+function PresetSummary() {
+  const { categories, units, receiptFooter } = workshopPreset;
+  return (
+    <Card variant="outlined">
+      <CardContent>
+        <Typography sx={{ fontWeight: 600 }}>{appIdentity.setupSummaryTitle}</Typography>
+        <Box component="ul" sx={{ pl: 2.5, mb: 0 }}>
+          <li>Kategori: {categories.join(', ')}</li>
+          <li>Satuan tambahan: {units.map((unit) => unit.name).join(', ')}</li>
+          <li>Tulisan di bawah nota: "{receiptFooter}" (bisa diubah nanti)</li>
+        </Box>
+      </CardContent>
+    </Card>
+  );
+}

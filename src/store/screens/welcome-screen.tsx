@@ -1,0 +1,43 @@
+import Build from '@mui/icons-material/BuildOutlined';
+import Storefront from '@mui/icons-material/Storefront';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { useNavigator, useWindowSize } from 'kovani_mobile_ui';
+import { appIdentity } from '../../core/identity.ts';
+import { SetupWizard } from './setup-wizard.tsx';
+
+/** What a device shows before it belongs to a store. */
+export function WelcomeScreen() {
+  const { push } = useNavigator();
+  const { width, height } = useWindowSize();
+  const isSideways = height < 520 && height < width;
+  return (
+    <Stack
+      component="main"
+      direction={isSideways ? 'row' : 'column'}
+      sx={{
+        minHeight: '100dvh',
+        maxWidth: isSideways ? 960 : 520,
+        mx: 'auto',
+        p: 3,
+        gap: 4,
+        alignItems: isSideways ? 'center' : 'stretch',
+        justifyContent: 'space-between',
+      }}
+    >
+      <Stack sx={{ flexGrow: 1, alignItems: 'center', justifyContent: 'center', textAlign: 'center', gap: 1 }}>
+        <Build color="primary" sx={{ fontSize: 72 }} />
+        <Typography component="h1" variant="h4">
+          {appIdentity.title}
+        </Typography>
+        <Typography color="text.secondary">{appIdentity.tagline}</Typography>
+      </Stack>
+      <Stack sx={{ gap: 1.5, flexGrow: isSideways ? 1 : 0 }}>
+        <Button variant="contained" startIcon={<Storefront />} onClick={() => push(<SetupWizard />)}>
+          Buat toko baru
+        </Button>
+      </Stack>
+    </Stack>
+  );
+}

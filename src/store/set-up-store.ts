@@ -1,0 +1,47 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { errorMessageText } from '../core/errors.ts';
+import type { WorkshopMode } from '../core/identity.ts';
+import { hashPinInBackground } from '../core/pin.ts';
+import type { AppServices } from '../core/services.ts';
+import { loadUserSession } from '../core/session.ts';
+import { readSetting, writeMeta, writeSetting } from '../core/settings.ts';
+import { setSignedInSession } from '../staff/signed-in-session.ts';
+import { createStore, type NewOwner, type NewStore } from './create-store.ts';
+import type { HeardFrom } from './heard-from.ts';
+import { recordTermsAcceptance } from './terms-acceptance.ts';
+
+export interface StoreSetup {
+  store: NewStore;
+  owner: NewOwner;
+  workshopMode: WorkshopMode;
+  heardFrom: HeardFrom | null;
+}
+
+/** Makes the store and signs its owner in. Gives what the owner should know of it. */
+export async function setUpStore(services: AppServices, setup: StoreSetup): Promise<string[]> {
+  const { database, device } = services;
+  const messages: string[] = [];
+  const pinHash = await hashPinInBackground(setup.owner.pin);
+  const ownerId = createStore(database, setup.store, setup.owner, pinHash);
+  recordTermsAcceptance(database, device.model, ownerId);
+  if (setup.heardFrom) writeMeta(database, 'heard_from', setup.heardFrom);
+  try {
+    saveWorkshopMode(database, ownerId, setup.workshopMode);
+  } catch (error) {
+    // The store exists by now, and the settings offer the same choice.
+    messages.push(errorMessageText(error));
+  }
+  setSignedInSession(services, loadUserSession(database, ownerId));
+  return messages;
+}
+
+function saveWorkshopMode(database: AppDatabase, userId: string, mode: WorkshopMode): void {
+  runInTransaction(database, () => {
+    const before = readSetting<object>(database, 'workshop') ?? {};
+    const after = { ...before, mode };
+    writeSetting(database, 'workshop', after);
+    writeAuditLog(database, userId, 'UPDATE', 'settings', { entityId: 'workshop', before, after });
+  });
+}

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { fillSetupWizard, typePin } from './support/steps.ts';
+
+let phone: Phone;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+test('an owner opens a shop, locks the phone and signs in again', async () => {
+  const page = await phone.open();
+  await fillSetupWizard(page);
+  await page.getByText('Halo, Ani · Pemilik').waitFor();
+
+  await page.getByTestId('home-menu').click();
+  await page.getByText('Kunci (ganti pengguna)').click();
+  await page.getByText('Ani', { exact: true }).click();
+  await typePin(page, '9999');
+  await page.getByText('Username atau PIN salah').waitFor();
+  await typePin(page, '1234');
+  await page.getByText('Halo, Ani').waitFor();
+
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-activity').click();
+  await page.getByText('Masuk · Staf').waitFor();
+  await page.goBack();
+  await page.goBack();
+  await page.getByText('Halo, Ani').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
+test('the shop opens without a connection, in one window at a time', async () => {
+  const page = await phone.open();
+  await fillSetupWizard(page);
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await phone.disconnect();
+
+  const second = await phone.open();
+  await second.getByText('Aplikasi sudah terbuka di jendela lain').waitFor();
+  await page.close();
+  await second.getByText('Siapa yang bertugas?').waitFor();
+});
+
+test('a dead battery loses nothing that was saved', async () => {
+  let page = await phone.open();
+  await fillSetupWizard(page);
+  for (let signIns = 1; signIns <= 3; signIns++) {
+    await phone.kill();
+    page = await phone.open();
+    await page.getByText('Ani', { exact: true }).click();
+    await typePin(page, '1234');
+    await page.getByText('Halo, Ani').waitFor();
+    await page.getByTestId('home-settings').click();
+    await page.getByTestId('settings-activity').click();
+    await page.getByTestId('activity-logins').click();
+    await page.getByText(`Riwayat (${signIns})`).waitFor();
+  }
+});

@@ -1,0 +1,102 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { serve } from '@hono/node-server';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { createServer } from '../../server/app.ts';
+import { findChromium } from './chromium.ts';
+
+const executable = findChromium();
+
+const browserOptions = [
+  '--headless',
+  '--disable-gpu',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--disable-quic',
+  '--no-first-run',
+  '--lang=id',
+  '--remote-debugging-port=0',
+  // Chromium refuses to start as root otherwise.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+];
+
+/** A phone with the app in its browser. What the browser has stored stays when it is closed, or killed. */
+export class Phone {
+  /** Errors that pages wrote to their consoles. */
+  readonly problems: string[] = [];
+  private readonly storage = mkdtempSync(join(tmpdir(), 'kovani-phone-'));
+  private process: ChildProcess | undefined;
+  private browser: Browser | undefined;
+  private server: ReturnType<typeof serve> | undefined;
+  private port = 0;
+
+  /** Starts the app in a new window, as after a tap on its icon. */
+  async open({ width, height } = { width: 360, height: 800 }): Promise<Page> {
+    this.browser ??= await this.startBrowser();
+    const page = (await this.browser.contexts()[0]?.newPage()) as Page;
+    page.setDefaultTimeout(15_000);
+    await page.setViewportSize({ width, height });
+    page.on('pageerror', (error) => this.problems.push(String(error)));
+    page.on('console', (message) => {
+      if (message.type() === 'error') this.problems.push(message.text());
+    });
+    await page.goto(`http://localhost:${this.port}/`);
+    return page;
+  }
+
+  /** The server that the phone got the app from answers; the first call starts it. */
+  async connect(): Promise<void> {
+    this.port = await new Promise((resolve) => {
+      this.server = serve({ fetch: createServer('dist/app').fetch, port: this.port }, ({ port }) => resolve(port));
+    });
+  }
+
+  /** From now on nothing answers any more. */
+  async disconnect(): Promise<void> {
+    const { server } = this;
+    if (!server) return;
+    this.server = undefined;
+    const closed = new Promise((resolve) => server.close(resolve));
+    if ('closeAllConnections' in server) server.closeAllConnections();
+    await closed;
+  }
+
+  /** The battery is dead: no page and no worker gets to finish anything. */
+  async kill(): Promise<void> {
+    const { process: running } = this;
+    this.browser = undefined;
+    this.process = undefined;
+    if (!running?.pid) return;
+    const exited = once(running, 'exit');
+    process.kill(-running.pid, 'SIGKILL');
+    await exited;
+  }
+
+  async discard(): Promise<void> {
+    await this.kill();
+    await this.disconnect();
+    rmSync(this.storage, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  private async startBrowser(): Promise<Browser> {
+    this.process = spawn(executable, [...browserOptions, `--user-data-dir=${this.storage}`, 'about:blank'], {
+      detached: true,
+      env: { ...process.env, TZ: 'Asia/Jakarta' },
+      stdio: ['ignore', 'ignore', 'pipe'],
+    });
+    const output = this.process.stderr as NodeJS.ReadableStream;
+    for await (const line of createInterface(output)) {
+      const address = /^DevTools listening on (\S+)/.exec(line)?.[1];
+      if (address) {
+        output.resume();
+        return chromium.connectOverCDP(address);
+      }
+    }
+    throw new Error('Chromium did not start');
+  }
+}

@@ -1,0 +1,19 @@
+import type { Page } from 'playwright-core';
+
+/** From the welcome screen of a fresh device to the home menu of the owner "Ani" with the PIN 1234. */
+export async function fillSetupWizard(page: Page): Promise<void> {
+  await page.getByRole('button', { name: 'Buat toko baru' }).click();
+  await page.getByLabel('Nama bengkel').fill('Bengkel Maju');
+  await page.getByLabel('Nama pemilik').fill('Ani');
+  await page.getByLabel('Username').fill('ani');
+  await page.getByLabel('PIN (4–8 angka)').fill('1234');
+  await page.getByLabel('Ulangi PIN').fill('1234');
+  await page.getByTestId('terms-accept-box').click();
+  await page.getByTestId('create-store').click();
+  await page.getByText('Halo, Ani').waitFor();
+}
+
+export async function typePin(page: Page, pin: string): Promise<void> {
+  for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
+  await page.getByRole('button', { name: 'OK' }).click();
+}
