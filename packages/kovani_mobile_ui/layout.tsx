@@ -121,6 +121,14 @@ export function AmountRow({ label, value, strong = false, color }: AmountRowProp
   );
 }
 
+/** Cuts a text with an ellipsis after some lines. */
+export const clampLines = (lines: number) => ({
+  display: '-webkit-box',
+  WebkitLineClamp: lines,
+  WebkitBoxOrient: 'vertical',
+  overflow: 'hidden',
+});
+
 const watchSize = (changed: () => void) => {
   window.addEventListener('resize', changed);
   return () => window.removeEventListener('resize', changed);

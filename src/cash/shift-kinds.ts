@@ -15,5 +15,5 @@ export const isAutoDailyDrawer = ({ note }: Noted): boolean => note?.startsWith(
 export const isAutoOpenedShift = ({ note }: Noted): boolean => note?.startsWith(autoOpenedNote) ?? false;
 
 /** The same tests as conditions on a row of `shifts`. */
-export const isAutoDailyDrawerSql = `substr(coalesce(note, ''), 1, ${dailyDrawerNote.length}) = '${dailyDrawerNote}'`;
-export const isAutoOpenedShiftSql = `substr(coalesce(note, ''), 1, ${autoOpenedNote.length}) = '${autoOpenedNote}'`;
+export const isAutoDailyDrawerSql = `coalesce(note, '') GLOB '${dailyDrawerNote}*'`;
+export const isAutoOpenedShiftSql = `coalesce(note, '') GLOB '${autoOpenedNote}*'`;

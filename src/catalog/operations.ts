@@ -1,3 +1,9 @@
+import { findVariantByCode, searchCatalogVariants } from './catalog-search.ts';
+import { listInventoryVariants, loadInventoryList } from './inventory-list.ts';
+import { loadPackageDetail } from './package-detail.ts';
+import { postStockAdjustment } from './stock-adjustment.ts';
+import { loadVariantStockCard } from './stock-card.ts';
+import { loadProductVariants } from './variant-lookup.ts';
 import {
   fillUnitCosts,
   loadFormSupplier,
@@ -9,6 +15,14 @@ import { quoteCart } from './pricing/quote-cart.ts';
 import { loadProductEditor, saveProductForm } from './product-editor.ts';
 
 export const operations = {
+  searchCatalogVariants,
+  findVariantByCode,
+  loadProductVariants,
+  loadInventoryList,
+  listInventoryVariants,
+  loadVariantStockCard,
+  loadPackageDetail,
+  postStockAdjustment,
   loadProductEditor,
   saveProductForm,
   startGoodsReceiptForm,

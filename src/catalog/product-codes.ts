@@ -30,19 +30,19 @@ export function requireFreeCodes(
   products: readonly ProductCodes[],
   ownVariantIds: readonly string[],
 ): void {
-  requireUnusedByVariants(database, 'sku', products, ownVariantIds);
-  requireFreeBarcodes(database, products, ownVariantIds);
+  for (const { sku } of products) requireUnusedByVariants(database, 'SKU', sku, ownVariantIds);
+  const barcodes = products.map(({ barcode }) => barcode);
+  requireFreeBarcodes(database, barcodes, ownVariantIds);
 }
 
 /** A barcode names one thing in the whole store, be it a variant or a unit such as its box. */
 export function requireFreeBarcodes(
   database: AppDatabase,
-  products: readonly Pick<ProductCodes, 'barcode'>[],
+  barcodes: readonly (string | null)[],
   ownVariantIds: readonly string[],
 ): void {
-  requireUnusedByVariants(database, 'barcode', products, ownVariantIds);
-  for (const { barcode } of products) {
-    if (barcode === null) continue;
+  for (const barcode of barcodes) requireUnusedByVariants(database, 'Barcode', barcode, ownVariantIds);
+  for (const barcode of barcodes) {
     const user = database.selectOne<{ unit_code: string; item_name: string }>(
       `SELECT u.code AS unit_code, i.name AS item_name
        FROM variant_units vu
@@ -59,22 +59,18 @@ export function requireFreeBarcodes(
   }
 }
 
-function requireUnusedByVariants<Column extends 'sku' | 'barcode'>(
+/** A code that is null equals none, so it is always free. */
+function requireUnusedByVariants(
   database: AppDatabase,
-  column: Column,
-  products: readonly Pick<ProductCodes, Column>[],
+  kind: 'SKU' | 'Barcode',
+  code: string | null,
   ownVariantIds: readonly string[],
 ): void {
-  for (const { [column]: code } of products) {
-    if (code === null) continue;
-    const user = database.selectOne<{ name: string }>(
-      `SELECT i.name FROM item_variants v JOIN items i ON i.id = v.item_id
-       WHERE v.${column} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL
-         AND v.id NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
-      [code, JSON.stringify(ownVariantIds)],
-    );
-    if (user) {
-      throw invalidError(`${column === 'sku' ? 'SKU' : 'Barcode'} "${code}" sudah dipakai oleh produk "${user.name}"`);
-    }
-  }
+  const user = database.selectOne<{ name: string }>(
+    `SELECT i.name FROM item_variants v JOIN items i ON i.id = v.item_id
+     WHERE v.${kind === 'SKU' ? 'sku' : 'barcode'} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL
+       AND v.id NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
+    [code, JSON.stringify(ownVariantIds)],
+  );
+  if (user) throw invalidError(`${kind} "${code}" sudah dipakai oleh produk "${user.name}"`);
 }

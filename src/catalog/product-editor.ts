@@ -1,3 +1,4 @@
+import { hasPermission } from '../core/access.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { amountFieldText, formatQtyMilli } from '../core/formats.ts';
@@ -14,6 +15,8 @@ export interface ProductEditor {
   form: ProductForm;
   units: UnitChoice[];
   categories: CategoryChoice[];
+  /** Whether the user may know what goods cost. */
+  showsCost: boolean;
 }
 
 /** All that the editor of a product or package shows when it opens; without an item id it is a new one. */
@@ -39,7 +42,12 @@ export function loadProductEditor(context: RequestContext, itemId: string | null
     units: [],
     components: [],
   };
-  return { form: itemId === null ? form : { ...form, ...storedFields(context, itemId) }, units, categories };
+  return {
+    form: itemId === null ? form : { ...form, ...storedFields(context, itemId) },
+    units,
+    categories,
+    showsCost: hasPermission(context, 'purchasing.view'),
+  };
 }
 
 function storedFields(context: RequestContext, itemId: string): Partial<ProductForm> {

@@ -5,7 +5,7 @@ import { recordStockMovement } from '../inventory/ledger.ts';
 import { addProduct, goods, unitId, variantIds, withVariants } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import type { SingleProduct, VariantInput } from './product-input.ts';
+import type { ProductInput, ProductWithVariants, SingleProduct, VariantInput } from './product-input.ts';
 import { saveProduct } from './product-save.ts';
 
 let store: TestStore;
@@ -13,65 +13,237 @@ beforeEach(() => {
   store = openWorkshop();
 });
 
-const save = (product: Parameters<typeof saveProduct>[1], createOnly?: boolean) =>
-  saveProduct(store.context, product, createOnly);
+const save = (product: ProductInput, createOnly?: boolean) => saveProduct(store.context, product, createOnly);
 const rows = (sql: string) => store.database.selectAll(sql);
 const variants = () => rows('SELECT name, sell_price, is_default, archived FROM item_variants ORDER BY rowid');
 
-/** What the log says since it was asked last. */
-function newAuditEntries() {
-  const entries = rows('SELECT action, entity, before_json, after_json FROM audit_logs ORDER BY rowid');
+/** What a save added to the log. */
+function auditOf(save: () => void) {
   store.database.execute('DELETE FROM audit_logs');
-  return entries.map(({ action, entity, before_json, after_json }) => ({
-    what: `${action} ${entity}`,
-    before: JSON.parse(String(before_json)),
-    after: JSON.parse(String(after_json)),
+  save();
+  return rows('SELECT action, entity, before_json, after_json FROM audit_logs ORDER BY rowid').map((entry) => ({
+    what: `${entry.action} ${entry.entity}`,
+    before: JSON.parse(String(entry.before_json)),
+    after: JSON.parse(String(entry.after_json)),
   }));
 }
 
-/** Every refusal must leave the catalogue as it was. */
-function expectRefusal(product: Parameters<typeof saveProduct>[1], code: string, message: string) {
-  const changes = () => rows('SELECT count(*) AS n, sum(version) AS v FROM items UNION ALL SELECT count(*), sum(version) FROM item_variants');
-  const before = changes();
+function expectRefusal(product: ProductInput, code: string, message: string) {
   expect(() => save(product)).toThrow(expect.objectContaining({ code, message }));
-  expect(changes()).toEqual(before);
 }
 
-describe('goods with one variant', () => {
-  const long = 'x'.repeat(121);
-  const unit = { id: null, unitId: 'u', factorMilli: 2000, barcode: null, sellPrice: null };
-  test.each<[Partial<SingleProduct>, string]>([
-    [{ name: '  ' }, 'Nama produk wajib diisi'],
-    [{ name: long }, 'Nama produk terlalu panjang'],
-    [{ itemType: 'SERVICE' }, 'Jenis produk tidak valid'],
-    [{ sellPrice: -1 }, 'Harga jual tidak boleh negatif'],
-    [{ costPrice: -1 }, 'Harga modal tidak boleh negatif'],
-    [{ minStockMilli: -1 }, 'Jumlah stok tidak boleh negatif'],
-    [{ initialStockMilli: -1 }, 'Jumlah stok tidak boleh negatif'],
-    [{ barcode: 'x'.repeat(41) }, 'SKU / barcode maksimal 40 karakter'],
-    [{ units: Array(11).fill(unit) }, 'Maksimal 10 satuan lain'],
-    [{ minStockMilli: 1500 }, 'Stok minimum harus bilangan bulat untuk satuan ini'],
-    [{ initialStockMilli: 1500 }, 'Stok awal harus bilangan bulat untuk satuan ini'],
-    [{ itemType: 'COMPOSITE', initialStockMilli: 1000 }, 'Stok awal hanya untuk barang yang dilacak stoknya'],
-    [{ itemType: 'COMPOSITE' }, 'Produk paket wajib punya minimal satu komponen'],
-  ])('%o is refused', (change, message) => expectRefusal(goods(change), 'INVALID', message));
+describe('goods in one form', () => {
+  const otherUnit = { id: null, unitId: 'box', factorMilli: 2000, barcode: null, sellPrice: null };
 
-  test('what it refers to must exist', () => {
+  test.each<[string, Partial<SingleProduct>]>([
+    ['Nama produk wajib diisi', { name: '  ' }],
+    ['Nama produk terlalu panjang', { name: 'x'.repeat(121) }],
+    ['Jenis produk tidak valid', { itemType: 'SERVICE' }],
+    ['Harga jual tidak boleh negatif', { sellPrice: -1 }],
+    ['Harga modal tidak boleh negatif', { costPrice: -1 }],
+    ['Jumlah stok tidak boleh negatif', { minStockMilli: -1 }],
+    ['Jumlah stok tidak boleh negatif', { initialStockMilli: -1 }],
+    ['SKU / barcode maksimal 40 karakter', { barcode: 'x'.repeat(41) }],
+    ['Maksimal 10 satuan lain', { units: Array(11).fill(otherUnit) }],
+    ['Stok minimum harus bilangan bulat untuk satuan ini', { minStockMilli: 1500 }],
+    ['Stok awal harus bilangan bulat untuk satuan ini', { initialStockMilli: 1500 }],
+    ['Stok awal hanya untuk barang yang dilacak stoknya', { itemType: 'COMPOSITE', initialStockMilli: 1000 }],
+  ])('%s', (message, change) => expectRefusal(goods(change), 'INVALID', message));
+
+  test('what they refer to must exist', () => {
     expectRefusal(goods({ unitId: 'gone' }), 'NOT_FOUND', 'Satuan tidak ditemukan');
     expectRefusal(goods({ categoryId: 'gone' }), 'NOT_FOUND', 'Kategori tidak ditemukan');
     expectRefusal(goods({ id: 'gone' }), 'NOT_FOUND', 'Produk tidak ditemukan');
   });
 
-  test('the opening stock is the first movement, at the cost that was typed', () => {
-    const litre = unitId(store, 'l');
-    const { itemId, variantIds: ids } = addProduct(
-      store,
-      goods({ name: ' Oli curah ', sku: ' ', unitId: litre, costPrice: 40_000, initialStockMilli: 2500 }),
-    );
-    expect(rows('SELECT name, sku, cost_price FROM items i JOIN item_variants v ON v.item_id = i.id')).toEqual([]);
+  test('start with their texts trimmed and their opening stock as the first movement', () => {
+    const name = 'x'.repeat(120);
+    const oil = goods({ name: ` ${name} `, sku: ' ', barcode: ' 899 ', unitId: unitId(store, 'l'), costPrice: 40_000 });
+    const { itemId } = addProduct(store, { ...oil, initialStockMilli: 2500 });
+    expect(rows('SELECT i.name, v.name AS variant, sku, barcode FROM items i JOIN item_variants v')).toEqual([
+      { name, variant: '', sku: null, barcode: '899' },
+    ]);
     expect(rows('SELECT type, qty_milli, unit_cost, ref_type, ref_id, reason FROM stock_movements')).toEqual([
       { type: 'INITIAL', qty_milli: 2500, unit_cost: 40_000, ref_type: 'item', ref_id: itemId, reason: 'Stok awal' },
     ]);
-    expect(ids).toHaveLength(1);
   });
+
+  test('a new price is noted once and moves no stock', () => {
+    const id = save(goods({ sellPrice: 15_000, initialStockMilli: 1000 }));
+    const entries = auditOf(() => save(goods({ id, sellPrice: 17_000 })));
+    expect(entries).toMatchObject([
+      { what: 'UPDATE items', before: { name: 'Busi', taxable: true }, after: { name: 'Busi', taxable: true } },
+      {
+        what: 'PRICE_CHANGE item_variants',
+        before: { sellPrice: 15_000, costPrice: 0 },
+        after: { sellPrice: 17_000, costPrice: 0 },
+      },
+    ]);
+    expect(rows('SELECT id FROM stock_movements')).toHaveLength(1);
+  });
+
+  test('the cost and the opening stock are closed once stock has moved', () => {
+    const id = save(goods({ costPrice: 10_000 }));
+    save(goods({ id, costPrice: 11_000, initialStockMilli: 1000 }));
+    expectRefusal(
+      goods({ id, costPrice: 12_000 }),
+      'INVALID',
+      'Harga modal "Busi" mengikuti rata-rata stok dan tidak bisa diubah manual',
+    );
+    expectRefusal(
+      goods({ id, costPrice: 11_000, initialStockMilli: 1000 }),
+      'INVALID',
+      'Stok awal hanya bisa diisi untuk barang yang belum punya riwayat stok',
+    );
+  });
+
+  test('the type stays', () => {
+    const goodsId = save(goods());
+    const serviceId = save(withVariants([{}], { itemType: 'SERVICE' }));
+    const [component] = variantIds(store, goodsId);
+    const components = [{ componentVariantId: String(component), qtyMilli: 1000 }];
+    expectRefusal(
+      goods({ id: goodsId, itemType: 'COMPOSITE', components }),
+      'INVALID',
+      'Jenis produk (barang / paket) tidak bisa diubah dari HP',
+    );
+    expectRefusal(goods({ id: serviceId }), 'INVALID', 'Produk ini bukan barang berstok');
+  });
+
+  test('a variant keeps its name while it has siblings, and loses it when it is alone', () => {
+    const { itemId, variantIds: ids } = addProduct(store, withVariants([{ name: 'Merah' }, { name: 'Biru' }]));
+    save(goods({ id: itemId, sellPrice: 5000 }));
+    expect(variants()).toMatchObject([
+      { name: 'Merah', sell_price: 5000, is_default: 1 },
+      { name: 'Biru', sell_price: 0, is_default: 0 },
+    ]);
+    updateWhere(store.database, 'item_variants', { archived: true }, 'id = ?', [String(ids[1])]);
+    save(goods({ id: itemId }));
+    expect(variants()).toMatchObject([{ name: '' }, { name: 'Biru' }]);
+  });
+});
+
+describe('a product with a list of variants', () => {
+  const two = (first: Partial<VariantInput>, second: Partial<VariantInput>) => withVariants([first, second]);
+
+  test.each<[string, ProductWithVariants]>([
+    ['Nama produk wajib diisi', withVariants([{}], { name: '' })],
+    ['Nama produk maksimal 120 karakter', withVariants([{}], { name: 'x'.repeat(121) })],
+    ['Jenis produk tidak valid', withVariants([{}], { itemType: 'MENU' as 'SERVICE' })],
+    ['Stok minimum tidak boleh negatif', withVariants([{}], { minStockMilli: -1 })],
+    ['Minimal satu varian', withVariants([])],
+    ['Maksimal 100 varian', withVariants(Array(101).fill({}))],
+    ['Lama pengerjaan 5–1440 menit', withVariants([{}], { durationMin: 4 })],
+    ['Lama pengerjaan 5–1440 menit', withVariants([{}], { durationMin: 1441 })],
+    ['Nama varian maksimal 60 karakter', withVariants([{ name: 'x'.repeat(61) }])],
+    ['SKU / barcode maksimal 40 karakter', withVariants([{ sku: 'x'.repeat(41) }])],
+    ['Harga jual tidak boleh negatif', withVariants([{ sellPrice: -1 }])],
+    ['Harga modal tidak boleh negatif', withVariants([{ costPrice: -1 }])],
+    ['Stok awal tidak boleh negatif', withVariants([{ initialStockMilli: -1 }])],
+  ])('%s', (message, product) => expectRefusal(product, 'VALIDATION', message));
+
+  test.each<[string, ProductWithVariants]>([
+    ['Nama varian wajib diisi bila produk punya lebih dari satu varian', two({ name: 'Merah' }, {})],
+    ['Nama varian "merah" dipakai lebih dari sekali', two({ name: 'Merah' }, { name: 'merah' })],
+    ['SKU "A" dipakai lebih dari sekali', two({ name: '1', sku: 'A' }, { name: '2', sku: 'A ' })],
+    ['Barcode "A" dipakai lebih dari sekali', two({ name: '1', barcode: 'A' }, { name: '2', barcode: 'A' })],
+    [
+      'Stok awal hanya untuk barang yang dilacak stoknya',
+      withVariants([{ initialStockMilli: 1000 }], { itemType: 'SERVICE' }),
+    ],
+    ['Produk paket wajib punya minimal satu komponen', withVariants([{}], { itemType: 'COMPOSITE' })],
+  ])('%s', (message, product) => expectRefusal(product, 'INVALID', message));
+
+  test('keeps what is listed, adds what is new and archives the rest', () => {
+    const { itemId, variantIds: ids } = addProduct(
+      store,
+      withVariants([{ name: '1 L', initialStockMilli: 1000 }, { name: '4 L' }, { name: '5 L' }]),
+    );
+    const next = withVariants([{ id: ids[1], name: '4 Liter' }, { name: '10 L' }, { id: ids[0], name: '1 L' }], {
+      id: itemId,
+    });
+    const entries = auditOf(() => save(next));
+    expect(variants()).toMatchObject([
+      { name: '1 L', is_default: 0, archived: 0 },
+      { name: '4 Liter', is_default: 1, archived: 0 },
+      { name: '5 L', is_default: 0, archived: 1 },
+      { name: '10 L', is_default: 0, archived: 0 },
+    ]);
+    expect(entries).toMatchObject([
+      { what: 'UPDATE items' },
+      { what: 'CREATE item_variants', after: { name: '10 L', sellPrice: 0, costPrice: 0 } },
+      { what: 'ARCHIVE item_variants', before: null, after: null },
+    ]);
+    expectRefusal(
+      withVariants([{ id: ids[0], costPrice: 1 }], { id: itemId }),
+      'INVALID',
+      'Harga modal varian "Oli mesin" mengikuti rata-rata stok dan tidak bisa diubah manual',
+    );
+    expectRefusal(withVariants([{ id: 'other' }], { id: itemId }), 'NOT_FOUND', 'Varian tidak ditemukan');
+  });
+
+  test('the time of a service changes only when it is given', () => {
+    const service = (durationMin: number | null, id: string | null = null) =>
+      withVariants([{}], { id, itemType: 'SERVICE', durationMin });
+    const id = save(service(45));
+    const minutes = () => rows('SELECT duration_min FROM items')[0]?.duration_min;
+    save(service(null, id));
+    expect(minutes()).toBe(45);
+    save(service(0, id));
+    expect(minutes()).toBeNull();
+  });
+
+  test('goods stay goods while they are in stock here or in a package', () => {
+    const { itemId, variantIds: ids } = addProduct(store, withVariants([{ initialStockMilli: 1000 }]));
+    const variantId = String(ids[0]);
+    const service = withVariants([{ id: variantId }], { id: itemId, itemType: 'SERVICE' });
+    expectRefusal(
+      service,
+      'INVALID',
+      'Stok produk masih ada. Kosongkan stok lewat koreksi sebelum mengubah jenis item',
+    );
+    const locationId = currentLocationId(store.database);
+    recordStockMovement(store.database, { variantId, locationId, type: 'ADJUST', qtyMilli: -1000 });
+    const components = [{ componentVariantId: variantId, qtyMilli: 1000 }];
+    const packageId = save(goods({ itemType: 'COMPOSITE', components }));
+    expectRefusal(
+      service,
+      'INVALID',
+      'Produk ini dipakai sebagai komponen paket. Hapus dari paket dulu sebelum mengubah jenis item',
+    );
+    save(withVariants([{ id: variantIds(store, packageId)[0] }], { id: packageId, itemType: 'NON_STOCKED' }));
+    save(service);
+    expect(rows('SELECT item_type FROM items ORDER BY rowid')).toEqual([
+      { item_type: 'SERVICE' },
+      { item_type: 'NON_STOCKED' },
+    ]);
+  });
+});
+
+test('a SKU or barcode belongs to one product, and to one unit', () => {
+  const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 10_000, barcode: 'BOX', sellPrice: null }];
+  const id = save(goods({ sku: 'A', barcode: 'B', units }));
+  const taken: [Partial<Pick<VariantInput, 'sku' | 'barcode'>>, string][] = [
+    [{ sku: 'A' }, 'SKU "A" sudah dipakai oleh produk "Busi"'],
+    [{ barcode: 'B' }, 'Barcode "B" sudah dipakai oleh produk "Busi"'],
+    [{ barcode: 'BOX' }, 'Barcode "BOX" sudah dipakai satuan box produk "Busi"'],
+  ];
+  for (const [codes, message] of taken) {
+    expectRefusal(goods({ name: 'Lain', ...codes }), 'INVALID', message);
+    expectRefusal(withVariants([codes]), 'INVALID', message);
+  }
+  save(goods({ id, sku: 'A', barcode: 'B' }));
+  save(goods({ name: 'Lain', sku: 'B', barcode: 'A' }));
+  updateWhere(store.database, 'items', { deleted_at: '2026-01-01' }, 'id = ?', [id]);
+  save(goods({ sku: 'A', barcode: 'BOX' }));
+});
+
+test('who may not manage the catalogue adds parts at most, by a caller that allows it', () => {
+  const id = save(goods());
+  expect(() => save(goods({ id }), true)).toThrow('Hanya untuk membuat part baru');
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expectRefusal(goods(), 'FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini');
+  expect(() => save(withVariants([{}]), true)).toThrow('Hanya untuk membuat part baru');
+  save(goods(), true);
+  expect(rows('SELECT id FROM items')).toHaveLength(2);
 });

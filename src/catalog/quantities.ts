@@ -12,3 +12,7 @@ export function parseQtyMilli(text: string): number | null {
 /** An amount for one unit, taken times thousandths of it. The product is exact, also beyond 2^53. */
 export const scaleMilli = (amount: number, qtyMilli: number): number =>
   roundHalfAwayFromZero(Number(BigInt(amount) * BigInt(qtyMilli)) / 1000);
+
+/** What stock is worth. Stock below zero is a debt of counting, not of money. */
+export const stockValueOf = (onHandMilli: number, unitCost: number): number =>
+  onHandMilli < 1 ? 0 : scaleMilli(unitCost, onHandMilli);

@@ -72,7 +72,11 @@ export function saveVariantUnits(
   const units = typed.map((unit) => ({ ...unit, barcode: trimCode(unit.barcode) }));
   const stored = loadVariantUnits(save, variantId);
   requireValidUnits(database, units, stored, product);
-  requireFreeBarcodes(database, units, [variantId]);
+  requireFreeBarcodes(
+    database,
+    units.map(({ barcode }) => barcode),
+    [variantId],
+  );
 
   const savedIds = units.map(({ id: storedId, unitId, factorMilli, barcode, sellPrice }) => {
     if (storedId !== null) {

@@ -49,7 +49,7 @@ export function writeAuditLog(
 }
 
 /** Telephone numbers and addresses of people don't belong into a log that many may read. */
-export function maskContactFields(snapshot: unknown): unknown {
+function maskContactFields(snapshot: unknown): unknown {
   if (typeof snapshot !== 'object' || snapshot === null || Array.isArray(snapshot)) return snapshot;
   const masked: Record<string, unknown> = { ...snapshot };
   if (typeof masked.phone === 'string') masked.phone = maskMiddle(masked.phone);

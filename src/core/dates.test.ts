@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import {
   dayBefore,
+  dayLabel,
   daysBetween,
   formatDayMonthTime,
   localDateOf,
@@ -25,10 +26,10 @@ test('the day before goes back over months, years and leap days', () => {
 });
 
 test.each([
-  ['2026-01-05', 'Senin, 5 Januari 2026'],
-  ['2026-08-16', 'Minggu, 16 Agustus 2026'],
-])('%s is "%s"', (day, text) => {
-  expect(longDateText(day)).toBe(text);
+  ['2026-01-05', 'Senin, 5 Januari 2026', 'Senin 5 Jan 2026'],
+  ['2026-08-16', 'Minggu, 16 Agustus 2026', 'Minggu 16 Agu 2026'],
+])('%s is "%s" or "%s"', (day, long, short) => {
+  expect([longDateText(day), dayLabel(day)]).toEqual([long, short]);
 });
 
 test('day texts are read from their start and counted apart', () => {

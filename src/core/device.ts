@@ -40,7 +40,7 @@ export function loadDeviceIdentity(database: AppDatabase, platform: PlatformInfo
 }
 
 /** "ZD-" and four groups taken from the random end of a new id. */
-export function generateDeviceId(): string {
+function generateDeviceId(): string {
   const digits = uuidV7().replaceAll('-', '').toUpperCase();
   return `ZD-${digits.slice(16).match(/.{4}/g)?.join('-')}`;
 }

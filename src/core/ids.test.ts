@@ -7,17 +7,17 @@ afterEach(() => {
 
 test('ids sort in the order in which they were made, whatever the clock does', () => {
   vi.useFakeTimers();
-  vi.setSystemTime('2026-01-05T09:00:00Z');
+  vi.setSystemTime('2126-01-05T09:00:00Z');
   const ids = Array.from({ length: 500 }, uuidV7);
-  vi.setSystemTime('2025-12-31T09:00:00Z');
+  vi.setSystemTime('2125-12-31T09:00:00Z');
   ids.push(uuidV7(), uuidV7());
-  vi.setSystemTime('2026-01-05T09:00:00.001Z');
+  vi.setSystemTime('2126-01-05T09:00:00.001Z');
   ids.push(uuidV7());
 
   expect(ids).toEqual([...new Set(ids)].sort());
   for (const id of ids) expect(id).toMatch(/^[0-9a-f]{8}-[0-9a-f]{4}-7[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/);
   const millisecond = Number.parseInt((ids.at(-1) as string).replace('-', '').slice(0, 12), 16);
-  expect(new Date(millisecond).toISOString()).toBe('2026-01-05T09:00:00.001Z');
+  expect(new Date(millisecond).toISOString()).toBe('2126-01-05T09:00:00.001Z');
 });
 
 test('a name gives the same id on every device', () => {

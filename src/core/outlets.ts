@@ -42,7 +42,7 @@ export const locationFromRow = ({ id, name, code, address, active, is_default }:
   isDefault: is_default === 1,
 });
 
-export function compareLocations(a: LocationRecord, b: LocationRecord): number {
+function compareLocations(a: LocationRecord, b: LocationRecord): number {
   if (a.isDefault !== b.isDefault) return a.isDefault ? -1 : 1;
   if (a.active !== b.active) return a.active ? -1 : 1;
   const [first, second] = [a.name.toLowerCase(), b.name.toLowerCase()];

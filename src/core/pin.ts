@@ -1,11 +1,11 @@
-import { compare, compareSync, genSaltSync, hash, hashSync, truncates } from 'bcryptjs';
+import { compare, compareSync, hash, truncates } from 'bcryptjs';
 
 const cost = 10;
 
-/** The stored form of a PIN, "$2b$10$…". Takes a moment: make it before the transaction that stores it. */
-export const hashPin = (pin: string): string => hashSync(pin, genSaltSync(cost));
-
-/** The same in slices, so that the worker keeps answering meanwhile. */
+/**
+ * The stored form of a PIN, "$2b$10$…". It takes a moment, in slices between which the worker keeps answering, and so
+ * belongs before the transaction that stores it.
+ */
 export const hashPinInBackground = (pin: string): Promise<string> => hash(pin, cost);
 
 /** For the checks that stand inside a transaction. A damaged hash or an overlong PIN is simply a wrong PIN. */

@@ -5,8 +5,6 @@ import { currentLocationIdOrNull } from './location.ts';
 import type { Row } from './schema/contract.ts';
 import { parseIdMap } from './stored-json.ts';
 
-export { jsonListOrEmpty, parseIdList } from './stored-json.ts';
-
 /** A signed-in staff member, with the rights that hold at this device's outlet. */
 export interface UserSession {
   readonly userId: string;

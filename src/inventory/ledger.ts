@@ -3,7 +3,7 @@ import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../core/session.ts';
+import { jsonListOrEmpty } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
 

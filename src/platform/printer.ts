@@ -2,8 +2,9 @@
 export const btStrategies = ['insecure', 'secure', 'channel1'] as const;
 export type BtStrategy = (typeof btStrategies)[number];
 
-/** Denied can be asked again; blocked must be changed in the phone's settings. */
-export type BtPermission = 'granted' | 'denied' | 'blocked';
+/** Denied can be asked for again; blocked must be changed in the phone's settings. */
+export type BtPermission = 'granted' | BtRefusal;
+export type BtRefusal = 'denied' | 'blocked';
 
 /** Classic Bluetooth printers appear as a serial port, and only after they were paired in the phone's settings. */
 export type PrinterKind = 'classic' | 'lowEnergy';
@@ -25,8 +26,8 @@ export interface ConnectRequest {
 
 export type ConnectResult =
   /** The error tells which strategies failed before the one that worked. */
-  | { ok: true; strategy: BtStrategy; error: string | null; device: string | null }
-  | { ok: false; error: string; device: string | null };
+  | { ok: true; strategy: BtStrategy; error: string | null; device: string }
+  | { ok: false; error: string; device: string };
 
 export interface WriteRequest {
   bytes: Uint8Array;
@@ -35,23 +36,19 @@ export interface WriteRequest {
   timeoutMs: number;
 }
 
-/** How many bytes the printer took, also when that were not all. */
-export type WriteResult = { ok: true; written: number } | { ok: false; written: number; error: string };
+/** A failure tells how many bytes the printer had taken until then. */
+export type WriteResult = { ok: true } | { ok: false; written: number; error: string };
 
-/** The platform refused to touch Bluetooth devices at all. */
-export class PrinterPermissionError extends Error {}
-
-/** The device's way to a Bluetooth printer: one connection at a time. */
+/** The device's way to its Bluetooth printer, with one connection at a time. Failures are answers, not exceptions. */
 export interface PrinterPort {
-  /** What this device can reach. Without any, documents are shared as text. */
+  /** What can be reached from here. */
   readonly kinds: readonly PrinterKind[];
-  /** Lets the user choose a device, which needs a tap; null when the user chose none. */
-  choose(kind: PrinterKind): Promise<PrinterDevice | null>;
-  /** Asks the user only when the platform doesn't allow this printer yet. */
+  /** Lets the user choose a device, which needs a tap; denied when none was chosen. */
+  choose(kind: PrinterKind): Promise<PrinterDevice | BtRefusal>;
+  /** Asks the user only when this printer isn't allowed yet. Everything below needs it first. */
   requestPermission(printer: PrinterDevice): Promise<BtPermission>;
   enabled(): Promise<boolean>;
   isConnected(): boolean;
-  /** Only for a printer with permission. */
   connect(request: ConnectRequest): Promise<ConnectResult>;
   write(request: WriteRequest): Promise<WriteResult>;
   disconnect(): Promise<void>;

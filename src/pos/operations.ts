@@ -1,2 +1,4 @@
-export const operations = {};
+import { postSale } from './post-sale.ts';
+
+export const operations = { postSale };
 export const openOperations = {};

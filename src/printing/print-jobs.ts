@@ -1,14 +1,11 @@
-import { AppError, errorText } from '../core/errors.ts';
+import { AppError } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
 import {
   type BtStrategy,
   btStrategies,
-  type ConnectResult,
   type PrinterDevice,
   type PrinterKind,
-  PrinterPermissionError,
   type PrinterPort,
-  type WriteResult,
 } from '../platform/printer.ts';
 
 /** One document on its way to the printer, made by the data worker. */
@@ -32,7 +29,7 @@ export class PrintJobs {
   readonly kinds: readonly PrinterKind[];
   /** False where nothing can be printed, so that documents are shared as text and the screen says so. */
   readonly isSupported: boolean;
-  private lastJob: Promise<void> = Promise.resolve();
+  private lastWork: Promise<unknown> = Promise.resolve();
   private connection: Connection | null = null;
   /** By address, the strategy that printed last. */
   private readonly provenStrategies = new Map<string, BtStrategy>();
@@ -44,14 +41,24 @@ export class PrintJobs {
 
   /** For the printer settings; null when the user chose nothing. */
   choosePrinter(kind: PrinterKind): Promise<PrinterDevice | null> {
-    return explainRefusal(this.port.choose(kind));
+    return this.inTurn(async () => {
+      await this.ensureBluetoothOn();
+      await this.disconnect();
+      const answer = await this.port.choose(kind);
+      if (answer === 'blocked') throw permissionBlocked();
+      return answer === 'denied' ? null : answer;
+    });
   }
 
   /** Ends when the printer has taken every byte. */
   sendPrintJob(job: PrintJob): Promise<void> {
-    const sent = this.lastJob.then(() => this.send(job));
-    this.lastJob = sent.catch(() => undefined);
-    return sent;
+    return this.inTurn(() => this.send(job));
+  }
+
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const done = this.lastWork.then(work);
+    this.lastWork = done.catch(() => undefined);
+    return done;
   }
 
   private async send(job: PrintJob): Promise<void> {
@@ -66,7 +73,8 @@ export class PrintJobs {
       const open = this.openConnectionTo(job.address);
       const { strategy }: Connection =
         open ?? (await this.connect(job, this.strategiesFor(job.address, failed), attempt, log));
-      const result = await this.write(job.bytes);
+      const timeoutMs = 3 * job.bytes.length + 15_000;
+      const result = await this.port.write({ bytes: job.bytes, chunk: 256, pauseMs: 10, timeoutMs });
       if (result.ok) {
         this.provenStrategies.set(job.address, strategy);
         return;
@@ -88,13 +96,21 @@ export class PrintJobs {
   }
 
   private async ensureBluetoothReady({ address, printerName }: PrintJob): Promise<void> {
-    const permission = await explainRefusal(this.port.requestPermission({ address, name: printerName }));
-    if (permission === 'denied') throw permissionMissing();
-    if (permission === 'blocked') {
-      throw new AppError('BT_PERMISSION', `Izin Bluetooth ditolak. Aktifkan di ${permissionPath}`);
+    await this.ensureBluetoothOn();
+    const permission = await this.port.requestPermission({ address, name: printerName });
+    if (permission === 'blocked') throw permissionBlocked();
+    if (permission === 'denied') {
+      throw new AppError(
+        'BT_PERMISSION',
+        `Izin Bluetooth belum diberikan. Coba lagi lalu pilih Izinkan, atau aktifkan di ${permissionPath}`,
+      );
     }
-    const isOn = await explainRefusal(this.port.enabled(), () => false);
-    if (!isOn) throw new AppError('BT_OFF', 'Bluetooth HP mati. Nyalakan Bluetooth lalu coba lagi.');
+  }
+
+  /** Comes before anything that may ask the user to pick a device: there is none to pick while Bluetooth is off. */
+  private async ensureBluetoothOn(): Promise<void> {
+    if (await this.port.enabled()) return;
+    throw new AppError('BT_OFF', 'Bluetooth HP mati. Nyalakan Bluetooth lalu coba lagi.');
   }
 
   private openConnectionTo(address: string): Connection | null {
@@ -119,19 +135,14 @@ export class PrintJobs {
     log: string[],
   ): Promise<Connection> {
     await this.disconnect();
-    const request = {
+    const result = await this.port.connect({
       address: job.address,
       strategies,
       timeoutMs: 8000,
       settleMs: attempt === 1 ? 450 : 900,
       fallbackSettleMs: 900,
-    };
-    const result = await explainRefusal<ConnectResult>(this.port.connect(request), (error) => ({
-      ok: false,
-      error,
-      device: null,
-    }));
-    if (result.device && !log.some((entry) => entry.startsWith('dev '))) log.unshift(`dev ${result.device}`);
+    });
+    if (!log.some((entry) => entry.startsWith('dev '))) log.unshift(`dev ${result.device}`);
     if (!result.ok) {
       log.push(`sambung gagal: ${result.error}`);
       throw new AppError(
@@ -145,14 +156,9 @@ export class PrintJobs {
     return this.connection;
   }
 
-  private write(bytes: Uint8Array): Promise<WriteResult> {
-    const request = { bytes, chunk: 256, pauseMs: 10, timeoutMs: 3 * bytes.length + 15_000 };
-    return explainRefusal(this.port.write(request), (error) => ({ ok: false, written: 0, error }));
-  }
-
   private async disconnect(): Promise<void> {
     this.connection = null;
-    await this.port.disconnect().catch(() => undefined);
+    await this.port.disconnect();
   }
 }
 
@@ -161,23 +167,5 @@ const named = (printer: string, { printerName }: PrintJob): string =>
 
 const permissionPath = `Pengaturan HP → Aplikasi → ${appIdentity.title} → Izin → Perangkat sekitar.`;
 
-const permissionMissing = (details?: string): AppError =>
-  new AppError(
-    'BT_PERMISSION',
-    `Izin Bluetooth belum diberikan. Coba lagi lalu pilih Izinkan, atau aktifkan di ${permissionPath}`,
-    details,
-  );
-
-/** Whatever the port is asked, a refusal tells the user what to allow; other failures can count as an answer. */
-async function explainRefusal<Answer>(
-  question: Promise<Answer>,
-  onFailure?: (error: string) => Answer,
-): Promise<Answer> {
-  try {
-    return await question;
-  } catch (error) {
-    if (error instanceof PrinterPermissionError) throw permissionMissing(error.message);
-    if (!onFailure) throw error;
-    return onFailure(errorText(error));
-  }
-}
+const permissionBlocked = (): AppError =>
+  new AppError('BT_PERMISSION', `Izin Bluetooth ditolak. Aktifkan di ${permissionPath}`);

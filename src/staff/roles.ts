@@ -8,7 +8,7 @@ import { AppError, fail, invalidError, notFoundError, validationError } from '..
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../core/session.ts';
+import { jsonListOrEmpty } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, type UserRoleInfo } from './outlet-access.ts';
 import { assignablePositions, effectivePosition, isPositionCode, positionTitle } from './positions.ts';

@@ -1,6 +1,6 @@
 import { requirePermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { parseIdList } from '../core/session.ts';
+import { parseIdList } from '../core/stored-json.ts';
 import { currentOutletAccess, withinOutlets } from './outlet-access.ts';
 
 export interface UserListEntry {

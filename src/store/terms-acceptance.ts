@@ -6,12 +6,7 @@ import { nowIso } from '../core/time.ts';
 /** The dates of the texts that the owner agrees to. */
 const termsVersion = 'syarat:2026-10-24;privasi:2026-10-25';
 
-export interface TermsAcceptance {
-  version: string;
-  acceptedAt: string;
-}
-
-export function recordTermsAcceptance(database: AppDatabase, deviceModel: string, userId: string): TermsAcceptance {
+export function recordTermsAcceptance(database: AppDatabase, deviceModel: string, userId: string): void {
   const acceptedAt = nowIso();
   const profile = database.selectOne<{ id: string }>('SELECT id FROM business_profile LIMIT 1');
   writeAuditLog(database, userId, 'ACCEPT_TERMS', 'business_profile', {
@@ -20,5 +15,4 @@ export function recordTermsAcceptance(database: AppDatabase, deviceModel: string
     after: { version: termsVersion, terms: termsPage, privacy: privacyPage, acceptedAt, device: deviceModel },
     note: 'Saya sudah membaca dan menyetujui Syarat Layanan dan Kebijakan Privasi Kovani',
   });
-  return { version: termsVersion, acceptedAt };
 }

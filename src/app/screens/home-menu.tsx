@@ -1,14 +1,12 @@
 import Menu from '@mui/icons-material/MoreVert';
 import Settings from '@mui/icons-material/SettingsOutlined';
-import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
 import MuiMenu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
-import Stack from '@mui/material/Stack';
-import { MaxWidthContainer, useNavigator } from 'kovani_mobile_ui';
+import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
-import { HomeAppBar, type HomeTile, HomeTileGroup } from '../../core/screens/home-pieces.tsx';
+import { HomeMenuLayout, type HomeTile, HomeTileGroup } from '../../core/screens/home-pieces.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
 import { positionLabel } from '../../staff/positions.ts';
@@ -23,19 +21,14 @@ export function HomeMenu({ session, businessName }: { session: UserSession; busi
     { id: 'home-settings', label: 'Pengaturan', icon: Settings, category: 'settings', open: openSettings },
   ];
   return (
-    <Stack sx={{ height: '100dvh', bgcolor: 'background.default' }}>
-      <HomeAppBar
-        title={businessName}
-        subtitle={`Halo, ${session.name} · ${positionLabel(session.systemRole, session.roleName)}`}
-        actions={<HomeActions onSettings={openSettings} />}
-      />
-      <Box component="main" sx={{ flexGrow: 1, overflowY: 'auto' }}>
-        <MaxWidthContainer maxWidth={900}>
-          {session.systemRole === 'OWNER' && <StorageNotice />}
-          <HomeTileGroup title="Bengkel" tiles={workshopTiles} />
-        </MaxWidthContainer>
-      </Box>
-    </Stack>
+    <HomeMenuLayout
+      title={businessName}
+      subtitle={`Halo, ${session.name} · ${positionLabel(session.systemRole, session.roleName)}`}
+      actions={<HomeActions onSettings={openSettings} />}
+    >
+      {session.systemRole === 'OWNER' && <StorageNotice />}
+      <HomeTileGroup title="Bengkel" tiles={workshopTiles} />
+    </HomeMenuLayout>
   );
 }
 

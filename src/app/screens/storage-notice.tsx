@@ -10,8 +10,8 @@ export function StorageNotice() {
   return (
     <Alert severity="warning" data-testid="storage-notice">
       <AlertTitle>Pasang aplikasi supaya data toko aman</AlertTitle>
-      Selama dibuka sebagai halaman web, data bisa terhapus saat penyimpanan HP penuh. Buka menu Chrome, pilih "Tambahkan
-      ke layar utama", lalu buka Kovani Bengkel dari sana.
+      Selama dibuka sebagai halaman web, data bisa terhapus saat penyimpanan HP penuh. Buka menu Chrome, pilih
+      "Tambahkan ke layar utama", lalu buka Kovani Bengkel dari sana.
     </Alert>
   );
 }

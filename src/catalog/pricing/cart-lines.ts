@@ -1,4 +1,4 @@
-import type { Discount } from './cart-totals.ts';
+import type { DiscountValue } from './cart-totals.ts';
 
 /** Goods in the cashier's cart. */
 export interface CartLine {
@@ -7,7 +7,7 @@ export interface CartLine {
   uomId: string | null;
   /** Thousandths of that unit. */
   qtyMilli: number;
-  discount: Discount | null;
+  discount: DiscountValue | null;
 }
 
 /** Adds goods to a cart. The same variant in the same unit grows its line, which keeps its place and its discount. */

@@ -2,7 +2,7 @@ import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { scaleMilli } from '../quantities.ts';
 
 /** What a person takes off a line or a cart: whole rupiah, or basis points of what is left to pay. */
-export interface Discount {
+export interface DiscountValue {
   type: 'AMOUNT' | 'PERCENT';
   value: number;
 }
@@ -13,7 +13,7 @@ export interface TotalsLine {
   /** In the unit that the price is for. */
   qtyMilli: number;
   taxable: boolean;
-  discount: Discount | null;
+  discount: DiscountValue | null;
   /** What promotions and sale hooks take off before anybody gives a discount. */
   promotionDiscount: number;
   /** Such a line bears no share of the cart discount. */
@@ -21,7 +21,7 @@ export interface TotalsLine {
 }
 
 export interface CartTerms {
-  cartDiscount: Discount | null;
+  cartDiscount: DiscountValue | null;
   /** The grand total is a multiple of it; 0 and 1 leave the sum as it is. */
   roundingUnit: number;
   taxRateBps: number;
@@ -98,7 +98,7 @@ export function allocateByWeights(amount: number, weights: readonly number[]): n
 }
 
 /** A discount in rupiah, never more than what it is taken from. */
-export function discountAmount(base: number, discount: Discount | null): number {
+export function discountAmount(base: number, discount: DiscountValue | null): number {
   if (!discount) return 0;
   return atMost(base, discount.type === 'AMOUNT' ? discount.value : bpsOf(base, discount.value));
 }

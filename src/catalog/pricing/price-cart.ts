@@ -37,8 +37,8 @@ export function priceCart(request: QuoteRequest, terms: SaleTerms): PriceQuote {
     const price = priceLine(input, terms.prices, terms.hookPrices.get(input.key));
     const gross = scaleMilli(price.unitPrice, input.qtyMilli);
     const excluded = request.promotionExcludedKeys?.has(input.key) ?? false;
-    const line = { ...price, input, gross, excluded, promotion: null, reduction: 0, hookDiscount: 0 };
-    return excluded ? line : { ...line, ...automaticReduction(line, promotions) };
+    const reduced = excluded ? unreduced : automaticReduction(input, price, gross, promotions);
+    return { input, gross, excluded, hookDiscount: 0, ...price, ...reduced };
   });
   const hookDiscounts = takeHookDiscounts(cart, terms.hookDiscounts);
 
@@ -70,8 +70,12 @@ export function priceCart(request: QuoteRequest, terms: SaleTerms): PriceQuote {
   };
 }
 
+const unreduced = { promotion: null, reduction: 0 };
+
 function automaticReduction(
-  { input, variant, unit, unitPrice, qtyMilli, gross }: OpenLine,
+  input: SaleLineInput,
+  { variant, unit, unitPrice, qtyMilli }: LinePrice,
+  gross: number,
   promotions: readonly PromotionRule[],
 ): Pick<OpenLine, 'promotion' | 'reduction'> {
   if (input.fixedReduction != null) return { promotion: null, reduction: atMost(gross, input.fixedReduction) };
@@ -81,9 +85,7 @@ function automaticReduction(
     price: unit ? roundHalfAwayFromZero((unitPrice * 1000) / unit.factorMilli) : unitPrice,
     qtyMilli,
   });
-  return best
-    ? { promotion: best.promotion, reduction: atMost(gross, best.discount) }
-    : { promotion: null, reduction: 0 };
+  return best ? { promotion: best.promotion, reduction: atMost(gross, best.discount) } : unreduced;
 }
 
 /** Lets the hooks take their discounts one after another, each from what the ones before have left. */
@@ -125,7 +127,6 @@ function promotionTotals(cart: readonly OpenLine[]): PriceQuote['promotions'] {
 function quotedLine(line: OpenLine, totals: LineTotals, hookLabel: string | null): QuotedLine {
   const { input, variant, unit, promotion, reduction, hookDiscount } = line;
   return {
-    ...totals,
     variantId: variant.id,
     itemType: variant.itemType,
     name: variant.name,
@@ -144,5 +145,6 @@ function quotedLine(line: OpenLine, totals: LineTotals, hookLabel: string | null
     uomFactorMilli: unit?.factorMilli ?? null,
     note: input.note ?? hookLabel,
     staffUserId: input.staffUserId ?? null,
+    ...totals,
   };
 }

@@ -1,5 +1,5 @@
 import type { Row } from '../../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../../core/session.ts';
+import { jsonListOrEmpty } from '../../core/stored-json.ts';
 import { scaleMilli } from '../quantities.ts';
 import { bpsOf } from './cart-totals.ts';
 

@@ -49,6 +49,7 @@ test("takes the outlet's price, the tiers of the customer's group and the promot
     ...promotion,
     id: 'pr3',
     value: 1000,
+    ends_at: '2026-01-02',
     location_ids_json: '[',
     days_of_week_json: '[9]',
   });
@@ -57,7 +58,8 @@ test("takes the outlet's price, the tiers of the customer's group and the promot
     { key: 'l0', variantId: 'oil', qtyMilli: 1000 },
     { key: 'l1', variantId: 'bolt', qtyMilli: 2000 },
   ];
-  expect(await call.quoteCart({ lines })).toMatchObject({
+  const lastMoment = new Date('2026-01-02T07:00');
+  expect(await call.quoteCart({ lines }, lastMoment)).toMatchObject({
     lines: [
       { name: 'Oli mesin - 1 L', unitPrice: 48_000 },
       { name: 'Oli mesin', lineDiscount: 1_000 },

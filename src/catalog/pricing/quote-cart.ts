@@ -4,6 +4,7 @@ import { invalidError } from '../../core/errors.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { isoUtc } from '../../core/time.ts';
 import { requireBusinessProfile } from '../catalog-lookups.ts';
 import { loadUnitsOfVariants } from '../variant-units.ts';
 import { carePriceKey, type ListedVariant, type PriceList, type PriceTier } from './line-price.ts';
@@ -23,7 +24,7 @@ export function quoteCart(context: RequestContext, request: QuoteRequest, at = n
   return priceCart(request, {
     at,
     prices: loadPriceList(database, request, locationId),
-    promotions: [...activePromotions(database, locationId), ...extras.flatMap(({ promotions = [] }) => promotions)],
+    promotions: [...activePromotions(database, locationId, at), ...extras.flatMap(({ promotions = [] }) => promotions)],
     hookPrices: new Map(extras.flatMap(({ priceOverrides = [] }) => [...priceOverrides])),
     hookLabels: new Map(extras.flatMap(({ labels = [] }) => [...labels])),
     hookDiscounts: hooks.map((hook) => (lines) => hook.quoteDiscount?.(context, request, at, lines) ?? null),
@@ -38,18 +39,19 @@ function loadPriceList(
   { lines, customerId = null }: QuoteRequest,
   locationId: string,
 ): PriceList {
-  const variantIds = distinct(lines.map(({ variantId }) => variantId));
-  const unitOwners = distinct(lines.filter(({ uomId }) => uomId).map(({ variantId }) => variantId));
+  const variantIds = lines.map(({ variantId }) => variantId);
+  const unitOwners = lines.filter(({ uomId }) => uomId).map(({ variantId }) => variantId);
   return {
     variants: listedVariants(database, variantIds, locationId),
     tiers: priceTiers(database, variantIds, customerId),
     units: unitOwners.length > 0 ? loadUnitsOfVariants(database, unitOwners) : new Map(),
-    modifiers: modifierChoices(database, distinct(lines.flatMap(({ modifierOptionIds = [] }) => modifierOptionIds))),
+    modifiers: modifierChoices(
+      database,
+      lines.flatMap(({ modifierOptionIds = [] }) => modifierOptionIds),
+    ),
     carePrices: careLevelPrices(database, lines),
   };
 }
-
-const distinct = (ids: readonly string[]): string[] => [...new Set(ids)];
 
 function listedVariants(
   database: AppDatabase,
@@ -117,8 +119,14 @@ function careLevelPrices(database: AppDatabase, lines: readonly SaleLineInput[])
   return new Map(rows.map(({ variantId, staffUserId, price }) => [carePriceKey(variantId, staffUserId), price]));
 }
 
-const activePromotions = (database: AppDatabase, locationId: string): PromotionRule[] =>
-  database
-    .selectAll<Row<'promotions'>>('SELECT * FROM promotions WHERE active = 1 AND deleted_at IS NULL ORDER BY rowid')
+/** Leaves out what ended long ago, since promotions pile up; the exact end is for `promotionEligible` to judge. */
+function activePromotions(database: AppDatabase, locationId: string, at: Date): PromotionRule[] {
+  const yesterday = isoUtc(new Date(at.getTime() - 86_400_000));
+  return database
+    .selectAll<Row<'promotions'>>(
+      'SELECT * FROM promotions WHERE active = 1 AND deleted_at IS NULL AND (ends_at IS NULL OR ends_at >= ?) ORDER BY rowid',
+      [yesterday],
+    )
     .filter((row) => runsAtOutlet(row.location_ids_json, locationId))
     .map(promotionFromRow);
+}

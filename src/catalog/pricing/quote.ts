@@ -1,4 +1,4 @@
-import type { Discount, LineTotals } from './cart-totals.ts';
+import type { DiscountValue, LineTotals } from './cart-totals.ts';
 
 /** One line of a cart, as whoever sells describes it. */
 export interface SaleLineInput {
@@ -18,7 +18,7 @@ export interface SaleLineInput {
   fixedReduction?: number | null;
   note?: string | null;
   staffUserId?: string | null;
-  discount?: Discount | null;
+  discount?: DiscountValue | null;
   /** The loyalty reward that the line redeems. */
   rewardId?: string | null;
 }
@@ -27,7 +27,7 @@ export interface SaleLineInput {
 export interface QuoteRequest {
   lines: readonly SaleLineInput[];
   customerId?: string | null;
-  cartDiscount?: Discount | null;
+  cartDiscount?: DiscountValue | null;
   /** As typed; it may hold several codes. */
   couponCode?: string | null;
   /** Keys of lines, such as fees, that take no promotion, no hook discount and no share of the cart discount. */

@@ -1,8 +1,11 @@
 import type { RequestContext } from '../../core/request-context.ts';
 import type { PromotionRule } from './promotions.ts';
-import type { QuoteRequest } from './quote.ts';
+import type { PriceQuote, QuotedLine, QuoteRequest } from './quote.ts';
 
-/** What a module above the catalogue adds to every sale. A hook decides by itself whether it has anything to do. */
+/**
+ * What a module above the catalogue adds to every sale. A hook decides by itself whether it has anything to do. From
+ * `validateSale` on it works inside the sale's transaction, and what it throws undoes the sale.
+ */
 export interface SaleHook {
   /** Before any line is priced. */
   quoteExtras?(context: RequestContext, request: QuoteRequest, at: Date): HookQuoteExtras | null;
@@ -13,6 +16,20 @@ export interface SaleHook {
     at: Date,
     lines: readonly HookDiscountLine[],
   ): HookDiscount | null;
+  /** Before anything of the sale is written: the place to refuse it. */
+  validateSale?(context: RequestContext, request: QuoteRequest, quote: PriceQuote, locationId: string): void;
+  /** After each line, when its own goods have left the stock. */
+  afterLinePosted?(context: RequestContext, sale: PostedSale, line: QuotedLine, saleItemId: string): void;
+  /** After the lines, the payments and all that follows from them. */
+  afterSalePosted?(context: RequestContext, sale: PostedSale, request: QuoteRequest, quote: PriceQuote): void;
+}
+
+/** A sale that is being written. */
+export interface PostedSale {
+  id: string;
+  number: string;
+  at: string;
+  locationId: string;
 }
 
 export interface HookQuoteExtras {

@@ -19,6 +19,7 @@ test('stock levels follow movements that are pulled, and only those', () => {
       type,
       qty_milli,
       unit_cost,
+      balance_after_milli: 0,
       user_id: context.session.userId,
       created_at: '',
     });

@@ -75,6 +75,8 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
           onClose={(_, reason) => {
             if (reason !== 'clickaway') dismiss();
           }}
+          // Clear of the screen's main button, which is often the next thing to tap.
+          sx={{ bottom: 88 }}
         >
           <SnackbarContent
             data-testid={shown.isError ? 'error-bar' : 'message-bar'}

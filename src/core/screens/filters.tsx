@@ -2,20 +2,22 @@ import Chip from '@mui/material/Chip';
 import MenuItem from '@mui/material/MenuItem';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 
 interface ChoiceChipProps {
   label: string;
   selected: boolean;
   onClick: () => void;
   id?: string;
+  icon?: ReactElement;
 }
 
 /** One of several things to choose from, or something to switch on. */
-export function ChoiceChip({ label, selected, onClick, id }: ChoiceChipProps) {
+export function ChoiceChip({ label, selected, onClick, id, icon }: ChoiceChipProps) {
   return (
     <Chip
       data-testid={id}
+      icon={icon}
       label={label}
       color={selected ? 'primary' : 'default'}
       variant={selected ? 'filled' : 'outlined'}

@@ -1,12 +1,18 @@
+import ChevronRight from '@mui/icons-material/ChevronRight';
 import Badge from '@mui/material/Badge';
 import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import Card from '@mui/material/Card';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import { darken } from '@mui/material/styles';
 import Typography from '@mui/material/Typography';
+import { clampLines, MaxWidthContainer } from 'kovani_mobile_ui';
 import type { ComponentType, ReactNode } from 'react';
 import { appIdentity } from '../identity.ts';
+import { RefreshableScroll } from './refreshable-scroll.tsx';
 
 export type HomeTileCategory = 'operational' | 'money' | 'catalog' | 'purchasing' | 'settings';
 
@@ -30,7 +36,7 @@ const tileColors: Record<HomeTileCategory, { light: [string, string]; dark: [str
 };
 
 /** The home menu's own title bar, in the colour of the brand. */
-export function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: string; actions: ReactNode }) {
+function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: string; actions: ReactNode }) {
   const brand = appIdentity.seedColor;
   return (
     <Stack
@@ -57,11 +63,55 @@ export function HomeAppBar({ title, subtitle, actions }: { title: string; subtit
   );
 }
 
+interface HomeMenuLayoutProps {
+  title: string;
+  subtitle: string;
+  actions: ReactNode;
+  /** From top to bottom: figures, the main button, counters, notices, groups of tiles. */
+  children: ReactNode;
+}
+
+export function HomeMenuLayout({ title, subtitle, actions, children }: HomeMenuLayoutProps) {
+  return (
+    <Stack sx={{ height: '100dvh', bgcolor: 'background.default' }}>
+      <HomeAppBar title={title} subtitle={subtitle} actions={actions} />
+      <RefreshableScroll>
+        <MaxWidthContainer maxWidth={900}>
+          <Stack sx={{ gap: 2 }}>{children}</Stack>
+        </MaxWidthContainer>
+      </RefreshableScroll>
+    </Stack>
+  );
+}
+
+interface NoticeCardProps {
+  id: string;
+  title: string;
+  text: string;
+  icon: ComponentType;
+  open: () => void;
+}
+
+/** Something that waits for somebody to act. */
+export function NoticeCard({ id, title, text, icon: Icon, open }: NoticeCardProps) {
+  return (
+    <Card elevation={1}>
+      <ListItemButton data-testid={id} onClick={open}>
+        <ListItemIcon sx={{ color: 'primary.main' }}>
+          <Icon />
+        </ListItemIcon>
+        <ListItemText primary={title} secondary={text} slotProps={{ secondary: { sx: clampLines(4) } }} />
+        <ChevronRight />
+      </ListItemButton>
+    </Card>
+  );
+}
+
 /** A titled group of tiles; a group without any is not shown. */
 export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly HomeTile[] }) {
   if (tiles.length === 0) return null;
   return (
-    <Box component="section" sx={{ mt: 2 }}>
+    <Box component="section">
       <Typography component="h2" sx={{ fontWeight: 700, mb: 1 }}>
         {title}
       </Typography>

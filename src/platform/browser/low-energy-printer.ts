@@ -1,8 +1,9 @@
-import type { BtStrategy } from '../printer.ts';
+import { type BtStrategy, btStrategies } from '../printer.ts';
 import type { PrinterFinder, PrinterLink } from './printer-link.ts';
 
 /** The little of Web Bluetooth that printing needs; the DOM library doesn't know it. */
 interface Bluetooth {
+  getAvailability(): Promise<boolean>;
   requestDevice(options: {
     filters?: { namePrefix: string }[];
     acceptAllDevices?: boolean;
@@ -28,8 +29,10 @@ interface Channel {
   writeValueWithoutResponse(value: Uint8Array): Promise<void>;
 }
 
-/** Null in a browser without Web Bluetooth. */
-const bluetooth = (): Bluetooth | null => (navigator as { bluetooth?: Bluetooth }).bluetooth ?? null;
+const bluetooth = (): Bluetooth | undefined => (navigator as { bluetooth?: Bluetooth }).bluetooth;
+
+/** A browser that can't tell is taken at its best: connecting will show. */
+export const isBluetoothAvailable = async (): Promise<boolean> => (await bluetooth()?.getAvailability()) ?? true;
 
 const shortId = (id: string): string => `0000${id}-0000-1000-8000-00805f9b34fb`;
 
@@ -47,14 +50,15 @@ const knownChannels = [
 /** What every printer takes at once. Some lose the rest of a longer packet, and the browser doesn't tell who. */
 const packetLength = 20;
 
-export const lowEnergyAddress = (id: string): string => `ble:${id}`;
+const addressPrefix = 'ble:';
+export const isLowEnergyAddress = (address: string): boolean => address.startsWith(addressPrefix);
 
 export const lowEnergyPrinters: PrinterFinder = {
-  isSupported: () => bluetooth() !== null,
+  isSupported: () => bluetooth() !== undefined,
 
   async find(address) {
     const devices = (await bluetooth()?.getDevices?.()) ?? [];
-    const device = devices.find(({ id }) => lowEnergyAddress(id) === address);
+    const device = devices.find(({ id }) => addressPrefix + id === address);
     return device ? new LowEnergyPrinter(device) : null;
   },
 
@@ -64,3 +68,61 @@ export const lowEnergyPrinters: PrinterFinder = {
     return new LowEnergyPrinter(await (bluetooth() as Bluetooth).requestDevice({ ...which, optionalServices }));
   },
 };
+
+class LowEnergyPrinter implements PrinterLink {
+  readonly address: string;
+  readonly name: string | null;
+  readonly description = 'low energy';
+  private way: WayIn | null = null;
+
+  constructor(private readonly device: BluetoothDevice) {
+    this.address = addressPrefix + device.id;
+    this.name = device.name ?? null;
+  }
+
+  get isOpen(): boolean {
+    return this.way !== null && this.device.gatt.connected;
+  }
+
+  /** The first strategy takes the best way into this printer, the second the next best, and so on. */
+  async open(strategy: BtStrategy): Promise<void> {
+    const ways = await findWaysIn(await this.device.gatt.connect());
+    const way = ways[btStrategies.indexOf(strategy)];
+    if (!way) throw new Error(`only ${ways.length} ways in`);
+    this.way = way;
+  }
+
+  async write(bytes: Uint8Array): Promise<void> {
+    for (let start = 0; start < bytes.length; start += packetLength) {
+      const packet = bytes.slice(start, start + packetLength);
+      if (this.way?.answers) await this.way.channel.writeValueWithResponse(packet);
+      else await this.way?.channel.writeValueWithoutResponse(packet);
+    }
+  }
+
+  async close(): Promise<void> {
+    this.way = null;
+    this.device.gatt.disconnect();
+  }
+}
+
+interface WayIn {
+  channel: Channel;
+  answers: boolean;
+}
+
+/** Those that answer come first: without an answer, nobody knows whether a packet has arrived. */
+async function findWaysIn(server: BluetoothServer): Promise<WayIn[]> {
+  const found = await Promise.allSettled(
+    knownChannels.map(async ([service, characteristic]) =>
+      (await server.getPrimaryService(service)).getCharacteristic(characteristic),
+    ),
+  );
+  const channels = found.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []));
+  const answering = channels.filter(({ properties }) => properties.write);
+  const silent = channels.filter(({ properties }) => properties.writeWithoutResponse);
+  return [
+    ...answering.map((channel) => ({ channel, answers: true })),
+    ...silent.map((channel) => ({ channel, answers: false })),
+  ];
+}

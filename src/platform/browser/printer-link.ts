@@ -17,6 +17,6 @@ export interface PrinterFinder {
   isSupported(): boolean;
   /** Finds a printer that the user has allowed before. */
   find(address: string): Promise<PrinterLink | null>;
-  /** Opens the browser's own list of devices, only those of the given name when there is one. */
+  /** Opens the browser's own list of devices, cut down to the given name where the browser can do that. */
   choose(name: string | null): Promise<PrinterLink>;
 }

@@ -49,10 +49,11 @@ class SerialPrinter implements PrinterLink {
   }
 
   async close(): Promise<void> {
-    // A printer that takes nothing more would hold a waiting write, and with it the port, for ever.
-    await this.writer?.abort();
-    this.writer?.releaseLock();
+    const writer = this.writer;
     this.writer = null;
+    // A printer that takes nothing more would hold a waiting write, and with it the port, for ever.
+    await writer?.abort().catch(() => undefined);
+    writer?.releaseLock();
     await this.port.close();
   }
 }

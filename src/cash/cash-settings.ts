@@ -1,0 +1,120 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import type { DayKey } from '../core/dates.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { hasBusinessProfile, readSetting, writeSetting } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import { businessDateOf } from './business-day.ts';
+import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
+
+/** With shifts every cashier answers for an own drawer; without, the outlet has one drawer a day. */
+export type CashRecordingMode = 'SHIFT' | 'NO_SHIFT';
+
+/** How the whole store keeps its drawers; shared by all devices. */
+interface CashSettings {
+  mode: CashRecordingMode | null;
+  dayStartHour: number;
+  countCard: boolean;
+  staffOfferAt: string | null;
+  changedAt: string | null;
+  changedBy: string | null;
+}
+
+const unset: CashSettings = {
+  mode: null,
+  dayStartHour: 4,
+  countCard: true,
+  staffOfferAt: null,
+  changedAt: null,
+  changedBy: null,
+};
+
+export const cashSettings = (database: AppDatabase): Partial<CashSettings> => readSetting(database, 'cash') ?? {};
+
+export function writeCashSettings(database: AppDatabase, patch: Partial<CashSettings>): void {
+  writeSetting(database, 'cash', { ...unset, ...cashSettings(database), ...patch });
+}
+
+export const isCashRecordingMode = (mode: unknown): mode is CashRecordingMode =>
+  mode === 'SHIFT' || mode === 'NO_SHIFT';
+
+/** A store that never chose works as its records show. */
+export function cashRecordingMode(database: AppDatabase): CashRecordingMode {
+  const { mode } = cashSettings(database);
+  if (isCashRecordingMode(mode)) return mode;
+  return hasRealShifts(database) ? 'SHIFT' : 'NO_SHIFT';
+}
+
+const hasRealShifts = (database: AppDatabase): boolean =>
+  database.selectOne(
+    `SELECT 1 FROM shifts WHERE NOT ${isAutoDailyDrawerSql} AND NOT ${isAutoOpenedShiftSql} LIMIT 1`,
+  ) !== null;
+
+/** Writes down how a store works that never chose, before its first shift or drawer would change the answer. */
+export function ensureDefaultCashMode(
+  database: AppDatabase,
+  userId: string | null = null,
+  mode = cashRecordingMode(database),
+): void {
+  if (!hasBusinessProfile(database) || isCashRecordingMode(cashSettings(database).mode)) return;
+  runInTransaction(database, () => {
+    writeCashSettings(database, { mode, changedAt: nowIso() });
+    writeAuditLog(database, userId, 'CASH_MODE_DEFAULT', 'settings', { entityId: 'cash', after: { mode } });
+  });
+}
+
+/** The hour at which the drawer changes days. */
+export function dayStartHour(database: AppDatabase): number {
+  const hour = cashSettings(database).dayStartHour;
+  return isDayStartHour(hour) ? hour : unset.dayStartHour;
+}
+
+const isDayStartHour = (hour: unknown): hour is number =>
+  Number.isInteger(hour) && Number(hour) >= 0 && Number(hour) <= 12;
+
+export const currentBusinessDate = (database: AppDatabase): DayKey => businessDateOf(nowIso(), dayStartHour(database));
+
+/** Whether the home screen asks at closing time to count the drawer. */
+export const countCardEnabled = (database: AppDatabase): boolean => cashSettings(database).countCard !== false;
+
+/** Changes what is given and leaves the rest. */
+export function saveCashDisplaySettings(
+  { database, session }: RequestContext,
+  { dayStartHour = null, countCard = null }: { dayStartHour?: number | null; countCard?: boolean | null },
+): void {
+  if (session.systemRole !== 'OWNER') throw new AppError('FORBIDDEN', onlyOwnerChangesCash);
+  if (dayStartHour !== null && !isDayStartHour(dayStartHour)) {
+    throw invalidError('Jam ganti hari 00.00 sampai 12.00');
+  }
+  runInTransaction(database, () => {
+    writeCashSettings(database, {
+      ...(dayStartHour !== null && { dayStartHour }),
+      ...(countCard !== null && { countCard }),
+    });
+    writeAuditLog(database, session.userId, 'UPDATE', 'settings', {
+      entityId: 'cash',
+      after: { dayStartHour, countCard },
+    });
+  });
+}
+
+export const onlyOwnerChangesCash = 'Hanya Pemilik yang bisa mengganti cara mencatat uang laci.';
+
+/** What the cash screens of this device remember; other devices never see it. */
+interface CashDeviceSettings {
+  /** The last change of the recording mode that this device has told its users of. */
+  seenChange?: string;
+  /** True once somebody has answered what lay in the first drawer. */
+  firstAsked?: boolean;
+  /** The business day on which the reminder to count was put aside. */
+  skippedDay?: DayKey;
+}
+
+export const readCashDeviceSettings = (database: AppDatabase): CashDeviceSettings =>
+  readSetting(database, 'cash_device') ?? {};
+
+export function writeCashDeviceSettings(database: AppDatabase, values: CashDeviceSettings): void {
+  writeSetting(database, 'cash_device', { ...readCashDeviceSettings(database), ...values });
+}

@@ -1,0 +1,25 @@
+import { invalidError } from '../core/errors.ts';
+import { formatRupiah } from '../core/formats.ts';
+
+/** What a count of the drawer says to the one who counted. */
+export interface DrawerCountResult {
+  /** Counted less expected. */
+  diff: number;
+  kind: 'PAS' | 'KURANG' | 'LEBIH';
+  text: string;
+}
+
+/** The name is that of the person who answers for the difference. */
+export function drawerCountResult(expected: number, counted: number, name: string): DrawerCountResult {
+  requireCountedCash(counted);
+  const diff = counted - expected;
+  if (diff === 0) return { diff, kind: 'PAS', text: 'Pas. Uang di laci sama dengan catatan.' };
+  const recorded = `${formatRupiah(Math.abs(diff))}. Selisih dicatat atas nama ${name}.`;
+  return diff < 0
+    ? { diff, kind: 'KURANG', text: `Kurang ${recorded}` }
+    : { diff, kind: 'LEBIH', text: `Lebih ${recorded}` };
+}
+
+export function requireCountedCash(counted: number): void {
+  if (counted < 0) throw invalidError('Uang dihitung tidak boleh negatif');
+}

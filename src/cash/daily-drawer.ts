@@ -1,0 +1,138 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { utf8ToBytes } from '@noble/hashes/utils.js';
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import type { DayKey } from '../core/dates.ts';
+import { namedUuid } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { timeOfDayLabel } from './business-day.ts';
+import { currentBusinessDate, ensureDefaultCashMode } from './cash-settings.ts';
+import { autoDrawerChain, cashAtChainEnd, type DrawerChain, drawerCash } from './drawer-chain.ts';
+import { expectedCashInDrawer } from './drawer-figures.ts';
+import { lastCountOf } from './drawer-summary.ts';
+import { dailyDrawerNote } from './shift-kinds.ts';
+import { drawerDayOf, openAutoDrawers } from './shifts.ts';
+
+/**
+ * The outlet's drawer of today, for money that is about to be booked. The first money of a day closes what earlier
+ * days left open and opens the new drawer with the cash that should be there; nothing runs at midnight.
+ */
+export function ensureDailyDrawer(context: RequestContext): Row<'shifts'> {
+  const { database } = context;
+  const locationId = currentLocationId(database);
+  const today = currentBusinessDate(database);
+  const open = openAutoDrawers(database, locationId);
+  const current = open.find((drawer) => drawerDayOf(database, drawer) >= today);
+  const stale = open.filter((drawer) => drawerDayOf(database, drawer) < today);
+  if (current && stale.length === 0) return current;
+  const chain = autoDrawerChain(database, locationId);
+  return runInTransaction(database, () => {
+    for (const drawer of stale) autoCloseDrawer(context, drawer, chain);
+    return current ?? openDrawer(context, locationId, today, chain);
+  });
+}
+
+function openDrawer(
+  { database, session }: RequestContext,
+  locationId: string,
+  day: DayKey,
+  chain: DrawerChain,
+): Row<'shifts'> {
+  const openingCash = cashAtChainEnd(chain);
+  const earlierToday = [...chain.values()].findLast((link) => link.day === day);
+  const { id, number } = freeDrawerName(database, locationId, day, (earlierToday?.sequence ?? 0) + 1);
+  const now = nowIso();
+  insertRow(database, 'shifts', {
+    id,
+    number,
+    user_id: session.userId,
+    location_id: locationId,
+    status: 'OPEN',
+    opened_at: now,
+    opening_cash: openingCash,
+    note: dailyDrawerNote,
+    created_at: now,
+    updated_at: now,
+  });
+  writeAuditLog(database, session.userId, 'CASH_DAY_OPEN', 'shifts', {
+    entityId: id,
+    after: { number, day, openingCash, first: chain.size === 0 },
+  });
+  ensureDefaultCashMode(database, session.userId, 'NO_SHIFT');
+  return database.selectOne('SELECT * FROM shifts WHERE id = ?', [id]) as Row<'shifts'>;
+}
+
+/** Closes the open daily drawers of one outlet, or of all, for cashiers who now have shifts of their own. */
+export function closeDailyDrawers(context: RequestContext, locationId: string | null): void {
+  const drawers = openAutoDrawers(context.database, locationId);
+  if (drawers.length === 0) return;
+  runInTransaction(context.database, () => {
+    for (const drawer of drawers) autoCloseDrawer(context, drawer);
+  });
+}
+
+/** Nobody counts here, so what should be in the drawer counts as what is. */
+function autoCloseDrawer({ database, session }: RequestContext, drawer: Row<'shifts'>, chain?: DrawerChain): void {
+  const expectedCash = expectedCashInDrawer(drawerCash(database, drawer, chain));
+  const countedAt = lastCountOf(database, drawer.id);
+  const now = nowIso();
+  const closed = {
+    status: 'CLOSED',
+    closed_at: now,
+    expected_cash: expectedCash,
+    counted_cash: expectedCash,
+    cash_diff: 0,
+    note: `${drawer.note}\n${countedAt ? `Ditutup otomatis, dihitung jam ${timeOfDayLabel(countedAt)}` : 'Ditutup otomatis, uang tidak dihitung'}`,
+    updated_at: now,
+  };
+  updateWhere(database, 'shifts', closed, 'id = ?', [drawer.id]);
+  writeAuditLog(database, session.userId, 'CASH_DAY_CLOSE_AUTO', 'shifts', {
+    entityId: drawer.id,
+    before: { status: 'OPEN' },
+    after: closed,
+  });
+}
+
+/** The next drawer of the day whose id and number are free; an outlet's code may have belonged to another before. */
+function freeDrawerName(
+  database: AppDatabase,
+  locationId: string,
+  day: DayKey,
+  sequence: number,
+): { id: string; number: string } {
+  const name = drawerIdAndNumber(locationId, drawerLocationCode(database, locationId), day, sequence);
+  const taken = database.selectOne('SELECT 1 FROM shifts WHERE id = ? OR number = ?', [name.id, name.number]);
+  return taken ? freeDrawerName(database, locationId, day, sequence + 1) : name;
+}
+
+/** Two devices of an outlet that open the same day's drawer make the same row, which then meets in the sync. */
+export function drawerIdAndNumber(
+  locationId: string,
+  locationCode: string | null,
+  day: DayKey,
+  sequence: number,
+): { id: string; number: string } {
+  const date = day.replaceAll('-', '');
+  const again = sequence > 1;
+  const key = `cash-day|${locationId}|${date}${again ? `|${sequence}` : ''}`;
+  return {
+    id: namedUuid(sha256(utf8ToBytes(key)), 8),
+    number: ['LACI', locationCode, date, again ? sequence : null].filter((part) => part !== null).join('-'),
+  };
+}
+
+/** What tells the drawers of several outlets apart; the main outlet needs no code. */
+function drawerLocationCode(database: AppDatabase, locationId: string): string | null {
+  const outlet = database.selectOne<{ code: string | null; isBranch: number }>(
+    `SELECT code, is_default = 0 AND EXISTS (SELECT 1 FROM locations WHERE is_default = 1) AS isBranch
+     FROM locations WHERE id = ?`,
+    [locationId],
+  );
+  const code = outlet?.code?.trim() || (outlet?.isBranch ? locationId.replaceAll('-', '').slice(0, 4) : '');
+  return code === '' ? null : code.toUpperCase();
+}

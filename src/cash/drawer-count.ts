@@ -1,0 +1,151 @@
+import { requirePermission } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { recordAccountTransaction } from './account-transactions.ts';
+import { requireNotOwnerDevice } from './booking-shift.ts';
+import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { recordCashMovement } from './cash-movements.ts';
+import { cashRecordingMode } from './cash-settings.ts';
+import { type DrawerCountResult, drawerCountResult, requireCountedCash } from './count-result.ts';
+import { ensureDailyDrawer } from './daily-drawer.ts';
+import { drawerCash } from './drawer-chain.ts';
+import { expectedCashInDrawer } from './drawer-figures.ts';
+import { countDifferenceReason } from './drawer-summary.ts';
+import { isAutoDailyDrawer } from './shift-kinds.ts';
+import { openShiftOfUser } from './shifts.ts';
+
+/** Ends the signed-in user's shift with the cash that was counted. */
+export function closeOwnShift(context: RequestContext, countedCash: number, note: string): Row<'shifts'> {
+  requirePermission(context, 'shift.manage');
+  requireCountedCash(countedCash);
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const shift = openShiftOfUser(context);
+    if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka');
+    const accountId = accountForPaymentMethod(database, 'CASH');
+    return closeShiftWithCount(context, shift, accountId, 'CLOSE', countedCash, [note]);
+  });
+}
+
+/** Lets the owner end the shift of a cashier who forgot to. */
+export function closeShiftByOwner(
+  context: RequestContext,
+  shiftId: string,
+  countedCash: number,
+  note: string,
+): Row<'shifts'> {
+  const { database, session } = context;
+  if (session.systemRole !== 'OWNER') {
+    throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa menutup shift orang lain');
+  }
+  requireCountedCash(countedCash);
+  return runInTransaction(database, () => {
+    const shift = database.selectOne<Row<'shifts'>>("SELECT * FROM shifts WHERE id = ? AND status = 'OPEN'", [shiftId]);
+    if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Shift ini sudah ditutup');
+    if (isAutoDailyDrawer(shift)) throw invalidError('Laci harian ditutup sendiri. Pakai Hitung uang laci.');
+    const accountId = ensureOutletDrawerAccount(database, shift.location_id);
+    const notes = [`Ditutup oleh Pemilik ${session.name}`, note];
+    return closeShiftWithCount(context, shift, accountId, 'SHIFT_CLOSE_BY_OWNER', countedCash, notes);
+  });
+}
+
+function closeShiftWithCount(
+  { database, session }: RequestContext,
+  shift: Row<'shifts'>,
+  accountId: string,
+  action: 'CLOSE' | 'SHIFT_CLOSE_BY_OWNER',
+  countedCash: number,
+  notes: string[],
+): Row<'shifts'> {
+  const expectedCash = expectedCashInDrawer(drawerCash(database, shift));
+  const diff = countedCash - expectedCash;
+  const now = nowIso();
+  const lines = [shift.note ?? '', ...notes.map((line) => line.trim())].filter((line) => line !== '');
+  const closed = {
+    status: 'CLOSED',
+    closed_at: now,
+    expected_cash: expectedCash,
+    counted_cash: countedCash,
+    cash_diff: diff,
+    note: lines.length > 0 ? lines.join('\n') : null,
+    updated_at: now,
+  };
+  updateWhere(database, 'shifts', closed, 'id = ?', [shift.id]);
+  recordAccountTransaction(database, {
+    ...differenceEntry(diff),
+    accountId,
+    at: now,
+    refType: 'shift_close',
+    refId: shift.id,
+    userId: session.userId,
+    note: `Selisih kas ${shift.number} (${shortOrOver(diff)})`,
+  });
+  writeAuditLog(database, session.userId, action, 'shifts', {
+    entityId: shift.id,
+    before: { status: 'OPEN' },
+    after: closed,
+  });
+  return database.selectOne('SELECT * FROM shifts WHERE id = ?', [shift.id]) as Row<'shifts'>;
+}
+
+/**
+ * Counts the outlet's daily drawer. The difference is booked at once, so that the drawer goes on with the counted cash;
+ * it stays open until another day begins.
+ */
+export function countDailyDrawer(context: RequestContext, countedCash: number, note: string): DrawerCountResult {
+  requirePermission(context, 'shift.manage');
+  const { database, session } = context;
+  if (cashRecordingMode(database) !== 'NO_SHIFT') {
+    throw invalidError('Hitung uang laci hanya untuk cara Tanpa shift');
+  }
+  return runInTransaction(database, () => {
+    requireNotOwnerDevice(database);
+    const drawer = ensureDailyDrawer(context);
+    const expected = expectedCashInDrawer(drawerCash(database, drawer));
+    const result = drawerCountResult(expected, countedCash, session.name);
+    const remark = note.trim();
+    if (result.diff !== 0) bookCountDifference(context, drawer, result.diff, remark);
+    writeAuditLog(database, session.userId, 'CASH_COUNT', 'shifts', {
+      entityId: drawer.id,
+      after: { expected, counted: countedCash, diff: result.diff },
+      note: remark || null,
+    });
+    return result;
+  });
+}
+
+function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, diff: number, remark: string): void {
+  const { database, session } = context;
+  const at = nowIso();
+  const entry = differenceEntry(diff);
+  const reason = [`${countDifferenceReason} (${shortOrOver(diff)})`, remark].filter((part) => part !== '').join(' · ');
+  const movementId = recordCashMovement(context, {
+    shiftId: drawer.id,
+    type: entry.direction,
+    amount: entry.amount,
+    at,
+    reason,
+  });
+  recordAccountTransaction(database, {
+    ...entry,
+    accountId: ensureOutletDrawerAccount(database, drawer.location_id),
+    at,
+    refType: 'cash_count',
+    refId: movementId,
+    userId: session.userId,
+    note: `${reason} ${drawer.number}`,
+  });
+}
+
+const shortOrOver = (diff: number): string => (diff < 0 ? 'kurang' : 'lebih');
+
+/** Money that isn't there has left the books; money found too much has entered them. */
+const differenceEntry = (diff: number) =>
+  diff < 0
+    ? ({ direction: 'OUT', category: 'OTHER_OUT', amount: -diff } as const)
+    : ({ direction: 'IN', category: 'OTHER_IN', amount: diff } as const);

@@ -1,0 +1,46 @@
+import type { DayKey } from '../core/dates.ts';
+import type { Row } from '../core/schema/contract.ts';
+
+/** What the cash in a drawer is made of, all in whole rupiah. */
+export interface DrawerCash {
+  openingCash: number;
+  /** Cash taken for sales, less the change that was given back. */
+  cashSales: number;
+  /** Debts that customers paid in cash. */
+  receivablePayments: number;
+  cashIn: number;
+  cashOut: number;
+  /** Refunds paid out; what went against a customer's debt is not among them. */
+  cashRefunds: number;
+}
+
+/** What should be in the drawer. The one sum behind every screen, limit, count and report. */
+export const expectedCashInDrawer = (cash: DrawerCash): number =>
+  cash.openingCash + cash.cashSales + cash.receivablePayments + cash.cashIn - cash.cashOut - cash.cashRefunds;
+
+/** A shift or a day of the drawer in figures. */
+export interface ShiftSummary extends DrawerCash {
+  /** Of completed sales, largest first; cash less the change. */
+  paymentsByMethod: { method: string; amount: number; sales: number }[];
+  completedCount: number;
+  completedTotal: number;
+  completedDiscount: number;
+  completedDue: number;
+  voidedCount: number;
+  voidedTotal: number;
+  refundCount: number;
+  refundTotal: number;
+  /** Largest first. */
+  refundsByMethod: { method: string; count: number; total: number }[];
+}
+
+/** A day of the drawer with its counts. */
+export interface DrawerSummary {
+  shift: Row<'shifts'>;
+  summary: ShiftSummary;
+  drawerDay: DayKey;
+  /** Money that counts found too much, and too little. Both are among the cash in and cash out of the summary. */
+  countDiffIn: number;
+  countDiffOut: number;
+  lastCountAt: string | null;
+}

@@ -1,0 +1,79 @@
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { type CashRecordingMode, cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
+import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
+import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
+import { currentDrawerSummary, recentDailyDrawers } from './drawer-summary.ts';
+import { shouldAskFirstCash } from './first-cash.ts';
+import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
+import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
+import { suggestedOpeningCash } from './open-shift.ts';
+import { summarizeShift } from './shift-summary.ts';
+import { openShiftOfUser } from './shifts.ts';
+import { staffCashAdvice } from './staff-cash-advice.ts';
+
+/** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
+export type ShiftScreen =
+  | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary }
+  | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null }
+  | { kind: 'DAILY_DRAWER' };
+
+export function loadShiftScreen(context: RequestContext): ShiftScreen {
+  const { database } = context;
+  const shift = openShiftOfUser(context);
+  if (shift) return { kind: 'OPEN_SHIFT', shift, summary: summarizeShift(database, shift) };
+  if (cashRecordingMode(database) === 'NO_SHIFT') return { kind: 'DAILY_DRAWER' };
+  return { kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: suggestedOpeningCash(context) };
+}
+
+export interface DailyDrawerScreen {
+  /** Null until today's first money. */
+  current: DrawerSummary | null;
+  /** What should be in the drawer, also before today's first money. */
+  cashInDrawer: number;
+  /** The days before today, newest first. */
+  recent: DrawerSummary[];
+  askFirstCash: boolean;
+  nonCashDeposits: NonCashDeposit[];
+}
+
+export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerScreen {
+  const { database } = context;
+  const chain = autoDrawerChain(database, currentLocationId(database));
+  return {
+    current: currentDrawerSummary(database, chain),
+    cashInDrawer: cashAtChainEnd(chain),
+    recent: recentDailyDrawers(database, 14, chain),
+    askFirstCash: shouldAskFirstCash(context),
+    nonCashDeposits: nonCashDepositsToday(database),
+  };
+}
+
+/** What the dialog that counts the daily drawer compares with. */
+export const cashInDailyDrawer = ({ database }: RequestContext): number =>
+  cashAtChainEnd(autoDrawerChain(database, currentLocationId(database)));
+
+export interface CashModeScreen {
+  businessName: string;
+  mode: CashRecordingMode;
+  dayStartHour: number;
+  countCard: boolean;
+  staffAdvice: string | null;
+  /** Only the owner sees and closes them. */
+  openShifts: OpenShiftInfo[];
+  currentDrawer: DrawerSummary | null;
+}
+
+export function loadCashModeScreen({ database, session }: RequestContext): CashModeScreen {
+  const business = database.selectOne<{ name: string }>('SELECT name FROM business_profile LIMIT 1');
+  return {
+    businessName: business?.name ?? '',
+    mode: cashRecordingMode(database),
+    dayStartHour: dayStartHour(database),
+    countCard: countCardEnabled(database),
+    staffAdvice: staffCashAdvice(database),
+    openShifts: session.systemRole === 'OWNER' ? listOpenShifts(database) : [],
+    currentDrawer: currentDrawerSummary(database),
+  };
+}

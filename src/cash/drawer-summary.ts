@@ -1,0 +1,56 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { currentBusinessDate } from './cash-settings.ts';
+import type { DrawerChain } from './drawer-chain.ts';
+import type { DrawerSummary } from './drawer-figures.ts';
+import { isAutoDailyDrawerSql } from './shift-kinds.ts';
+import { summarizeShift } from './shift-summary.ts';
+import { drawerDayOf, openDrawerOf } from './shifts.ts';
+
+/** The reason of the movement that books a count's difference begins with this. */
+export const countDifferenceReason = 'Selisih hitung laci';
+
+export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chain?: DrawerChain): DrawerSummary {
+  const differences = database.selectAll<{ type: string; amount: number }>(
+    'SELECT type, sum(amount) AS amount FROM cash_movements WHERE shift_id = ? AND reason GLOB ? GROUP BY type',
+    [drawer.id, `${countDifferenceReason}*`],
+  );
+  const found = (type: string) => differences.find((difference) => difference.type === type)?.amount ?? 0;
+  return {
+    shift: drawer,
+    summary: summarizeShift(database, drawer, chain),
+    drawerDay: drawerDayOf(database, drawer),
+    countDiffIn: found('IN'),
+    countDiffOut: found('OUT'),
+    lastCountAt: lastCountOf(database, drawer.id),
+  };
+}
+
+export function lastCountOf(database: AppDatabase, drawerId: string): string | null {
+  const count = database.selectOne<{ at: string }>(
+    "SELECT at FROM audit_logs WHERE action = 'CASH_COUNT' AND entity = 'shifts' AND entity_id = ? ORDER BY at DESC LIMIT 1",
+    [drawerId],
+  );
+  return count?.at ?? null;
+}
+
+/** The outlet's drawer of today. Null until today's first money opens it, also while yesterday's is still open. */
+export function currentDrawerSummary(database: AppDatabase, chain?: DrawerChain): DrawerSummary | null {
+  const drawer = openDrawerOf(database, currentLocationId(database));
+  if (!drawer || drawerDayOf(database, drawer) < currentBusinessDate(database)) return null;
+  return drawerSummary(database, drawer, chain);
+}
+
+/** The outlet's drawers before today's, newest first. */
+export function recentDailyDrawers(database: AppDatabase, count: number, chain: DrawerChain): DrawerSummary[] {
+  const today = currentBusinessDate(database);
+  const drawers = database.selectAll<Row<'shifts'>>(
+    `SELECT * FROM shifts WHERE location_id = ? AND ${isAutoDailyDrawerSql} ORDER BY opened_at DESC, id DESC LIMIT ?`,
+    [currentLocationId(database), count + 2],
+  );
+  return drawers
+    .filter((drawer) => drawer.status !== 'OPEN' || drawerDayOf(database, drawer) < today)
+    .slice(0, count)
+    .map((drawer) => drawerSummary(database, drawer, chain));
+}

@@ -1,0 +1,57 @@
+import { requirePermission } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
+import { nextDocumentNumber } from '../core/numbers.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { requireNotOwnerDevice } from './booking-shift.ts';
+import { drawerCash } from './drawer-chain.ts';
+import { expectedCashInDrawer } from './drawer-figures.ts';
+import { isAutoDailyDrawer } from './shift-kinds.ts';
+import { openShiftOfUser } from './shifts.ts';
+
+/** Begins the signed-in user's shift with the cash that lies in the drawer. */
+export function openShift(context: RequestContext, openingCash: number): Row<'shifts'> {
+  requirePermission(context, 'shift.manage');
+  if (openingCash < 0) throw invalidError('Modal awal tidak boleh negatif');
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    requireNotOwnerDevice(database);
+    if (openShiftOfUser(context)) {
+      throw new AppError(
+        'SHIFT_ALREADY_OPEN',
+        'Anda masih memiliki shift yang terbuka. Tutup shift tersebut terlebih dahulu.',
+      );
+    }
+    const id = uuidV7();
+    const number = nextDocumentNumber(database, 'SFT');
+    const now = nowIso();
+    insertRow(database, 'shifts', {
+      id,
+      number,
+      user_id: session.userId,
+      location_id: currentLocationId(database),
+      status: 'OPEN',
+      opened_at: now,
+      opening_cash: openingCash,
+      created_at: now,
+      updated_at: now,
+    });
+    writeAuditLog(database, session.userId, 'OPEN', 'shifts', { entityId: id, after: { number, openingCash } });
+    return database.selectOne('SELECT * FROM shifts WHERE id = ?', [id]) as Row<'shifts'>;
+  });
+}
+
+/** What the last daily drawer should have left in the drawer; null once a cashier's shift came after it. */
+export function suggestedOpeningCash({ database }: RequestContext): number | null {
+  const latest = database.selectOne<Row<'shifts'>>(
+    'SELECT * FROM shifts WHERE location_id = ? ORDER BY opened_at DESC, id DESC LIMIT 1',
+    [currentLocationId(database)],
+  );
+  return latest && isAutoDailyDrawer(latest) ? expectedCashInDrawer(drawerCash(database, latest)) : null;
+}

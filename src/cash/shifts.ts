@@ -1,0 +1,42 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { DayKey } from '../core/dates.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { businessDateOf } from './business-day.ts';
+import { dayStartHour } from './cash-settings.ts';
+import { isAutoDailyDrawerSql } from './shift-kinds.ts';
+
+/** The shift that the signed-in user opened and has not closed yet. */
+export const openShiftOfUser = ({ database, session }: RequestContext): Row<'shifts'> | null =>
+  database.selectOne(
+    `SELECT * FROM shifts WHERE status = 'OPEN' AND user_id = ? AND NOT ${isAutoDailyDrawerSql} ORDER BY opened_at, id LIMIT 1`,
+    [session.userId],
+  );
+
+/** The daily drawers that are still open, of one outlet or of all, in the order of their days. */
+export function openAutoDrawers(database: AppDatabase, locationId: string | null): Row<'shifts'>[] {
+  // Written so that the index on the status serves it: an outlet has thousands of closed drawers and one open.
+  const drawers = database.selectAll<Row<'shifts'>>(
+    `SELECT * FROM shifts WHERE status = 'OPEN' AND coalesce(?, location_id) = location_id AND ${isAutoDailyDrawerSql} ORDER BY id`,
+    [locationId],
+  );
+  return drawers.sort((a, b) => compareText(drawerDayOf(database, a), drawerDayOf(database, b)));
+}
+
+/** The outlet's open drawer; yesterday's stays open until today's first money comes. */
+export const openDrawerOf = (database: AppDatabase, locationId: string): Row<'shifts'> | null =>
+  openAutoDrawers(database, locationId).at(-1) ?? null;
+
+/** The business day of a drawer. Its number tells, also when somebody changed the hour of the day change since. */
+export function drawerDayOf(database: AppDatabase, drawer: Pick<Row<'shifts'>, 'number' | 'opened_at'>): DayKey {
+  const date = datePattern.exec(drawer.number);
+  return date ? `${date[1]}-${date[2]}-${date[3]}` : businessDateOf(drawer.opened_at, dayStartHour(database));
+}
+
+/** A second drawer of the same day has "-2" at the end of its number. */
+export const drawerSequenceOf = ({ number }: Pick<Row<'shifts'>, 'number'>): number =>
+  Number(datePattern.exec(number)?.[4] ?? 1);
+
+const datePattern = /(\d{4})(\d{2})(\d{2})(?:-(\d+))?$/;
+
+export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);

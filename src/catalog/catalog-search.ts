@@ -1,0 +1,107 @@
+import { requirePermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { defaultVariantFirst } from './product-records.ts';
+import { costColumn, matchingText, selectVariants, type VariantCondition } from './variant-query.ts';
+import type { CatalogVariantRow } from './variant-rows.ts';
+import { loadUnitsOfVariants, type VariantUnitEntry } from './variant-units.ts';
+
+export interface CatalogSearch {
+  query?: string;
+  includeServices?: boolean;
+  includeArchived?: boolean;
+  /** How many rows are wanted; all of them by default, which takes its time in a large store. */
+  limit?: number;
+}
+
+const goodsAndServices = "i.item_type IN ('STOCKED_GOOD', 'COMPOSITE', 'SERVICE')";
+
+/** What can be sold or picked: goods before packages before services, favourites first. */
+export function searchCatalogVariants(context: RequestContext, search: CatalogSearch = {}): CatalogVariantRow[] {
+  requirePermission(context, 'catalog.view');
+  const { query = '', includeServices = false, includeArchived = false, limit } = search;
+  const conditions = matchingText(query, { unitBarcodes: true });
+  conditions.push([includeServices ? goodsAndServices : "i.item_type IN ('STOCKED_GOOD', 'COMPOSITE')"]);
+  if (!includeArchived) conditions.push(['i.archived = 0']);
+  return selectCatalogRows(context, conditions, limit);
+}
+
+/** A variant by its code, with the selling unit if the code was that unit's. */
+export interface FoundCode {
+  row: CatalogVariantRow;
+  unit: VariantUnitEntry | null;
+}
+
+/** Finds what was scanned, or typed in full. A variant's own code goes before that of a selling unit. */
+export function findVariantByCode(context: RequestContext, code: string): FoundCode | null {
+  requirePermission(context, 'catalog.view');
+  const wanted = code.trim();
+  if (wanted === '') return null;
+  const firstWith = (condition: VariantCondition) =>
+    selectCatalogRows(context, [condition, [goodsAndServices], ['i.archived = 0']], 1)[0];
+
+  const own = firstWith([
+    'v.rowid IN (SELECT rowid FROM item_variants WHERE barcode = ? UNION ALL SELECT rowid FROM item_variants WHERE sku = ? COLLATE NOCASE)',
+    wanted,
+    wanted,
+  ]);
+  if (own) return { row: own, unit: null };
+  const row = firstWith([
+    'v.id IN (SELECT variant_id FROM variant_units WHERE barcode = ? AND for_sale = 1 AND deleted_at IS NULL)',
+    wanted,
+  ]);
+  const unit = row?.units.find(({ forSale, barcode }) => forSale && barcode === wanted);
+  return row && unit ? { row, unit } : null;
+}
+
+const catalogOrder = `i.archived, CASE i.item_type WHEN 'STOCKED_GOOD' THEN 0 WHEN 'COMPOSITE' THEN 1 ELSE 2 END,
+  i.favorite DESC, i.name COLLATE NOCASE, i.id, ${defaultVariantFirst}`;
+
+/** Rows of the catalogue under the caller's own conditions. */
+export function selectCatalogRows(
+  context: RequestContext,
+  conditions: readonly VariantCondition[],
+  limit = -1,
+): CatalogVariantRow[] {
+  const { database } = context;
+  const rows = selectVariants<Omit<CatalogVariantRow, 'units'>>(context, {
+    columns: `i.id AS item_id, v.id AS variant_id, i.name, i.item_type, i.category_id, c.name AS category_name,
+      i.min_stock_milli, i.archived, v.name AS variant_name, v.is_default, v.sell_price,
+      ${costColumn(context, 'v.cost_price')} AS cost_price, v.sku, v.barcode, u.code AS unit_code, u.fractional,
+      l.on_hand_milli`,
+    conditions: [...conditions, ...exceptPrepaidPackages(database)],
+    order: catalogOrder,
+    limit,
+  });
+  const packages = rows.filter((row) => row.item_type === 'COMPOSITE');
+  const buildable = packageBuildableStock(database, idsOf(packages));
+  const units = loadUnitsOfVariants(database, idsOf(rows));
+  return rows.map((row) => ({
+    ...row,
+    on_hand_milli: row.item_type === 'COMPOSITE' ? (buildable.get(row.variant_id) ?? 0) : row.on_hand_milli,
+    units: row.item_type === 'SERVICE' ? [] : (units.get(row.variant_id) ?? []),
+  }));
+}
+
+const idsOf = (rows: readonly { variant_id: string }[]): string[] => rows.map((row) => row.variant_id);
+
+/** Prepaid packages have a sale of their own. Only some builds know them. */
+const exceptPrepaidPackages = (database: AppDatabase): VariantCondition[] =>
+  hasTable(database, 'laundry_packages')
+    ? [['v.id NOT IN (SELECT sale_variant_id FROM laundry_packages WHERE sale_variant_id IS NOT NULL)']]
+    : [];
+
+/** How many whole packages the stock of their parts suffices for, in thousandths like any stock. */
+function packageBuildableStock(database: AppDatabase, packageVariantIds: readonly string[]): Map<string, number> {
+  const rows = database.selectAll<{ id: string; buildable: number }>(
+    `SELECT c.parent_variant_id AS id, max(min(coalesce(l.on_hand_milli, 0) / c.qty_milli), 0) * 1000 AS buildable
+     FROM item_components c
+       LEFT JOIN stock_levels l ON l.variant_id = c.component_variant_id AND l.location_id = ?
+     WHERE c.parent_variant_id IN (SELECT value FROM json_each(?)) AND c.deleted_at IS NULL
+     GROUP BY c.parent_variant_id`,
+    [currentLocationId(database), JSON.stringify(packageVariantIds)],
+  );
+  return new Map(rows.map((row) => [row.id, row.buildable]));
+}

@@ -1,0 +1,85 @@
+import Add from '@mui/icons-material/Add';
+import Delete from '@mui/icons-material/DeleteOutlined';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import InputAdornment from '@mui/material/InputAdornment';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import type { ProductForm, ProductFormComponent } from '../product-form.ts';
+import { GoodsPicker } from './goods-picker.tsx';
+
+interface PackageContentsProps {
+  form: ProductForm;
+  showsCost: boolean;
+  change: (part: Partial<ProductForm>) => void;
+}
+
+/** The goods that one package holds. */
+export function PackageContents({ form: { components }, showsCost, change }: PackageContentsProps) {
+  const { push } = useNavigator();
+  const add = async () => {
+    const goods = await push<InventoryVariant>(<GoodsPicker />);
+    if (!goods || components.some(({ componentVariantId }) => componentVariantId === goods.variantId)) return;
+    const { variantId: componentVariantId, label, unitCode } = goods;
+    change({ components: [...components, { componentVariantId, label, unitCode, qty: '1' }] });
+  };
+  return (
+    <section>
+      <SectionHeader
+        title="Isi paket"
+        trailing={
+          <Button startIcon={<Add />} onClick={add}>
+            Tambah isi
+          </Button>
+        }
+      />
+      {components.length === 0 && (
+        <Typography color="text.secondary">Belum ada isi. Pilih barang yang masuk ke paket ini.</Typography>
+      )}
+      <Stack sx={{ gap: 1.5 }}>
+        {components.map((component, index) => (
+          <ComponentRow
+            key={component.componentVariantId}
+            component={component}
+            onChange={(qty) => change({ components: components.with(index, { ...component, qty }) })}
+            onRemove={() => change({ components: components.toSpliced(index, 1) })}
+          />
+        ))}
+      </Stack>
+      {showsCost && (
+        <Typography variant="body2" color="text.secondary" sx={{ mt: 1.5 }}>
+          Harga modal paket dihitung dari harga modal isinya.
+        </Typography>
+      )}
+    </section>
+  );
+}
+
+interface ComponentRowProps {
+  component: ProductFormComponent;
+  onChange: (qty: string) => void;
+  onRemove: () => void;
+}
+
+function ComponentRow({ component: { label, unitCode, qty }, onChange, onRemove }: ComponentRowProps) {
+  return (
+    <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
+      <Typography sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere' }}>{label}</Typography>
+      <TextField
+        label="Jumlah"
+        value={qty}
+        onChange={(event) => onChange(event.target.value)}
+        sx={{ width: 110, flexShrink: 0 }}
+        slotProps={{
+          htmlInput: { inputMode: 'decimal' },
+          input: { endAdornment: unitCode && <InputAdornment position="end">{unitCode}</InputAdornment> },
+        }}
+      />
+      <IconButton size="large" edge="end" aria-label="Hapus isi" onClick={onRemove}>
+        <Delete />
+      </IconButton>
+    </Stack>
+  );
+}

@@ -1,0 +1,121 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Stack from '@mui/material/Stack';
+import Switch from '@mui/material/Switch';
+import TextField from '@mui/material/TextField';
+import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { ProductForm } from '../product-form.ts';
+import { GoodsFields } from './product-editor-goods.tsx';
+import { PackageContents } from './product-editor-package.tsx';
+import { SelectField, UnitField } from './select-field.tsx';
+
+interface ProductEditorProps {
+  /** Null for a new one. */
+  itemId: string | null;
+  isPackage: boolean;
+}
+
+/** Creates or changes goods or a package, and closes with the item's id once it is saved. */
+export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
+  const close = useClose<string>();
+  const editor = useRead(call.loadProductEditor, itemId, isPackage);
+  // What nobody touched here stays as the store has it, also when that changes meanwhile.
+  const [changes, setChanges] = useState<Partial<ProductForm>>({});
+  const change = (part: Partial<ProductForm>) => setChanges((earlier) => ({ ...earlier, ...part }));
+  const save = useAction(async (form: ProductForm) => close(await call.saveProductForm(form)), 'Barang disimpan');
+  useStayOpen(save.busy);
+
+  const isNew = itemId === null;
+  const title = isPackage ? (isNew ? 'Paket barang baru' : 'Ubah paket') : isNew ? 'Barang baru' : 'Ubah barang';
+  if (!editor) return <Screen title={title}>{null}</Screen>;
+
+  const { units, categories, showsCost } = editor;
+  const form = { ...editor.form, ...changes };
+  return (
+    <Screen
+      title={title}
+      footer={
+        <MaxWidthContainer>
+          <Button fullWidth variant="contained" size="large" disabled={save.busy} onClick={() => save.run(form)}>
+            {save.busy ? 'Menyimpan…' : 'Simpan'}
+          </Button>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer>
+        <Stack sx={{ gap: 2 }}>
+          <TextField
+            label={isPackage ? 'Nama paket' : 'Nama barang'}
+            placeholder={isPackage ? 'mis. Paket Hemat' : undefined}
+            autoFocus={isNew}
+            value={form.name}
+            onChange={(event) => change({ name: event.target.value })}
+            slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+          />
+          <Box sx={{ display: 'grid', gridTemplateColumns: '5fr 6fr', gap: 1 }}>
+            <TextField
+              label="SKU (opsional)"
+              value={form.sku}
+              onChange={(event) => change({ sku: event.target.value })}
+            />
+            <TextField
+              label="Barcode (opsional)"
+              value={form.barcode}
+              onChange={(event) => change({ barcode: event.target.value })}
+              slotProps={{ htmlInput: { inputMode: 'numeric' } }}
+            />
+          </Box>
+          <SelectField
+            label="Kategori"
+            emptyLabel="Tanpa kategori"
+            value={form.categoryId}
+            options={categories}
+            onChange={(categoryId) => change({ categoryId })}
+          />
+          <UnitField units={units} value={form.unitId} onChange={(unitId) => change({ unitId })} />
+          <MoneyField
+            label={isPackage ? 'Harga jual paket' : 'Harga jual'}
+            value={form.sellPrice}
+            onChange={(event) => change({ sellPrice: event.target.value })}
+          />
+          {isPackage ? (
+            <PackageContents form={form} showsCost={showsCost} change={change} />
+          ) : (
+            <GoodsFields form={form} showsCost={showsCost} units={units} change={change} />
+          )}
+          <Stack>
+            <SwitchRow label="Kena pajak" checked={form.taxable} onChange={(taxable) => change({ taxable })} />
+            {!isNew && (
+              <SwitchRow
+                label="Sembunyikan (tidak dijual lagi)"
+                checked={form.archived}
+                onChange={(archived) => change({ archived })}
+              />
+            )}
+          </Stack>
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+interface SwitchRowProps {
+  label: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+const SwitchRow = ({ label, checked, onChange }: SwitchRowProps) => (
+  <FormControlLabel
+    label={label}
+    labelPlacement="start"
+    control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
+    sx={{ minHeight: 48, mx: 0, justifyContent: 'space-between' }}
+  />
+);

@@ -1,0 +1,61 @@
+import { requirePermission } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { recordStockMovement, type StockMovementResult, stockLevelRow } from '../inventory/ledger.ts';
+import { requireBusinessProfile } from './catalog-lookups.ts';
+import { isStockedGood } from './product-records.ts';
+import type { StockAdjustment } from './stock-adjustment-form.ts';
+
+/** Corrects the stock of a variant at the current outlet by hand, with a reason for whoever reads the stock card. */
+export function postStockAdjustment(context: RequestContext, adjustment: StockAdjustment): StockMovementResult {
+  requirePermission(context, 'inventory.adjust');
+  const { variantId, qtyMilli, type, unitCost } = adjustment;
+  const reason = adjustment.reason.trim();
+  if (qtyMilli === 0) throw invalidError('Jumlah tidak boleh 0');
+  if (reason.length < 3) throw invalidError('Alasan wajib diisi (min. 3 karakter)');
+  if (reason.length > 300) throw invalidError('Alasan terlalu panjang');
+  if (type !== 'ADJUST' && type !== 'DAMAGE') throw invalidError('Jenis koreksi tidak valid');
+  if (unitCost !== null && unitCost < 0) throw invalidError('Harga modal tidak boleh negatif');
+
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const goods =
+      database.selectOne<{ item_type: string; name: string; fractional: number | null }>(
+        'SELECT i.item_type, i.name, u.fractional FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id WHERE v.id = ? AND v.deleted_at IS NULL',
+        [variantId],
+      ) ?? fail(notFoundError('Varian'));
+    if (!isStockedGood(goods.item_type)) throw invalidError(`"${goods.name}" bukan barang yang dilacak stoknya`);
+    if (goods.fractional !== 1 && qtyMilli % 1000 !== 0) {
+      throw invalidError('Jumlah harus bilangan bulat untuk satuan ini');
+    }
+    if (type === 'DAMAGE' && qtyMilli > 0) throw invalidError('Barang rusak/hilang harus mengurangi stok');
+    if (qtyMilli < 0 && unitCost !== null) throw invalidError('Harga modal hanya untuk stok masuk');
+
+    const locationId = currentLocationId(database);
+    const onHandMilli = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
+    // What comes in is always welcome, also when it doesn't yet make up for a stock below zero.
+    if (qtyMilli < 0 && onHandMilli + qtyMilli < 0 && requireBusinessProfile(context).allow_negative_stock !== 1) {
+      throw invalidError('Stok tidak mencukupi (stok minus tidak diizinkan)');
+    }
+    const after = recordStockMovement(database, {
+      variantId,
+      locationId,
+      type,
+      qtyMilli,
+      unitCost,
+      refType: 'adjustment',
+      reason,
+      userId: session.userId,
+    });
+    writeAuditLog(database, session.userId, type, 'stock_levels', {
+      entityId: variantId,
+      before: { onHandMilli },
+      after,
+      note: reason,
+    });
+    return after;
+  });
+}

@@ -1,0 +1,53 @@
+import { requirePermission } from '../core/access.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { selectInventoryRows } from './inventory-list.ts';
+import { stockValueOf } from './quantities.ts';
+import type { InventoryVariantRow } from './variant-rows.ts';
+
+/** Everything that a variant's stock card shows. */
+export interface StockCard {
+  variant: InventoryVariantRow;
+  /** Null for those who may not see what goods cost. */
+  stockValue: number | null;
+  /** The newest first. */
+  movements: StockCardMovement[];
+  /** What came in and went out with these movements. */
+  totalInMilli: number;
+  totalOutMilli: number;
+}
+
+export interface StockCardMovement
+  extends Pick<Row<'stock_movements'>, 'id' | 'at' | 'type' | 'qty_milli' | 'balance_after_milli' | 'reason'> {
+  /** The number of the sale or stock count behind it. */
+  ref_number: string | null;
+  user_name: string | null;
+}
+
+const movementsShown = 500;
+
+export function loadVariantStockCard(context: RequestContext, variantId: string): StockCard {
+  requirePermission(context, 'inventory.view');
+  const { database } = context;
+  const variant = selectInventoryRows(context, [['v.id = ?', variantId]], 1)[0] ?? fail(notFoundError('Varian'));
+  const movements = database.selectAll<StockCardMovement>(
+    `SELECT m.id, m.at, m.type, m.qty_milli, m.balance_after_milli, m.reason, u.name AS user_name,
+       coalesce(s.number, o.number) AS ref_number
+     FROM stock_movements m
+       LEFT JOIN users u ON u.id = m.user_id
+       LEFT JOIN sales s ON m.ref_type = 'sale' AND s.id = m.ref_id
+       LEFT JOIN stock_opnames o ON m.ref_type = 'opname' AND o.id = m.ref_id
+     WHERE m.variant_id = ? AND m.location_id = ? ORDER BY m.at DESC, m.id DESC LIMIT ?`,
+    [variantId, currentLocationId(database), movementsShown],
+  );
+  const sumOf = (sign: 1 | -1) => movements.reduce((sum, { qty_milli }) => sum + Math.max(sign * qty_milli, 0), 0);
+  return {
+    variant,
+    stockValue: variant.avg_cost === null ? null : stockValueOf(variant.on_hand_milli, variant.avg_cost),
+    movements,
+    totalInMilli: sumOf(1),
+    totalOutMilli: sumOf(-1),
+  };
+}

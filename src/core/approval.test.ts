@@ -1,0 +1,39 @@
+import { beforeEach, expect, test } from 'vitest';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
+import { requireSupervisorApproval } from './approval.ts';
+
+let store: TestStore;
+let cashier: string;
+beforeEach(() => {
+  store = openWorkshop();
+  cashier = addStaff(store, 'Budi', 'CASHIER');
+  workAs(store, cashier);
+});
+
+const approve = (username: string, pin = testPin) =>
+  requireSupervisorApproval(store.context, 'sales.void', { username, pin });
+
+test('who holds the right answers for the action, whatever approval comes along', () => {
+  const wrong = { username: 'nobody', pin: '0000' };
+  expect(requireSupervisorApproval(store.context, 'sales.discount', wrong)).toBe(cashier);
+});
+
+test('otherwise a supervisor does, and an owner always can', () => {
+  const supervisor = addStaff(store, 'Citra', 'SUPERVISOR');
+  expect(approve(' Citra ')).toBe(supervisor);
+  store.database.execute("UPDATE roles SET permissions_json = '[]' WHERE system_role = 'OWNER'");
+  expect(approve('ani')).toBe(store.database.selectOne("SELECT id FROM users WHERE username = 'ani'")?.id);
+});
+
+test('everybody else is refused', () => {
+  addStaff(store, 'Citra', 'SUPERVISOR', { active: false });
+  addStaff(store, 'Dewi', 'CASHIER');
+  const refusal = (code: string) => expect.objectContaining({ code });
+
+  expect(() => requireSupervisorApproval(store.context, 'sales.void', null)).toThrow(refusal('APPROVAL_REQUIRED'));
+  expect(() => approve('ani', '9999')).toThrow(refusal('APPROVAL_INVALID'));
+  expect(() => approve('nobody')).toThrow(refusal('APPROVAL_INVALID'));
+  expect(() => approve('citra')).toThrow(refusal('APPROVAL_INVALID'));
+  expect(() => approve('dewi')).toThrow(refusal('FORBIDDEN'));
+});

@@ -1,0 +1,58 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openFreshDevice, openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { maskMiddle, writeAuditLog } from './audit.ts';
+import { currentLocationId } from './location.ts';
+import type { Row } from './schema/contract.ts';
+import { updateSyncSettings } from './sync-settings.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openWorkshop();
+  store.database.execute('DELETE FROM audit_logs');
+});
+
+const entries = () => store.database.selectAll<Row<'audit_logs'>>('SELECT * FROM audit_logs ORDER BY rowid');
+
+test('an entry says where it was made', () => {
+  const { database } = store;
+  writeAuditLog(database, null, 'UPDATE', 'settings');
+  updateSyncSettings(database, { enabled: true, deviceCode: 'H2' });
+  writeAuditLog(database, null, 'UPDATE', 'settings');
+  const location_id = currentLocationId(database);
+  expect(entries()).toMatchObject([
+    { location_id, device_code: null, before_json: null, after_json: null },
+    { location_id, device_code: 'H2' },
+  ]);
+
+  store = openFreshDevice();
+  writeAuditLog(store.database, null, 'UPDATE', 'settings');
+  expect(entries()).toMatchObject([{ location_id: null }]);
+});
+
+test('contacts of people are masked, everything else is kept', () => {
+  const person = { name: 'Budi', phone: '081234567890', email: 'budi@contoh.id', address: null };
+  const masked = { name: 'Budi', phone: '0812•••••890', email: '•••', address: null };
+  const unknown = { phone: null, email: '' };
+  for (const entity of ['customers', 'users', 'sales']) {
+    writeAuditLog(store.database, null, 'UPDATE', entity, { before: unknown, after: person });
+  }
+  expect(entries().map(({ after_json }) => JSON.parse(after_json as string))).toEqual([masked, masked, person]);
+  expect(entries().map(({ before_json }) => JSON.parse(before_json as string))).toEqual([unknown, unknown, unknown]);
+});
+
+test.each([
+  [' 081234567890 ', '0812•••••890'],
+  ['08123456', '0812•456'],
+  ['0812345', '•••••••'],
+  ['   ', ''],
+])('"%s" is masked as "%s"', (text, masked) => {
+  expect(maskMiddle(text)).toBe(masked);
+});
+
+test('an id makes a repeated entry harmless, while a broken one still fails', () => {
+  const write = (action: string) => writeAuditLog(store.database, null, action, 'sales', { id: 'sale-1-paid' });
+  write('PAY');
+  write('VOID');
+  expect(entries().map(({ action }) => action)).toEqual(['PAY']);
+  expect(() => write(null as unknown as string)).toThrow('NOT NULL constraint failed: audit_logs.action');
+});

@@ -1,0 +1,64 @@
+import Box from '@mui/material/Box';
+import Divider from '@mui/material/Divider';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+
+interface RevenueCardProps {
+  id: string;
+  title: string;
+  amount: string;
+  figures: readonly { label: string; value: string }[];
+}
+
+export function RevenueCard({ id, title, amount, figures }: RevenueCardProps) {
+  const color = 'var(--mui-palette-primary-main)';
+  return (
+    <Box
+      data-testid={id}
+      sx={{
+        p: 2,
+        borderRadius: '16px',
+        color: 'primary.contrastText',
+        background: `linear-gradient(135deg, ${color}, color-mix(in srgb, ${color} 75%, black))`,
+      }}
+    >
+      <Typography sx={{ fontWeight: 600 }}>{title}</Typography>
+      <Typography variant="body2">Omzet (setelah retur)</Typography>
+      <OneLine text={amount} size={34} />
+      {figures.length > 0 && (
+        <Stack
+          direction="row"
+          sx={{ mt: 1.5, gap: 1.5, alignItems: 'center' }}
+          divider={<Divider orientation="vertical" sx={{ height: 36, borderColor: 'currentColor', opacity: 0.4 }} />}
+        >
+          {figures.map(({ label, value }) => (
+            <Box key={label} sx={{ flex: 1, minWidth: 0 }}>
+              <Typography noWrap variant="body2">
+                {label}
+              </Typography>
+              <OneLine text={value} size={20} />
+            </Box>
+          ))}
+        </Stack>
+      )}
+    </Box>
+  );
+}
+
+/** Shrinks a figure until it fits: a digit is somewhat wider than half its height. */
+function OneLine({ text, size }: { text: string; size: number }) {
+  return (
+    <Box sx={{ containerType: 'inline-size' }}>
+      <Typography
+        sx={{
+          fontSize: `min(${size}px, ${150 / text.length}cqi)`,
+          fontWeight: 700,
+          lineHeight: 1.3,
+          whiteSpace: 'nowrap',
+        }}
+      >
+        {text}
+      </Typography>
+    </Box>
+  );
+}

@@ -1,0 +1,108 @@
+import CardGiftcard from '@mui/icons-material/CardGiftcard';
+import ConfirmationNumber from '@mui/icons-material/ConfirmationNumberOutlined';
+import Box from '@mui/material/Box';
+import type { ReactNode } from 'react';
+
+type Tone = 'primary' | 'info' | 'warning' | 'success' | 'error' | 'neutral';
+
+interface StatusLabelProps {
+  tone: Tone;
+  bold?: boolean;
+  id?: string;
+  children: ReactNode;
+}
+
+/** What all status labels look like. Their text leans towards the page's own, so that it is readable in the dark too. */
+function StatusLabel({ tone, bold = false, id, children }: StatusLabelProps) {
+  const color = tone === 'neutral' ? 'var(--mui-palette-text-secondary)' : `var(--mui-palette-${tone}-main)`;
+  return (
+    <Box
+      component="span"
+      data-testid={id}
+      sx={{
+        display: 'inline-flex',
+        flexShrink: 0,
+        maxWidth: '100%',
+        alignItems: 'center',
+        gap: 0.75,
+        px: 1,
+        py: 0.25,
+        border: `1px solid ${color}`,
+        borderRadius: '12px',
+        color: `color-mix(in srgb, ${color} 75%, var(--mui-palette-text-primary))`,
+        backgroundColor: `color-mix(in srgb, ${color} 12%, transparent)`,
+        fontSize: 12,
+        fontWeight: bold ? 700 : 600,
+        '& svg': { fontSize: 18 },
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+const documentStatuses: Readonly<Record<string, [label: string, tone: Tone]>> = {
+  DRAFT: ['Draf', 'warning'],
+  POSTED: ['Diposting', 'success'],
+  CANCELLED: ['Dibatalkan', 'error'],
+};
+
+/** For stock counts. */
+export function DocumentStatusChip({ status }: { status: string }) {
+  const [label, tone] = documentStatuses[status] ?? [status, 'warning'];
+  return <StatusLabel tone={tone}>{label}</StatusLabel>;
+}
+
+const workTones: Readonly<Record<string, Tone>> = {
+  IN_PROGRESS: 'warning',
+  WAITING_PARTS: 'warning',
+  READY: 'success',
+  PICKED_UP: 'neutral',
+  CANCELLED: 'error',
+};
+
+interface StatusChipProps {
+  status: string;
+  labels: Readonly<Record<string, string>>;
+  id?: string;
+}
+
+/** For service orders and support reports; each brings its own words. */
+export function StatusChip({ status, labels, id }: StatusChipProps) {
+  return (
+    <StatusLabel tone={workTones[status] ?? 'info'} id={id}>
+      {labels[status] ?? status}
+    </StatusLabel>
+  );
+}
+
+/** How soon a vehicle should come for service. */
+export function DueBadge({ due }: { due: string }) {
+  const [label, tone]: [string, Tone] =
+    due === 'OVERDUE' ? ['Lewat', 'error'] : due === 'SOON' ? ['Segera', 'warning'] : ['Belum', 'neutral'];
+  return (
+    <StatusLabel tone={tone} bold>
+      {label}
+    </StatusLabel>
+  );
+}
+
+export interface WashCardState {
+  stamps: number;
+  /** The stamps that a free wash takes; 0 when the business has no wash card. */
+  needed: number;
+  full: boolean;
+}
+
+export const washCardProgressText = ({ stamps, needed }: WashCardState): string =>
+  needed < 1 ? '' : `cap ${stamps}/${needed}`;
+
+export function WashCardBadge({ state }: { state: WashCardState }) {
+  const progress = washCardProgressText(state);
+  return (
+    <StatusLabel tone={state.full ? 'success' : 'primary'} bold id="wash-card">
+      {state.full ? <CardGiftcard /> : <ConfirmationNumber />}
+      {state.full ? `Kartu cuci penuh (${progress}) · cuci berikutnya GRATIS` : `Kartu cuci: ${progress}`}
+    </StatusLabel>
+  );
+}

@@ -1,0 +1,41 @@
+import { parseYmd, ymdText } from '../core/dates.ts';
+import { invalidError, validationError } from '../core/errors.ts';
+
+export const trimOrNull = (text: string | null | undefined): string | null => text?.trim() || null;
+
+export function checkCustomerName(text: string): string {
+  const name = text.trim();
+  if (name === '') throw validationError('Nama pelanggan wajib diisi');
+  if (name.length > 120) throw validationError('Nama pelanggan maksimal 120 karakter');
+  return name;
+}
+
+export function validateEmail(text: string | null): string | null {
+  const email = trimOrNull(text);
+  if (email === null) return null;
+  if (email.length > 120) throw validationError('Email maksimal 120 karakter');
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw validationError('Format email tidak valid');
+  return email;
+}
+
+export function checkBirthDate(text: string): string | null {
+  const date = trimOrNull(text);
+  if (date === null) return null;
+  if (!/^\d{4}-\d{2}-\d{2}$/.test(date)) throw invalidError('Format tanggal lahir YYYY-MM-DD');
+  const isInCalendar = parseYmd(date).toISOString().slice(5, 10) === date.slice(5);
+  if (!isInCalendar) throw invalidError(`Tanggal lahir tidak ada di kalender: ${date}`);
+  if (date < '1900') throw invalidError('Tahun lahir paling awal 1900');
+  if (date > ymdText(new Date())) throw invalidError('Tanggal lahir tidak boleh di masa depan');
+  return date;
+}
+
+export function checkCustomerGroup(text: string): string | null {
+  const group = trimOrNull(text);
+  if (group !== null && group.length > 40) throw validationError('Grup pelanggan maksimal 40 karakter');
+  return group;
+}
+
+export function checkCreditLimit(limit: number): number {
+  if (limit < 0) throw validationError('Limit kredit tidak boleh minus');
+  return limit;
+}

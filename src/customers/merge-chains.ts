@@ -1,0 +1,79 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { currentLocationIdOrNull } from '../core/location.ts';
+import { readSyncFlag, setSyncFlag, syncDeviceCode } from '../core/sync-settings.ts';
+import { isoUtc } from '../core/time.ts';
+import { resolveMergedCustomer } from './merged-customers.ts';
+import { repointOpenRecords } from './open-records.ts';
+import { stableTextId } from './stable-text-id.ts';
+
+const daysKept = 90;
+
+/**
+ * Balances count customers merged directly into a survivor. So whoever was merged into a customer that is now merged
+ * itself must point at the new survivor. Tells how many did.
+ */
+export function repairMergeChains(database: AppDatabase, fromId: string, toId: string, now: string): number {
+  const customers = database.selectAll<{ id: string }>('SELECT id FROM customers WHERE merged_into = ?', [fromId]);
+  for (const { id } of customers) redirectMerged(database, id, fromId, toId, now, 'MERGE_REPOINT');
+  return customers.length;
+}
+
+/** Mends the chains that arise when two devices merge the same customers differently. */
+export function fixMergeChains(database: AppDatabase, now: string): number {
+  const links = database.selectAll<{ id: string; via: string }>(
+    `SELECT merged.id, merged.merged_into AS via FROM customers merged JOIN customers next ON next.id = merged.merged_into
+     WHERE merged.merged_into IS NOT NULL AND next.merged_into IS NOT NULL ORDER BY merged.created_at, merged.id`,
+  );
+  const emptied = new Set<string>();
+  let fixed = 0;
+  for (const { id, via } of links) {
+    const target = resolveMergedCustomer(database, via);
+    const isCycle = target === via || target === id;
+    if (isCycle) continue;
+    if (!emptied.has(via)) repointOpenRecords(database, via, target, now);
+    emptied.add(via);
+    redirectMerged(database, id, via, target, now, 'CHAIN_FIX');
+    fixed++;
+  }
+  return fixed;
+}
+
+/** Points a merged customer at its new survivor, with a record from which other devices can follow. */
+function redirectMerged(
+  database: AppDatabase,
+  customerId: string,
+  fromId: string,
+  toId: string,
+  now: string,
+  reason: 'MERGE_REPOINT' | 'CHAIN_FIX',
+): void {
+  database.execute('UPDATE customers SET merged_into = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
+    toId,
+    now,
+    customerId,
+  ]);
+  database.execute(
+    'INSERT OR IGNORE INTO customer_chain_fixes (id, customer_id, old_merged_into, new_merged_into, at, location_id, device_code, reason) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
+    [
+      stableTextId(`customer-chain-fix|${customerId}|${fromId}|${toId}`),
+      customerId,
+      fromId,
+      toId,
+      now,
+      currentLocationIdOrNull(database),
+      syncDeviceCode(database),
+      reason,
+    ],
+  );
+}
+
+/** Every device forgets old repairs by itself, so the deletion isn't sent to the others. */
+export function cleanupChainFixes(database: AppDatabase): void {
+  const cutoff = isoUtc(new Date(Date.now() - daysKept * 86_400_000));
+  if (!database.selectOne('SELECT id FROM customer_chain_fixes WHERE at < ? LIMIT 1', [cutoff])) return;
+  const applying = readSyncFlag(database, 'applying');
+  setSyncFlag(database, 'applying', '1');
+  database.execute('DELETE FROM customer_chain_fixes WHERE at < ?', [cutoff]);
+  if (applying === null) database.execute("DELETE FROM sync_flags WHERE key = 'applying'");
+  else setSyncFlag(database, 'applying', applying === '1' ? '1' : '0');
+}

@@ -1,0 +1,95 @@
+import { requirePermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { type CustomerView, customerView } from './customer-view.ts';
+import { isComparablePhone, toLocalPhone } from './phone-numbers.ts';
+import { walkInCustomer } from './walk-in-customer.ts';
+
+interface PhoneOwner {
+  id: string;
+  name: string;
+  phone: string;
+}
+
+const bareSql = [' ', '-', '+', '.', '(', ')'].reduce((sql, mark) => `replace(${sql}, '${mark}', '')`, 'phone');
+
+/**
+ * The number in the form of `toLocalPhone`, or the empty text where SQL can't tell because somebody wrote words beside
+ * it. Indexed in this form. It only narrows what is read; `toLocalPhone` decides.
+ */
+export const localPhoneSql = `CASE WHEN ${bareSql} GLOB '*[^0-9]*' THEN '' WHEN ${bareSql} GLOB '62*' THEN '0' || substr(${bareSql}, 3) WHEN ${bareSql} GLOB '8*' THEN '0' || ${bareSql} ELSE ${bareSql} END`;
+
+/** Customers that can be told apart by their phone; the walk-in customer is everybody's. */
+export const withPhoneSql = 'deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL AND id <> ?1';
+
+/** Who has one of these numbers, by local number, each number's oldest customer first. */
+export function customersByPhone(database: AppDatabase, phones: readonly (string | null)[]): Map<string, PhoneOwner[]> {
+  const wanted = new Set(phones.map(toLocalPhone).filter(isComparablePhone));
+  if (wanted.size === 0) return new Map();
+  const candidates = database.selectAll<PhoneOwner>(
+    `SELECT id, name, phone FROM customers WHERE ${withPhoneSql} AND ${localPhoneSql} IN (SELECT value FROM json_each(?2)) ORDER BY created_at, id`,
+    [walkInCustomer.id, JSON.stringify(['', ...wanted])],
+  );
+  const owners = new Map<string, PhoneOwner[]>();
+  for (const candidate of candidates) {
+    const localPhone = toLocalPhone(candidate.phone);
+    if (!wanted.has(localPhone)) continue;
+    const group = owners.get(localPhone);
+    if (group) group.push(candidate);
+    else owners.set(localPhone, [candidate]);
+  }
+  return owners;
+}
+
+/** The numbers that several customers may share: all others need no further look. */
+export function repeatedPhones(database: AppDatabase): string[] {
+  const rows = database.selectAll<{ phone: string }>(
+    `SELECT phone FROM customers WHERE ${withPhoneSql} AND ${localPhoneSql} = ''
+     UNION ALL SELECT phone FROM customers WHERE ${withPhoneSql} GROUP BY ${localPhoneSql} HAVING count(*) > 1`,
+    [walkInCustomer.id],
+  );
+  return rows.map(({ phone }) => phone);
+}
+
+export function findPhoneOwner(database: AppDatabase, phone: string | null, exceptId?: string): PhoneOwner | null {
+  const [owners = []] = customersByPhone(database, [phone]).values();
+  return owners.find(({ id }) => id !== exceptId) ?? null;
+}
+
+/** For forms that warn while a number is typed; the customer being edited doesn't count. */
+export function findCustomerWithSamePhone(
+  context: RequestContext,
+  phone: string | null,
+  exceptId?: string,
+): CustomerView | null {
+  requirePermission(context, 'customers.view');
+  const owner = findPhoneOwner(context.database, phone, exceptId);
+  return owner && customerView(context, owner.id);
+}
+
+/** Everybody who shares a number with somebody else, number by number. */
+export function findDuplicatePhoneCustomers(context: RequestContext): CustomerView[] {
+  requirePermission(context, 'customers.view');
+  const { database } = context;
+  return [...customersByPhone(database, repeatedPhones(database)).values()]
+    .filter((owners) => owners.length > 1)
+    .flatMap((owners) => owners.map(({ id }) => customerView(context, id)));
+}
+
+/** For each of these customers who shares a number: the oldest other customer that has it. */
+export function duplicatePhoneHints(database: AppDatabase, customerIds: readonly string[]): Map<string, PhoneOwner> {
+  const customers = database.selectAll<{ id: string; phone: string | null }>(
+    'SELECT id, phone FROM customers WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(customerIds)],
+  );
+  const owners = customersByPhone(
+    database,
+    customers.map(({ phone }) => phone),
+  );
+  const hints = new Map<string, PhoneOwner>();
+  for (const { id, phone } of customers) {
+    const other = owners.get(toLocalPhone(phone))?.find((owner) => owner.id !== id);
+    if (other) hints.set(id, other);
+  }
+  return hints;
+}

@@ -1,0 +1,67 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import { groupThousands } from '../core/formats.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { mergedCustomerIds, resolveMergedCustomer } from './merged-customers.ts';
+
+interface CreditBooking {
+  customerId: string;
+  /** Positive adds to the balance, negative spends. */
+  amount: number;
+  kind: 'TOPUP' | 'BONUS' | 'PAYMENT' | 'REFUND' | 'ADJUST';
+  /** What caused the booking, such as "sale", and its id. */
+  refType: string;
+  refId?: string | null;
+  note: string;
+  /** When it happened; now by default. */
+  at?: string;
+}
+
+/** Books on a customer's store credit ("saldo") and gives the new balance. Nobody can spend more than there is. */
+export function addCustomerCredit({ database, session }: RequestContext, booking: CreditBooking): number {
+  const { amount, kind, refType, refId, note } = booking;
+  if (amount === 0) throw invalidError('Nominal saldo tidak valid');
+  const customerId = resolveMergedCustomer(database, booking.customerId);
+  const balance = customerCreditBalance(database, customerId);
+  if (balance + amount < 0) {
+    throw new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${groupThousands(balance)})`);
+  }
+  const now = nowIso();
+  insertRow(database, 'customer_credits', {
+    id: uuidV7(),
+    customer_id: customerId,
+    at: booking.at ?? now,
+    amount,
+    kind,
+    ref_type: refType,
+    ref_id: refId,
+    note,
+    user_id: session.userId,
+    created_at: now,
+  });
+  return balance + amount;
+}
+
+export const customerCreditBalance = (database: AppDatabase, customerId: string): number =>
+  creditBookedOn(database, mergedCustomerIds(database, customerId));
+
+export function creditBookedOn(database: AppDatabase, customerIds: readonly string[]): number {
+  const row = database.selectOne<{ total: number }>(
+    'SELECT coalesce(sum(amount), 0) AS total FROM customer_credits WHERE customer_id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(customerIds)],
+  );
+  return row?.total ?? 0;
+}
+
+/** What may be spent at the counter: deposits for work in progress lie in the balance but are already promised. */
+export function freeCreditBalance(database: AppDatabase, customerId: string): number {
+  const customerIds = mergedCustomerIds(database, customerId);
+  const deposits = database.selectOne<{ total: number }>(
+    "SELECT coalesce(sum(deposit_amount), 0) AS total FROM service_orders WHERE customer_id IN (SELECT value FROM json_each(?)) AND status NOT IN ('PICKED_UP', 'CANCELLED') AND prepaid_sale_id IS NULL",
+    [JSON.stringify(customerIds)],
+  );
+  return Math.max(0, creditBookedOn(database, customerIds) - (deposits?.total ?? 0));
+}

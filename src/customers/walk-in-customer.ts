@@ -1,0 +1,4 @@
+/** The one customer that stands for everybody who gave no name. Every device knows it by this id. */
+export const walkInCustomer = { id: 'customer-walk-in', name: 'Pelanggan umum' } as const;
+
+export const isWalkInCustomer = (customerId: string): boolean => customerId === walkInCustomer.id;

@@ -1,0 +1,28 @@
+import type { PhotoSource, TakePhoto } from '../photos.ts';
+
+export const takePhoto: TakePhoto = async ({ source, longestSide, quality }) => {
+  const file = await chooseImage(source);
+  if (!file || file.size === 0) return null;
+  const image = await createImageBitmap(file);
+  const scale = Math.min(1, longestSide / Math.max(image.width, image.height));
+  const canvas = new OffscreenCanvas(Math.round(image.width * scale), Math.round(image.height * scale));
+  const drawing = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  drawing.imageSmoothingQuality = 'high';
+  drawing.drawImage(image, 0, 0, canvas.width, canvas.height);
+  image.close();
+  const photo = await canvas.convertToBlob({ type: 'image/jpeg', quality });
+  return new Uint8Array(await photo.arrayBuffer());
+};
+
+/** Android opens the camera for a file field that asks for one; elsewhere the user chooses a file. */
+function chooseImage(source: PhotoSource): Promise<File | undefined> {
+  const field = document.createElement('input');
+  field.type = 'file';
+  field.accept = 'image/*';
+  if (source === 'CAMERA') field.capture = 'environment';
+  return new Promise((resolve) => {
+    field.addEventListener('change', () => resolve(field.files?.[0]));
+    field.addEventListener('cancel', () => resolve(undefined));
+    field.click();
+  });
+}

@@ -1,0 +1,81 @@
+import type { QuotedLine } from '../catalog/pricing/quote.ts';
+import { isStockedGood } from '../catalog/product-records.ts';
+import { scaleMilli } from '../catalog/quantities.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { AppError } from '../core/errors.ts';
+import {
+  componentCostLines,
+  qtyMilliPlainText,
+  recomputePackageCost,
+  type StockLineCost,
+  stockLevelRow,
+  sumComponentCost,
+} from '../inventory/ledger.ts';
+
+/** A line of a sale with what it takes from the stock. */
+export interface SoldLine {
+  line: QuotedLine;
+  /** Of one base unit. */
+  unitCost: number;
+  /** The parts of a package; null for everything else. */
+  components: StockLineCost[] | null;
+  consumption: StockConsumption[];
+}
+
+export interface StockConsumption extends StockLineCost {
+  reason: string | null;
+}
+
+/** Opens the packages among the lines, and brings their stored cost up to date. */
+export function openPackages(database: AppDatabase, lines: readonly QuotedLine[]): SoldLine[] {
+  const packageIds = new Set(lines.filter(isPackage).map(({ variantId }) => variantId));
+  const contents = componentCostLines(database, [...packageIds]);
+  for (const packageId of packageIds) recomputePackageCost(database, packageId);
+  return lines.map((line) => {
+    const components = isPackage(line) ? (contents.get(line.variantId) ?? []) : null;
+    return {
+      line,
+      unitCost: components?.length ? sumComponentCost(components) : line.unitCost,
+      components,
+      consumption: components ? packageConsumption(line, components) : lineStockConsumption(line),
+    };
+  });
+}
+
+const isPackage = ({ itemType }: QuotedLine): boolean => itemType === 'COMPOSITE';
+
+const lineStockConsumption = ({ itemType, variantId, qtyMilli, unitCost }: QuotedLine): StockConsumption[] =>
+  isStockedGood(itemType) ? [{ variantId, qtyMilli, unitCost, reason: null }] : [];
+
+const packageConsumption = (line: QuotedLine, components: readonly StockLineCost[]): StockConsumption[] =>
+  components.map(({ variantId, qtyMilli, unitCost }) => ({
+    variantId,
+    qtyMilli: scaleMilli(qtyMilli, line.qtyMilli),
+    unitCost,
+    reason: `Paket: ${line.name}`,
+  }));
+
+/** For stores that never sell what isn't there. Lines that take the same goods count together. */
+export function checkStockAvailable(database: AppDatabase, sold: readonly SoldLine[], locationId: string): void {
+  const needs = new Map<string, number>();
+  for (const { variantId, qtyMilli } of sold.flatMap(({ consumption }) => consumption)) {
+    needs.set(variantId, (needs.get(variantId) ?? 0) + qtyMilli);
+  }
+  const missing: string[] = [];
+  for (const [variantId, qtyMilli] of needs) {
+    const onHandMilli = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
+    if (onHandMilli >= qtyMilli) continue;
+    missing.push(`${variantNameById(database, variantId)} (sisa ${qtyMilliPlainText(onHandMilli)})`);
+  }
+  if (missing.length > 0) throw new AppError('INSUFFICIENT_STOCK', `Stok tidak cukup: ${missing.join(', ')}`);
+}
+
+/** The name under which the cart shows a variant. */
+function variantNameById(database: AppDatabase, variantId: string): string {
+  const row = database.selectOne<{ name: string }>(
+    `SELECT CASE WHEN v.name <> '' AND v.is_default <> 1 THEN i.name || ' - ' || v.name ELSE i.name END AS name
+     FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?`,
+    [variantId],
+  );
+  return row?.name ?? variantId;
+}

@@ -1,0 +1,45 @@
+import type { PaymentMethod } from '../cash/payment-methods.ts';
+
+/** Money that a customer hands over, change included. */
+export interface PaymentInput {
+  method: PaymentMethod;
+  amount: number;
+  /** Such as the number of a transfer. */
+  reference?: string | null;
+  /** VERIFIED when the cashier has seen the money arrive; without it the store's settings decide. */
+  verificationStatus?: 'VERIFIED' | 'PENDING' | null;
+}
+
+type Tendered = Pick<PaymentInput, 'method' | 'amount'>;
+
+export interface TenderSummary {
+  tendered: number;
+  /** What the sale keeps; above its total only when too much came in without cash. */
+  applied: number;
+  change: number;
+  due: number;
+}
+
+/** Change is paid out of cash alone. */
+export function computeTender(total: number, payments: readonly Tendered[]): TenderSummary {
+  const tendered = sumOf(payments);
+  const cash = sumOf(payments.filter(({ method }) => method === 'CASH'));
+  const change = Math.min(Math.max(0, tendered - total), cash);
+  const applied = tendered - change;
+  return { tendered, applied, change, due: Math.max(0, total - applied) };
+}
+
+/** What stays of each payment, in their order: the cash that came first pays the change. */
+export function amountsWithoutChange(payments: readonly Tendered[], change: number): number[] {
+  let left = change;
+  return payments.map(({ method, amount }) => {
+    const returned = method === 'CASH' ? Math.min(left, amount) : 0;
+    left -= returned;
+    return amount - returned;
+  });
+}
+
+export const storeCreditUsed = (payments: readonly Tendered[]): number =>
+  sumOf(payments.filter(({ method }) => method === 'STORE_CREDIT'));
+
+const sumOf = (payments: readonly Tendered[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);

@@ -1,0 +1,110 @@
+import { beforeEach, expect, test } from 'vitest';
+import { allPermissions } from '../core/config/roles.ts';
+import { readSetting } from '../core/settings.ts';
+import { openFreshDevice, type TestStore, testPin, testPinHash } from '../testing/test-store.ts';
+import { createStore, type NewOwner, type NewStore } from './create-store.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openFreshDevice();
+});
+
+const create = (change: Partial<NewOwner> = {}, profile: Partial<NewStore> = {}) =>
+  createStore(
+    store.database,
+    { name: ' Bengkel Maju ', address: null, phone: 'telepon toko', ...profile },
+    { name: ' Ani ', phone: ' 0812-3456-7890 ', username: ' ANI.1 ', pin: testPin, ...change },
+    testPinHash,
+  );
+
+const column = (sql: string) => store.database.selectAll(sql).map((row) => Object.values(row).join(' '));
+
+test('a new store has all that a workshop starts with', () => {
+  const ownerId = create();
+  const { database } = store;
+  expect(database.selectOne('SELECT * FROM business_profile')).toMatchObject({
+    name: 'Bengkel Maju',
+    phone: 'telepon toko',
+    business_type: 'WORKSHOP',
+    tax_rate_bps: 0,
+    tax_inclusive: 1,
+    allow_negative_stock: 1,
+    receipt_footer: 'Garansi servis 7 hari untuk keluhan yang sama. Simpan struk ini.',
+  });
+  expect(column('SELECT name, type, is_default FROM locations')).toEqual(['Toko Utama STORE 1']);
+  expect(database.selectOne('SELECT u.*, r.system_role FROM users u JOIN roles r ON r.id = u.role_id')).toMatchObject({
+    id: ownerId,
+    name: 'Ani',
+    username: 'ani.1',
+    phone: '0812-3456-7890',
+    system_role: 'OWNER',
+  });
+  expect(column('SELECT system_role FROM roles ORDER BY rowid')).toEqual([
+    'OWNER',
+    'ADMIN',
+    'SUPERVISOR',
+    'MANAGER',
+    'CASHIER',
+    'GUDANG',
+    'PELAYAN',
+    'PETUGAS',
+  ]);
+  expect(column("SELECT id FROM roles WHERE id LIKE 'role-%' ORDER BY id")).toEqual(['role-manager', 'role-petugas']);
+  expect(column('SELECT code, fractional FROM units ORDER BY rowid')).toEqual([
+    'pcs 0',
+    'kg 1',
+    'g 0',
+    'l 1',
+    'lsn 0',
+    'box 0',
+    'pak 0',
+    'set 0',
+    'btl 0',
+  ]);
+  expect(column('SELECT name FROM categories ORDER BY rowid')).toEqual([
+    'Umum',
+    'Oli & pelumas',
+    'Sparepart motor',
+    'Sparepart mobil',
+    'Ban & aki',
+    'Jasa servis',
+  ]);
+  expect(column('SELECT name, type, is_default FROM cash_accounts ORDER BY rowid')).toEqual([
+    'Laci Kasir CASH_DRAWER 1',
+    'Rekening Bank BANK 1',
+  ]);
+  expect(column('SELECT key, enabled FROM module_flags ORDER BY rowid')).toEqual([
+    'inventory 1',
+    'customers 1',
+    'purchasing 1',
+    'finance 1',
+    'promotions 1',
+  ]);
+  expect(readSetting(database, 'permissions.known')).toEqual(allPermissions);
+  expect(column('SELECT user_id, action, entity FROM audit_logs')).toEqual([
+    `${ownerId} SETUP_INITIALIZE business_profile`,
+  ]);
+});
+
+test.each<[Partial<NewOwner>, Partial<NewStore>, string]>([
+  [{}, { name: ' ' }, 'Nama usaha wajib diisi'],
+  [{ name: ' ' }, {}, 'Nama pemilik wajib diisi'],
+  [{ username: 'an' }, {}, 'Username 3–32 karakter (huruf kecil, angka, . _ -)'],
+  [{ username: 'a ni' }, {}, 'Username 3–32 karakter (huruf kecil, angka, . _ -)'],
+  [{ pin: '123' }, {}, 'PIN harus 4–8 digit angka'],
+  [{ pin: ' 1234' }, {}, 'PIN harus 4–8 digit angka'],
+  [{ phone: `0812${' '.repeat(26)}1` }, {}, 'No. HP terlalu panjang'],
+  [{ phone: '12345' }, {}, 'No. HP tidak valid (contoh: 0812-3456-7890)'],
+])('%j %j is refused with "%s"', (owner, profile, message) => {
+  expect(() => create(owner, profile)).toThrow(expect.objectContaining({ code: 'VALIDATION', message }));
+  expect(column('SELECT id FROM users')).toEqual([]);
+});
+
+test('a device holds one store', () => {
+  create();
+  const before = store.database.totalChangeCount();
+  expect(() => create({ username: 'budi' })).toThrow(
+    expect.objectContaining({ code: 'ALREADY_SETUP', message: 'Aplikasi sudah dikonfigurasi' }),
+  );
+  expect(store.database.totalChangeCount()).toBe(before);
+});

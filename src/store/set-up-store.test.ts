@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { verifyPin } from '../core/pin.ts';
+import { readMeta, readSetting } from '../core/settings.ts';
+import { openFreshDevice } from '../testing/test-store.ts';
+import type { StoreSetup } from './set-up-store.ts';
+
+const setup: StoreSetup = {
+  store: { name: 'Bengkel Maju', address: null, phone: null },
+  owner: { name: 'Ani', phone: null, username: 'ani', pin: '2468' },
+  workshopMode: 'CAR',
+  heardFrom: 'TEMAN',
+};
+
+test('the wizard ends with a store whose owner is signed in', async () => {
+  const { call, database } = openFreshDevice();
+  expect(await call.setUpStore(setup)).toEqual([]);
+
+  expect(await call.loadRootState()).toMatchObject({
+    setupComplete: true,
+    session: { name: 'Ani', systemRole: 'OWNER' },
+  });
+  const owner = database.selectOne<{ id: string; pin_hash: string }>('SELECT id, pin_hash FROM users');
+  expect(verifyPin('2468', owner?.pin_hash as string)).toBe(true);
+  expect(readSetting(database, 'workshop')).toEqual({ mode: 'CAR' });
+  expect(readMeta(database, 'heard_from')).toBe('TEMAN');
+
+  const entries = database.selectAll<{ action: string; user_id: string; after_json: string }>(
+    'SELECT * FROM audit_logs ORDER BY rowid',
+  );
+  expect(entries.map(({ action }) => action)).toEqual(['SETUP_INITIALIZE', 'ACCEPT_TERMS', 'UPDATE']);
+  expect(new Set(entries.map(({ user_id }) => user_id))).toEqual(new Set([owner?.id]));
+  expect(JSON.parse(entries[1]?.after_json as string)).toMatchObject({
+    version: 'syarat:2026-10-24;privasi:2026-10-25',
+    device: 'Test phone',
+  });
+});
+
+test('a refused store leaves the device as it was', async () => {
+  const { call, database } = openFreshDevice();
+  const before = database.totalChangeCount();
+  await expect(call.setUpStore({ ...setup, owner: { ...setup.owner, pin: '1' } })).rejects.toThrow('PIN harus');
+  expect(database.totalChangeCount()).toBe(before);
+  expect(await call.loadRootState()).toMatchObject({ setupComplete: false, session: null });
+});

@@ -1,0 +1,93 @@
+import { type MoneyDirection, recordAccountTransaction } from '../cash/account-transactions.ts';
+import { requireOpenShift } from '../cash/booking-shift.ts';
+import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RowChange } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import type { TestStore } from './test-store.ts';
+
+/** Takes money for a sale without goods, on the shift or drawer of the moment. Gives the sale's id. */
+export function takePayment(
+  store: TestStore,
+  paid: Partial<Record<'CASH' | 'TRANSFER', number>>,
+  change: Partial<Pick<RowChange<'sales'>, 'status' | 'discount_total' | 'due_amount'>> & {
+    change_amount?: number;
+  } = {},
+): string {
+  const { database, context } = store;
+  const shift = requireOpenShift(context);
+  const id = uuidV7();
+  const at = nowIso();
+  const stamps = { at, created_at: at };
+  const returned = change.change_amount ?? 0;
+  insertRow(database, 'sales', {
+    id,
+    number: id,
+    shift_id: shift.id,
+    user_id: context.session.userId,
+    location_id: shift.location_id,
+    grand_total: Object.values(paid).reduce((sum, amount) => sum + amount, -returned),
+    idempotency_key: id,
+    updated_at: at,
+    ...stamps,
+    ...change,
+  });
+  for (const [method, amount] of Object.entries(paid)) {
+    insertRow(database, 'payments', { id: uuidV7(), sale_id: id, method, amount, shift_id: shift.id, ...stamps });
+    book(store, method, 'IN', method === 'CASH' ? amount - returned : amount);
+  }
+  return id;
+}
+
+/** Gives money back for a sale; what goes against the customer's debt is not paid out. */
+export function payBack(store: TestStore, saleId: string, method: string, total: number, receivableCredit = 0): void {
+  const { database, context } = store;
+  const at = nowIso();
+  const id = uuidV7();
+  insertRow(database, 'refunds', {
+    id,
+    number: id,
+    sale_id: saleId,
+    at,
+    user_id: context.session.userId,
+    reason: 'Rusak',
+    method,
+    total,
+    receivable_credit: receivableCredit,
+    shift_id: requireOpenShift(context).id,
+    created_at: at,
+  });
+  book(store, method, 'OUT', total - receivableCredit);
+}
+
+/** Takes cash from a customer who pays an old debt. It needs no shift, and names none. */
+export function takeDebtPayment(store: TestStore, amount: number): void {
+  const { database, context } = store;
+  const at = nowIso();
+  const stamps = { created_at: at, updated_at: at };
+  const [customerId, receivableId] = [uuidV7(), uuidV7()];
+  insertRow(database, 'customers', { id: customerId, name: 'Tono', ...stamps });
+  insertRow(database, 'receivables', {
+    id: receivableId,
+    number: receivableId,
+    customer_id: customerId,
+    at,
+    ...stamps,
+  });
+  insertRow(database, 'receivable_payments', {
+    id: uuidV7(),
+    receivable_id: receivableId,
+    at,
+    amount,
+    account_id: accountForPaymentMethod(database, 'CASH'),
+    user_id: context.session.userId,
+    created_at: at,
+  });
+  book(store, 'CASH', 'IN', amount);
+}
+
+function book({ database }: TestStore, method: string, direction: MoneyDirection, amount: number): void {
+  const accountId = accountForPaymentMethod(database, method);
+  recordAccountTransaction(database, { accountId, direction, amount, at: nowIso(), category: 'SALE' });
+}
