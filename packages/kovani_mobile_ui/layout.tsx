@@ -75,7 +75,7 @@ export function TwoPaneLayout({ list, detail, listWidth, placeholder }: TwoPaneL
       <Box sx={{ flexGrow: 1, minWidth: 0, height: '100%', overflowY: 'auto' }}>
         {detail ?? (
           <Stack sx={{ height: '100%', alignItems: 'center', justifyContent: 'center', p: 3 }}>
-            <Typography color="text.secondary">{placeholder}</Typography>
+            <Typography color="textSecondary">{placeholder}</Typography>
           </Stack>
         )}
       </Box>

@@ -7,7 +7,7 @@ import { nowIso } from '../core/time.ts';
 /** Whether money comes to an account or drawer, or leaves it. */
 export type MoneyDirection = 'IN' | 'OUT';
 
-export interface AccountTransaction {
+interface AccountTransaction {
   accountId: string;
   direction: MoneyDirection;
   amount: number;
@@ -26,7 +26,7 @@ export function recordAccountTransaction(database: AppDatabase, transaction: Acc
   insertTransaction(database, transaction, null);
 }
 
-export interface Transfer {
+interface Transfer {
   fromAccountId: string;
   toAccountId: string;
   amount: number;

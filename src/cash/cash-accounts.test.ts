@@ -35,7 +35,7 @@ test('cash goes to the drawer of the outlet that takes it', () => {
   manageOutlet(database, branchId);
   expect(accountForPaymentMethod(database, 'CASH')).toBe(`drawer-${branchId}`);
   expect(accountForPaymentMethod(database, 'CASH')).toBe(`drawer-${branchId}`);
-  expect(nameFor('CASH')).toBe('Kas outlet  Cabang Dago');
+  expect(nameFor('CASH')).toBe('Kas outlet Cabang Dago');
 });
 
 test('the store can keep its cash outside of drawers', () => {

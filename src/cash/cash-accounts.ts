@@ -43,8 +43,8 @@ export function ensureOutletDrawerAccount(database: AppDatabase, locationId: str
     [locationId, locationId],
   );
   if (!account) {
-    const outlet = database.selectOne<{ name: string }>('SELECT name FROM locations WHERE id = ?', [locationId]);
-    const name = `Kas outlet ${outlet?.name ?? ''}`.trim();
+    const outlet = database.selectOne('SELECT name FROM locations WHERE id = ?', [locationId]) as { name: string };
+    const name = `Kas outlet ${outlet.name.trim()}`;
     return ensureCashAccount(database, { id: `drawer-${locationId}`, name, type: 'CASH_DRAWER', locationId });
   }
   if (account.location_id === null) {
@@ -55,7 +55,7 @@ export function ensureOutletDrawerAccount(database: AppDatabase, locationId: str
 }
 
 /** Makes an account with a fixed id, which is the same on every device, unless it is there. */
-export function ensureCashAccount(
+function ensureCashAccount(
   database: AppDatabase,
   { id, name, type, locationId = null }: { id: string; name: string; type: string; locationId?: string | null },
 ): string {

@@ -12,7 +12,7 @@ import { accountForPaymentMethod } from './cash-accounts.ts';
 import { drawerCash } from './drawer-chain.ts';
 import { expectedCashInDrawer } from './drawer-figures.ts';
 
-export interface CashMovement {
+interface CashMovement {
   shiftId: string;
   type: MoneyDirection;
   amount: number;

@@ -5,6 +5,7 @@ import type { DayKey } from '../core/dates.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { hasBusinessProfile, readSetting, writeSetting } from '../core/settings.ts';
+import { isJoining } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { businessDateOf } from './business-day.ts';
 import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
@@ -52,13 +53,16 @@ const hasRealShifts = (database: AppDatabase): boolean =>
     `SELECT 1 FROM shifts WHERE NOT ${isAutoDailyDrawerSql} AND NOT ${isAutoOpenedShiftSql} LIMIT 1`,
   ) !== null;
 
-/** Writes down how a store works that never chose, before its first shift or drawer would change the answer. */
+/**
+ * Writes down how a store works that never chose, before its first shift or drawer would change the answer. A store
+ * that is still being downloaded may have chosen on another device.
+ */
 export function ensureDefaultCashMode(
   database: AppDatabase,
   userId: string | null = null,
   mode = cashRecordingMode(database),
 ): void {
-  if (!hasBusinessProfile(database) || isCashRecordingMode(cashSettings(database).mode)) return;
+  if (isCashRecordingMode(cashSettings(database).mode) || !hasBusinessProfile(database) || isJoining(database)) return;
   runInTransaction(database, () => {
     writeCashSettings(database, { mode, changedAt: nowIso() });
     writeAuditLog(database, userId, 'CASH_MODE_DEFAULT', 'settings', { entityId: 'cash', after: { mode } });

@@ -7,7 +7,7 @@ import { updateSyncSettings } from '../core/sync-settings.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
-import { currentCashShift, requireOpenShift } from './booking-shift.ts';
+import { cashBookingShift, currentCashShift, requireOpenShift } from './booking-shift.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -86,13 +86,12 @@ test('a drawer that was closed is followed by another of the same day, also when
 test('outlets keep their drawers apart, also with the same code', () => {
   const { database } = store;
   bookedOn();
-  const first = addOutlet(store, 'Dago', { id: 'abcd-1' });
-  const second = addOutlet(store, 'Ciwidey', { id: 'abcd-2' });
+  addOutlet(store, 'Dago', { id: 'abcd-1' });
+  addOutlet(store, 'Ciwidey', { id: 'abcd-2' });
   manageOutlet(database, 'abcd-1');
   expect(bookedOn()).toBe('LACI-ABCD-20260105');
   manageOutlet(database, 'abcd-2');
   expect(bookedOn()).toBe('LACI-ABCD-20260105-2');
-  expect(first).not.toBe(second);
 });
 
 test('with shifts a booking needs the own shift, and closes a daily drawer that was left open', async () => {
@@ -100,15 +99,16 @@ test('with shifts a booking needs the own shift, and closes a daily drawer that 
   takePayment(store, { CASH: 20_000 });
   writeSetting(database, 'cash', { mode: 'SHIFT' });
   expect(() => requireOpenShift(context)).toThrow('Buka shift terlebih dahulu sebelum melakukan transaksi');
-  expect(currentCashShift(context)).toBeNull();
+  expect([currentCashShift(context), cashBookingShift(context)]).toEqual([null, null]);
   const { id } = await call.openShift(0);
   expect(shifts()[0]?.status).toBe('OPEN');
-  expect(requireOpenShift(context).id).toBe(id);
+  expect(cashBookingShift(context)?.id).toBe(id);
   expect(shifts()[0]).toMatchObject({ status: 'CLOSED', expected_cash: 20_000 });
 });
 
 test("an owner's device that watches the store opens no drawer", () => {
   updateSyncSettings(store.database, { enabled: true, role: 'OWNER' });
   expect(() => requireOpenShift(store.context)).toThrow('Perangkat ini diatur sebagai perangkat owner');
+  expect(cashBookingShift(store.context)).toBeNull();
   expect(shifts()).toEqual([]);
 });

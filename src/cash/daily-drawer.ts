@@ -1,11 +1,9 @@
-import { sha256 } from '@noble/hashes/sha2.js';
-import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { DayKey } from '../core/dates.ts';
-import { namedUuid } from '../core/ids.ts';
+import { stableTextId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -33,11 +31,11 @@ export function ensureDailyDrawer(context: RequestContext): Row<'shifts'> {
   const chain = autoDrawerChain(database, locationId);
   return runInTransaction(database, () => {
     for (const drawer of stale) autoCloseDrawer(context, drawer, chain);
-    return current ?? openDrawer(context, locationId, today, chain);
+    return current ?? openNewDrawer(context, locationId, today, chain);
   });
 }
 
-function openDrawer(
+function openNewDrawer(
   { database, session }: RequestContext,
   locationId: string,
   day: DayKey,
@@ -111,7 +109,7 @@ function freeDrawerName(
 }
 
 /** Two devices of an outlet that open the same day's drawer make the same row, which then meets in the sync. */
-export function drawerIdAndNumber(
+function drawerIdAndNumber(
   locationId: string,
   locationCode: string | null,
   day: DayKey,
@@ -121,7 +119,7 @@ export function drawerIdAndNumber(
   const again = sequence > 1;
   const key = `cash-day|${locationId}|${date}${again ? `|${sequence}` : ''}`;
   return {
-    id: namedUuid(sha256(utf8ToBytes(key)), 8),
+    id: stableTextId(key),
     number: ['LACI', locationCode, date, again ? sequence : null].filter((part) => part !== null).join('-'),
   };
 }

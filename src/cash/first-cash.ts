@@ -33,7 +33,7 @@ export function answerFirstCashQuestion(context: RequestContext, amount: number 
 }
 
 /** Says what lay in the outlet's first daily drawer; all later ones begin with what the one before left. */
-export function setDailyDrawerOpeningCash(context: RequestContext, amount: number): void {
+function setDailyDrawerOpeningCash(context: RequestContext, amount: number): void {
   requirePermission(context, 'shift.manage');
   if (amount < 0) throw invalidError('Uang awal tidak boleh negatif');
   const { database, session } = context;

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { seededRandom } from '../testing/seeded-random.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.ts';
@@ -12,15 +13,6 @@ import { expectedCashInDrawer } from './drawer-figures.ts';
 import { summarizeShift } from './shift-summary.ts';
 
 afterEach(() => vi.useRealTimers());
-
-/** Numbers that look random and are the same in every run. */
-function seededRandom(seed: number): (limit: number) => number {
-  let state = seed;
-  return (limit) => {
-    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
-    return Math.floor((state / 2 ** 32) * limit);
-  };
-}
 
 test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)', async (seed) => {
   vi.setSystemTime('2026-01-05T01:00:00Z');

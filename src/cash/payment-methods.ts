@@ -13,7 +13,7 @@ export const paymentMethodLabels = {
 
 export type PaymentMethod = keyof typeof paymentMethodLabels;
 
-export const paymentMethods = Object.keys(paymentMethodLabels) as PaymentMethod[];
+const paymentMethods = Object.keys(paymentMethodLabels) as PaymentMethod[];
 
 /** A code that another version of the app wrote is shown as it is. */
 export const paymentMethodLabel = (code: string): string =>

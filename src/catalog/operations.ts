@@ -1,9 +1,4 @@
 import { findVariantByCode, searchCatalogVariants } from './catalog-search.ts';
-import { listInventoryVariants, loadInventoryList } from './inventory-list.ts';
-import { loadPackageDetail } from './package-detail.ts';
-import { postStockAdjustment } from './stock-adjustment.ts';
-import { loadVariantStockCard } from './stock-card.ts';
-import { loadProductVariants } from './variant-lookup.ts';
 import {
   fillUnitCosts,
   loadFormSupplier,
@@ -11,8 +6,13 @@ import {
   newGoodsReceiptLine,
   startGoodsReceiptForm,
 } from './goods-receipt-form.ts';
+import { listInventoryVariants, loadInventoryList } from './inventory-list.ts';
+import { loadPackageDetail } from './package-detail.ts';
 import { quoteCart } from './pricing/quote-cart.ts';
 import { loadProductEditor, saveProductForm } from './product-editor.ts';
+import { postStockAdjustment } from './stock-adjustment.ts';
+import { loadVariantStockCard } from './stock-card.ts';
+import { loadProductVariants } from './variant-lookup.ts';
 
 export const operations = {
   searchCatalogVariants,

@@ -9,9 +9,9 @@ export function parseQtyMilli(text: string): number | null {
   return parts && Number(parts[1]) * 1000 + Number((parts[2] ?? '').padEnd(3, '0'));
 }
 
-/** An amount for one unit, taken times thousandths of it. The product is exact, also beyond 2^53. */
+/** An amount for one unit, taken times thousandths of it. */
 export const scaleMilli = (amount: number, qtyMilli: number): number =>
-  roundHalfAwayFromZero(Number(BigInt(amount) * BigInt(qtyMilli)) / 1000);
+  roundHalfAwayFromZero((amount * qtyMilli) / 1000);
 
 /** What stock is worth. Stock below zero is a debt of counting, not of money. */
 export const stockValueOf = (onHandMilli: number, unitCost: number): number =>

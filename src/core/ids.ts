@@ -1,4 +1,5 @@
 import { sha1 } from '@noble/hashes/legacy.js';
+import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, concatBytes, hexToBytes, randomBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 
 const counterLimit = 2n ** 42n;
@@ -36,15 +37,17 @@ function randomBits(bits: number): bigint {
   return BigInt(`0x${bytesToHex(bytes)}`) & (2n ** BigInt(bits) - 1n);
 }
 
-/** An id that every device derives alike from a name, so that the same thing made twice merges. */
+/** An id that every device derives alike from a name, so that the same thing made twice merges: a vehicle's, for one. */
 export function uuidV5(namespace: string, name: string): string {
   const digits = namespace.replaceAll('-', '');
   if (!/^[0-9a-f]{32}$/i.test(digits)) throw new Error('uuidV5: invalid namespace');
   return namedUuid(sha1(concatBytes(hexToBytes(digits), utf8ToBytes(name))), 5);
 }
 
-/** Turns a digest into the text of a UUID of the given version. */
-export function namedUuid(digest: Uint8Array, version: number): string {
+/** The same for things of which the text itself says what they are, such as "cash-day|…". */
+export const stableTextId = (text: string): string => namedUuid(sha256(utf8ToBytes(text)), 8);
+
+function namedUuid(digest: Uint8Array, version: number): string {
   const bytes = digest.slice(0, 16);
   bytes[6] = ((bytes[6] as number) & 0x0f) | (version << 4);
   bytes[8] = ((bytes[8] as number) & 0x3f) | 0x80;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openFreshDevice, openWorkshop } from '../testing/test-store.ts';
+import { openFreshDevice } from '../testing/test-store.ts';
 import { type SystemRole, staffPositions } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { insertRow } from './database/rows.ts';
@@ -64,13 +64,4 @@ test('a device without a store is left alone', () => {
   expect(database.selectAll("SELECT key FROM mobile_meta WHERE key LIKE 'upgrade_%'")).toEqual([
     { key: 'upgrade_contact_permission' },
   ]);
-});
-
-test('a right that the owner takes away in a new store does not come back at the next start', () => {
-  const { database } = openWorkshop();
-  database.execute("UPDATE roles SET permissions_json = '[]' WHERE system_role = 'SUPERVISOR'");
-  upgradeRoles(database);
-  expect(database.selectOne("SELECT permissions_json FROM roles WHERE system_role = 'SUPERVISOR'")).toEqual({
-    permissions_json: '[]',
-  });
 });

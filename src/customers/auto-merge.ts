@@ -2,6 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
+import { stableTextId } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
@@ -9,7 +10,6 @@ import { getLiveCustomer } from './customer-view.ts';
 import { cleanupChainFixes, fixMergeChains, repairMergeChains } from './merge-chains.ts';
 import { repointOpenRecords } from './open-records.ts';
 import { customersByPhone, repeatedPhones, withPhoneSql } from './same-phone.ts';
-import { stableTextId } from './stable-text-id.ts';
 import { valuesForSurvivor } from './surviving-values.ts';
 import { walkInCustomer } from './walk-in-customer.ts';
 

@@ -11,7 +11,7 @@ beforeEach(() => {
 const found = async (text: string) => (await store.call.searchCustomers(text, 30)).map(({ name }) => name);
 
 test('customers are found by whatever somebody remembers of them', async () => {
-  addCustomer(store, 'Budi 2', { phone: '0812-3456-789', code: 'PLG-7', created_at: '2026-01-01' });
+  addCustomer(store, 'Budi 2', { phone: '0812-3456-789', code: 'PLG-7', flags_json: '{', created_at: '2026-01-01' });
   const ani = addCustomer(store, 'ani', { phone: '+62 857 222', member_no: 'M00000001', created_at: '2026-01-02' });
   addCustomer(store, 'Ani 2', { merged_into: ani, member_no: 'M00000002' });
   addCustomer(store, 'Pelanggan umum', { id: 'customer-walk-in' });

@@ -8,8 +8,9 @@ import { walkInCustomer } from './walk-in-customer.ts';
 /** Indexed in this form: a query that writes it differently reads every customer's record. */
 export const plainPhoneSql = "replace(replace(phone, '-', ''), ' ', '')";
 
-/** Cash advances to staff are kept as customers, but nobody sells to them. */
-export const notStaffDebtSql = "(flags_json IS NULL OR json_extract(flags_json, '$.staffKasbon') IS NULL)";
+/** Cash advances to staff are kept as customers, but nobody sells to them. One damaged record must not stop a search. */
+export const notStaffDebtSql =
+  "(flags_json IS NULL OR json_extract(iif(json_valid(flags_json), flags_json, '{}'), '$.staffKasbon') IS NULL)";
 
 const listedSql = `deleted_at IS NULL AND merged_into IS NULL AND id <> ?1 AND ${notStaffDebtSql}`;
 

@@ -1,10 +1,10 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { stableTextId } from '../core/ids.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
 import { readSyncFlag, setSyncFlag, syncDeviceCode } from '../core/sync-settings.ts';
 import { isoUtc } from '../core/time.ts';
 import { resolveMergedCustomer } from './merged-customers.ts';
 import { repointOpenRecords } from './open-records.ts';
-import { stableTextId } from './stable-text-id.ts';
 
 const daysKept = 90;
 

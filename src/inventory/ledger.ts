@@ -96,6 +96,7 @@ export function movingAverageCost(
 ): number {
   if (incomingMilli <= 0) return average;
   if (onHandMilli <= 0) return incomingCost;
+  // As numbers, the two products would each lose their last digits before they are added.
   const value = BigInt(onHandMilli) * BigInt(average) + BigInt(incomingMilli) * BigInt(incomingCost);
   return roundHalfAwayFromZero(Number(value) / (onHandMilli + incomingMilli));
 }
@@ -150,9 +151,7 @@ export function componentCostLines(
 
 /** Rounded once at the end, so that small parts don't get lost. */
 export const sumComponentCost = (lines: readonly StockLineCost[]): number =>
-  roundHalfAwayFromZero(
-    lines.reduce((sum, line) => sum + Number(BigInt(line.unitCost) * BigInt(line.qtyMilli)) / 1000, 0),
-  );
+  roundHalfAwayFromZero(lines.reduce((sum, { unitCost, qtyMilli }) => sum + (unitCost * qtyMilli) / 1000, 0));
 
 /** Reads a stored list of parts. A damaged one counts as empty: half a list would move the wrong stock. */
 export function parseStockLineCosts(json: string | null): StockLineCost[] {

@@ -1,11 +1,13 @@
-import type { PriceQuote } from '../catalog/pricing/quote.ts';
+import type { QuotedLine } from '../catalog/pricing/quote.ts';
+
+type DiscountedLine = Pick<QuotedLine, 'gross' | 'lineDiscount' | 'promotionDiscount' | 'cartDiscountShare'>;
 
 /**
  * Judges what people took off a cart, apart from promotions: each line against its own price, the cart's discount
  * against what the lines leave. Exactly the limit is allowed.
  */
 export function checkCashierDiscountLimit(
-  { lines }: Pick<PriceQuote, 'lines'>,
+  { lines }: { lines: readonly DiscountedLine[] },
   maxBps: number,
 ): { exceedsLimit: boolean; hasManualDiscount: boolean } {
   const ofLines = lines.map(({ gross, lineDiscount, promotionDiscount }) => {

@@ -1,7 +1,4 @@
-import { requireOpenShift } from '../cash/booking-shift.ts';
-import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
-import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
-import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import { type PostedSale, saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
 import { requirePermission } from '../core/access.ts';
@@ -9,32 +6,16 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
-import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isoUtc } from '../core/time.ts';
-import { getLiveCustomer } from '../customers/customer-view.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
-import { type DiscountApproval, requireDiscountRight } from './discount-approval.ts';
 import { completeHeldSale } from './held-sales.ts';
-import { checkPayments, createSaleReceivable, recordPayments, spendStoreCredit } from './sale-payments.ts';
-import { checkStockAvailable, openPackages, type SoldLine } from './sold-goods.ts';
-import { type PaymentInput, storeCreditUsed, type TenderSummary } from './tender.ts';
-
-/** A cart and what was paid for it. */
-export interface SaleCheckoutRequest extends QuoteRequest, DiscountApproval {
-  /** In the order in which they were given. Those without an amount are left out. */
-  payments: readonly PaymentInput[];
-  /** Names this attempt to sell: one key is one sale, however often it is sent. */
-  idempotencyKey: string;
-  /** Lets a named customer owe what is not paid now. */
-  allowPayLater: boolean;
-  note?: string | null;
-  /** The cart put aside, or the order, that this sale pays. */
-  heldSaleId?: string | null;
-}
+import { type CheckedSale, checkSale, type SaleCheckoutRequest } from './sale-check.ts';
+import { createSaleReceivable, recordPayments, spendStoreCredit } from './sale-payments.ts';
+import type { SoldLine } from './sold-goods.ts';
+import { storeCreditUsed } from './tender.ts';
 
 export interface SaleCheckoutResult {
   saleId: string;
@@ -68,69 +49,41 @@ function findPostedSale(database: AppDatabase, idempotencyKey: string): SaleChec
   return sale && { ...sale, replayed: true };
 }
 
-/** The first refusal is the one that a cashier reads, so the checks keep their order. */
 function postNewSale(context: RequestContext, request: SaleCheckoutRequest): SaleCheckoutResult {
   const { database, session } = context;
-  const { customerId = null, heldSaleId } = request;
-  const shift = requireOpenShift(context);
-  const profile = requireBusinessProfile(context);
-  const locationId = currentLocationId(database);
-  const now = new Date();
-  if (customerId !== null) getLiveCustomer(database, customerId);
-
-  const cart: QuoteRequest = {
-    lines: request.lines,
-    customerId,
-    cartDiscount: request.cartDiscount,
-    couponCode: request.couponCode?.trim() || null,
-    promotionExcludedKeys: request.promotionExcludedKeys,
-  };
-  const quote = quoteCart(context, cart, now);
-  requireKnownStaff(database, quote.lines);
-  for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
-  const approvedBy = requireDiscountRight(context, quote, profile.max_cashier_discount_bps, request);
-
-  const payments = request.payments.filter(({ amount }) => amount >= 1);
-  const { allowPayLater } = request;
-  const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater });
-  const soldLines = openPackages(database, quote.lines);
-  if (profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);
-
+  const checked = checkSale(context, request);
+  const { at, cart, customerId, quote, payments, tender, discountApprovedBy } = checked;
   const sale: PostedSale = {
     id: uuidV7(),
-    number: nextDocumentNumber(database, profile.invoice_prefix, { group: 'INV', at: now }),
-    at: isoUtc(now),
-    locationId,
+    number: nextDocumentNumber(database, checked.invoicePrefix, { group: 'INV', at }),
+    at: isoUtc(at),
+    locationId: checked.locationId,
   };
-  insertSale(context, sale, { request, cart, quote, tender, soldLines, shiftId: shift.id });
-  for (const soldLine of soldLines) postLine(context, sale, soldLine);
-  recordPayments(context, sale, shift.id, payments, tender.change);
+  insertSale(context, sale, request, checked);
+  for (const soldLine of checked.soldLines) postLine(context, sale, soldLine);
+  recordPayments(context, sale, checked.shiftId, payments, tender.change);
   if (customerId !== null) {
     const credit = storeCreditUsed(payments);
     if (credit > 0) spendStoreCredit(context, sale, customerId, credit);
     if (tender.due > 0) createSaleReceivable(database, sale, customerId, tender.due);
   }
   countPromotionUse(database, quote);
-  if (heldSaleId) completeHeldSale(context, heldSaleId, sale);
+  if (request.heldSaleId) completeHeldSale(context, request.heldSaleId, sale);
   for (const hook of saleHooks()) hook.afterSalePosted?.(context, sale, cart, quote);
 
+  const { number } = sale;
+  const { grandTotal, discountTotal } = quote;
   const { applied: paid, change, due } = tender;
+  const isApprovedByOther = discountApprovedBy !== null && discountApprovedBy !== session.userId;
   writeAuditLog(database, session.userId, 'CREATE', 'sales', {
     entityId: sale.id,
-    after: {
-      number: sale.number,
-      grandTotal: quote.grandTotal,
-      paid,
-      change,
-      due,
-      discountTotal: quote.discountTotal,
-    },
-    note: approvedBy === null || approvedBy === session.userId ? null : `Diskon disetujui oleh ${approvedBy}`,
+    after: { number, grandTotal, paid, change, due, discountTotal },
+    note: isApprovedByOther ? `Diskon disetujui oleh ${discountApprovedBy}` : null,
   });
   return {
     saleId: sale.id,
-    number: sale.number,
-    grandTotal: quote.grandTotal,
+    number,
+    grandTotal,
     paidTotal: paid,
     changeAmount: change,
     dueAmount: due,
@@ -138,28 +91,11 @@ function postNewSale(context: RequestContext, request: SaleCheckoutRequest): Sal
   };
 }
 
-/** People who have left the store still count: the cart may be older than that. */
-function requireKnownStaff(database: AppDatabase, lines: readonly QuotedLine[]): void {
-  for (const { staffUserId } of lines) {
-    if (staffUserId && !database.selectOne('SELECT 1 FROM users WHERE id = ?', [staffUserId])) {
-      throw notFoundError('Staf');
-    }
-  }
-}
-
-interface SaleFigures {
-  request: SaleCheckoutRequest;
-  cart: QuoteRequest;
-  quote: PriceQuote;
-  tender: TenderSummary;
-  soldLines: readonly SoldLine[];
-  shiftId: string;
-}
-
 function insertSale(
   { database, session }: RequestContext,
   sale: PostedSale,
-  { request, cart, quote, tender, soldLines, shiftId }: SaleFigures,
+  { note, idempotencyKey }: SaleCheckoutRequest,
+  { shiftId, cart, customerId, quote, soldLines, tender }: CheckedSale,
 ): void {
   insertRow(database, 'sales', {
     id: sale.id,
@@ -167,9 +103,8 @@ function insertSale(
     at: sale.at,
     shift_id: shiftId,
     user_id: session.userId,
-    customer_id: cart.customerId,
+    customer_id: customerId,
     location_id: sale.locationId,
-    status: 'COMPLETED',
     payment_status: tender.due === 0 ? 'PAID' : tender.applied < 1 ? 'UNPAID' : 'PARTIAL',
     subtotal: quote.subtotal,
     discount_total: quote.discountTotal,
@@ -184,8 +119,8 @@ function insertSale(
     due_amount: tender.due,
     cost_total: soldLines.reduce((sum, { line, unitCost }) => sum + scaleMilli(unitCost, line.qtyMilli), 0),
     coupon_code: cart.couponCode,
-    note: request.note,
-    idempotency_key: request.idempotencyKey,
+    note,
+    idempotency_key: idempotencyKey,
     created_at: sale.at,
     updated_at: sale.at,
   });

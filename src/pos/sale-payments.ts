@@ -61,8 +61,8 @@ export function recordPayments(
   change: number,
 ): void {
   const { database, session } = context;
-  const booked = amountsWithoutChange(payments, change);
-  for (const [index, { method, amount, reference, verificationStatus }] of payments.entries()) {
+  for (const payment of withoutChange(payments, change)) {
+    const { method, amount, reference, kept } = payment;
     insertRow(database, 'payments', {
       id: uuidV7(),
       sale_id: sale.id,
@@ -72,14 +72,13 @@ export function recordPayments(
       reference,
       shift_id: shiftId,
       created_at: sale.at,
-      ...paymentVerificationFields(context, method, verificationStatus ?? null, sale.at),
+      ...paymentVerificationFields(context, payment, sale.at),
     });
-    const remaining = booked[index] as number;
-    if (isPrepaid(method) || remaining === 0) continue;
+    if (isPrepaid(method) || kept === 0) continue;
     recordAccountTransaction(database, {
       accountId: accountForPaymentMethod(database, method),
       direction: 'IN',
-      amount: remaining,
+      amount: kept,
       at: sale.at,
       category: 'SALE',
       refType: 'sale',
@@ -93,15 +92,14 @@ export function recordPayments(
 /** Money that nobody can see at the counter waits for somebody to confirm it, unless the cashier has done so. */
 function paymentVerificationFields(
   { database, session }: RequestContext,
-  method: PaymentMethod,
-  requested: PaymentInput['verificationStatus'] | null,
+  { method, verificationStatus }: PaymentInput,
   at: string,
 ): RowChange<'payments'> {
   if (method === 'CASH' || isPrepaid(method)) return {};
-  const status = requested ?? (paymentSettings(database).requireVerification ? 'PENDING' : 'VERIFIED');
-  if (status !== 'VERIFIED') return { verification_status: 'PENDING' };
+  const status = verificationStatus ?? (paymentSettings(database).requireVerification ? 'PENDING' : 'VERIFIED');
+  if (status === 'PENDING') return { verification_status: status };
   return {
-    verification_status: 'VERIFIED',
+    verification_status: status,
     verified_by: session.userId,
     verified_at: at,
     verify_note: 'Dikonfirmasi kasir saat transaksi',

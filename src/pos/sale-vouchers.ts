@@ -16,11 +16,11 @@ type Voucher = Row<'loyalty_vouchers'>;
 export const voucherHook: SaleHook = {
   quoteDiscount: voucherDiscount,
   validateSale: validateVoucher,
-  afterSalePosted: useVoucher,
+  afterSalePosted: redeemVoucher,
 };
 
 /** The first of the typed codes that is a voucher; the others are left to the promotions. */
-export function findLoyaltyVoucher(database: AppDatabase, couponText: string | null | undefined): Voucher | null {
+function findLoyaltyVoucher(database: AppDatabase, couponText: string | null | undefined): Voucher | null {
   for (const code of splitTokens(couponText)) {
     const voucher = database.selectOne<Voucher>('SELECT * FROM loyalty_vouchers WHERE upper(code) = ?', [code]);
     if (voucher) return voucher;
@@ -29,7 +29,7 @@ export function findLoyaltyVoucher(database: AppDatabase, couponText: string | n
 }
 
 /** Why a voucher can't be used, or null when it can. */
-export function voucherProblem({ code, status, valid_from, expires_at }: Voucher, at: Date): string | null {
+function voucherProblem({ code, status, valid_from, expires_at }: Voucher, at: Date): string | null {
   if (status === 'USED') return `Voucher ${code} sudah dipakai`;
   if (status !== 'ACTIVE') return `Voucher ${code} tidak berlaku (dibatalkan)`;
   // A time that can't be read compares as false and sets no limit.
@@ -102,7 +102,7 @@ function validateVoucher({ database }: RequestContext, { couponCode }: QuoteRequ
 }
 
 /** Only a voucher that took effect gets past `validateVoucher`. */
-function useVoucher({ database }: RequestContext, sale: PostedSale, { couponCode }: QuoteRequest): void {
+function redeemVoucher({ database }: RequestContext, sale: PostedSale, { couponCode }: QuoteRequest): void {
   const voucher = findLoyaltyVoucher(database, couponCode);
   if (!voucher) return;
   const used = { status: 'USED', used_sale_id: sale.id, used_at: sale.at, updated_at: sale.at };

@@ -22,12 +22,15 @@ export interface SoldLine {
   consumption: StockConsumption[];
 }
 
-export interface StockConsumption extends StockLineCost {
+interface StockConsumption {
+  variantId: string;
+  qtyMilli: number;
+  unitCost: number;
   reason: string | null;
 }
 
-/** Opens the packages among the lines, and brings their stored cost up to date. */
-export function openPackages(database: AppDatabase, lines: readonly QuotedLine[]): SoldLine[] {
+/** Looks into the packages among the lines, and brings their stored cost up to date. */
+export function loadSoldLines(database: AppDatabase, lines: readonly QuotedLine[]): SoldLine[] {
   const packageIds = new Set(lines.filter(isPackage).map(({ variantId }) => variantId));
   const contents = componentCostLines(database, [...packageIds]);
   for (const packageId of packageIds) recomputePackageCost(database, packageId);

@@ -29,13 +29,16 @@ export function computeTender(total: number, payments: readonly Tendered[]): Ten
   return { tendered, applied, change, due: Math.max(0, total - applied) };
 }
 
-/** What stays of each payment, in their order: the cash that came first pays the change. */
-export function amountsWithoutChange(payments: readonly Tendered[], change: number): number[] {
+/** Adds to each payment what the store keeps of it: the cash that came first pays the change. */
+export function withoutChange<Payment extends Tendered>(
+  payments: readonly Payment[],
+  change: number,
+): (Payment & { kept: number })[] {
   let left = change;
-  return payments.map(({ method, amount }) => {
-    const returned = method === 'CASH' ? Math.min(left, amount) : 0;
+  return payments.map((payment) => {
+    const returned = payment.method === 'CASH' ? Math.min(left, payment.amount) : 0;
     left -= returned;
-    return amount - returned;
+    return { ...payment, kept: payment.amount - returned };
   });
 }
 

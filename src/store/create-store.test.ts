@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { allPermissions } from '../core/config/roles.ts';
+import { upgradeRoles } from '../core/role-upgrades.ts';
 import { readSetting } from '../core/settings.ts';
 import { openFreshDevice, type TestStore, testPin, testPinHash } from '../testing/test-store.ts';
 import { createStore, type NewOwner, type NewStore } from './create-store.ts';
@@ -107,4 +108,12 @@ test('a device holds one store', () => {
     expect.objectContaining({ code: 'ALREADY_SETUP', message: 'Aplikasi sudah dikonfigurasi' }),
   );
   expect(store.database.totalChangeCount()).toBe(before);
+});
+
+test('a right that the owner takes away does not come back when the app starts again', () => {
+  create();
+  const { database } = store;
+  database.execute("UPDATE roles SET permissions_json = '[]' WHERE system_role = 'SUPERVISOR'");
+  upgradeRoles(database);
+  expect(column("SELECT permissions_json FROM roles WHERE system_role = 'SUPERVISOR'")).toEqual(['[]']);
 });

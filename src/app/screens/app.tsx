@@ -3,19 +3,27 @@ import CssBaseline from '@mui/material/CssBaseline';
 import { ThemeProvider } from '@mui/material/styles';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { buildTheme, NavigatorProvider, NavigatorView } from 'kovani_mobile_ui';
+import { createRoot } from 'react-dom/client';
 import { errorText } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
+import { watchUncaughtErrors } from '../../core/screens/error-reports.ts';
 import { FeedbackHost } from '../../core/screens/feedback.tsx';
 import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { readings } from '../../core/screens/use-read.ts';
 import { RootScreen } from './root-screen.tsx';
-import { type StoreConnection, useStoreConnection } from './store-connection.ts';
+import { StoreConnection, useStoreConnection } from './store-connection.ts';
 
 const theme = buildTheme(appIdentity.seedColor);
 
+export function showApp(worker: Worker): void {
+  const connection = new StoreConnection(worker);
+  watchUncaughtErrors();
+  createRoot(document.getElementById('app') as HTMLElement).render(<App connection={connection} />);
+}
+
 /** The app's frame: it waits for the store and then shows the first screen, or says why it can't. */
-export function App({ connection }: { connection: StoreConnection }) {
+function App({ connection }: { connection: StoreConnection }) {
   const store = useStoreConnection(connection);
   return (
     <ThemeProvider theme={theme} noSsr>

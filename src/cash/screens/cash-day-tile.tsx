@@ -24,7 +24,7 @@ export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
         slotProps={{ secondary: { sx: { whiteSpace: 'pre-line' } } }}
       />
       <Box sx={{ textAlign: 'right' }}>
-        <Typography variant="caption" color="text.secondary">
+        <Typography variant="caption" color="textSecondary">
           Sisa
         </Typography>
         <Typography sx={{ fontWeight: 700 }}>{formatRupiah(expectedCashInDrawer(day.summary))}</Typography>

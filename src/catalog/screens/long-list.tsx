@@ -1,15 +1,17 @@
 import Box from '@mui/material/Box';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 
 interface LongListProps<Row> {
   rows: readonly Row[];
   idOf: (row: Row) => string;
+  /** The last row came in sight: time to read more. */
+  onEnd: () => void;
   children: (row: Row) => ReactNode;
 }
 
-/** Scrolls through any number of rows in the height that is left, and draws only those in sight. */
-export function LongList<Row>({ rows, idOf, children }: LongListProps<Row>) {
+/** Fills the height that is left, and draws only the rows in sight. */
+export function LongList<Row>({ rows, idOf, onEnd, children }: LongListProps<Row>) {
   const scroller = useRef<HTMLDivElement>(null);
   const list = useVirtualizer({
     count: rows.length,
@@ -18,10 +20,18 @@ export function LongList<Row>({ rows, idOf, children }: LongListProps<Row>) {
     estimateSize: () => 72,
     overscan: 8,
   });
+  const visible = list.getVirtualItems();
+  const isAtEnd = visible.at(-1)?.index === rows.length - 1;
+  const reachEnd = useEffectEvent(onEnd);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after more rows came, their end may be in sight as well
+  useEffect(() => {
+    if (isAtEnd) reachEnd();
+  }, [isAtEnd, rows.length]);
+
   return (
     <Box ref={scroller} sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
       <Box sx={{ position: 'relative' }} style={{ height: list.getTotalSize() }}>
-        {list.getVirtualItems().map(({ index, key, start }) => (
+        {visible.map(({ index, key, start }) => (
           <Box
             key={key}
             ref={list.measureElement}

@@ -65,13 +65,17 @@ function OtherUnits({ form, units, change }: Omit<GoodsFieldsProps, 'showsCost'>
       <SectionHeader
         title="Satuan lain (opsional)"
         trailing={
-          <Button startIcon={<Add />} onClick={() => change({ units: [...form.units, emptyUnit] })}>
+          <Button
+            startIcon={<Add />}
+            sx={{ flexShrink: 0 }}
+            onClick={() => change({ units: [...form.units, emptyUnit] })}
+          >
             Tambah satuan
           </Button>
         }
       />
       {form.units.length === 0 && (
-        <Typography color="text.secondary">
+        <Typography color="textSecondary">
           Mis. jual per karton isi 12 {baseCode}. Stok tetap dihitung dalam {baseCode}.
         </Typography>
       )}

@@ -8,6 +8,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import type { ProductForm, ProductFormComponent } from '../product-form.ts';
+import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 import { GoodsPicker } from './goods-picker.tsx';
 
 interface PackageContentsProps {
@@ -20,23 +21,28 @@ interface PackageContentsProps {
 export function PackageContents({ form: { components }, showsCost, change }: PackageContentsProps) {
   const { push } = useNavigator();
   const add = async () => {
-    const goods = await push<InventoryVariant>(<GoodsPicker />);
-    if (!goods || components.some(({ componentVariantId }) => componentVariantId === goods.variantId)) return;
-    const { variantId: componentVariantId, label, unitCode } = goods;
-    change({ components: [...components, { componentVariantId, label, unitCode, qty: '1' }] });
+    const goods = await push<InventoryVariantRow>(<GoodsPicker />);
+    if (!goods || components.some(({ componentVariantId }) => componentVariantId === goods.variant_id)) return;
+    const added: ProductFormComponent = {
+      componentVariantId: goods.variant_id,
+      label: variantDisplayName(goods),
+      unitCode: goods.unit_code,
+      qty: '1',
+    };
+    change({ components: [...components, added] });
   };
   return (
     <section>
       <SectionHeader
         title="Isi paket"
         trailing={
-          <Button startIcon={<Add />} onClick={add}>
+          <Button startIcon={<Add />} sx={{ flexShrink: 0 }} onClick={add}>
             Tambah isi
           </Button>
         }
       />
       {components.length === 0 && (
-        <Typography color="text.secondary">Belum ada isi. Pilih barang yang masuk ke paket ini.</Typography>
+        <Typography color="textSecondary">Belum ada isi. Pilih barang yang masuk ke paket ini.</Typography>
       )}
       <Stack sx={{ gap: 1.5 }}>
         {components.map((component, index) => (
@@ -49,7 +55,7 @@ export function PackageContents({ form: { components }, showsCost, change }: Pac
         ))}
       </Stack>
       {showsCost && (
-        <Typography variant="body2" color="text.secondary" sx={{ mt: 1.5 }}>
+        <Typography variant="body2" color="textSecondary" sx={{ mt: 1.5 }}>
           Harga modal paket dihitung dari harga modal isinya.
         </Typography>
       )}

@@ -1,7 +1,7 @@
 import TextField from '@mui/material/TextField';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { type DayKey, ymdText } from '../dates.ts';
+import { type DayKey, longDateText, ymdText } from '../dates.ts';
 import { birthDateStart, firstBirthDate } from './birth-date.ts';
 import { PickerDialog } from './picker-dialog.tsx';
 
@@ -82,6 +82,8 @@ function DayField({ label, day, limits, onChanged }: DayFieldProps) {
       label={label}
       value={day}
       onChange={(event) => onChanged(event.target.value)}
+      // A phone set to English writes the month first.
+      helperText={day ? longDateText(day) : ' '}
       slotProps={{ inputLabel: { shrink: true }, htmlInput: { min: limits.first, max: limits.last } }}
     />
   );

@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
+import Portal from '@mui/material/Portal';
 import Snackbar from '@mui/material/Snackbar';
 import SnackbarContent from '@mui/material/SnackbarContent';
 import Typography from '@mui/material/Typography';
@@ -18,8 +19,15 @@ interface Message {
   action?: { label: string; run: () => void };
 }
 
+interface MessageOptions {
+  seconds?: number;
+  action?: Message['action'];
+  /** Takes the place of the messages before it, but not of errors: for what comes in quick succession. */
+  replaces?: boolean;
+}
+
 export interface Feedback {
-  showMessage(text: string, options?: { seconds?: number; action?: Message['action'] }): void;
+  showMessage(text: string, options?: MessageOptions): void;
   showError(error: unknown): void;
 }
 
@@ -37,15 +45,19 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
   const navigator = useNavigator();
   const [messages, setMessages] = useState<readonly Message[]>([]);
   const add = useCallback(
-    (message: Omit<Message, 'id'>) =>
-      setMessages((waiting) => [...waiting, { ...message, id: Date.now() + waiting.length }]),
+    (message: Omit<Message, 'id'>, replaces = false) =>
+      setMessages((waiting) => [
+        ...(replaces ? waiting.filter(({ isError }) => isError) : waiting),
+        { ...message, id: Date.now() + waiting.length },
+      ]),
     [],
   );
   const dismiss = () => setMessages((waiting) => waiting.slice(1));
 
   const feedback = useMemo<Feedback>(
     () => ({
-      showMessage: (text, { seconds = 4, action } = {}) => add({ text, isError: false, seconds, action }),
+      showMessage: (text, { seconds = 4, action, replaces } = {}) =>
+        add({ text, isError: false, seconds, action }, replaces),
       showError: (error) => {
         noteShownError(error);
         const text = errorMessageText(error);
@@ -68,35 +80,38 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
     <FeedbackContext value={feedback}>
       {children}
       {shown && (
-        <Snackbar
-          key={shown.id}
-          open
-          autoHideDuration={shown.seconds * 1000}
-          onClose={(_, reason) => {
-            if (reason !== 'clickaway') dismiss();
-          }}
-          // Clear of the screen's main button, which is often the next thing to tap.
-          sx={{ bottom: 88 }}
-        >
-          <SnackbarContent
-            data-testid={shown.isError ? 'error-bar' : 'message-bar'}
-            message={shown.text}
-            sx={shown.isError ? { bgcolor: 'error.main', color: 'error.contrastText' } : undefined}
-            action={
-              shown.action && (
-                <Button
-                  color="inherit"
-                  onClick={() => {
-                    dismiss();
-                    shown.action?.run();
-                  }}
-                >
-                  {shown.action.label}
-                </Button>
-              )
-            }
-          />
-        </Snackbar>
+        // Beside an open dialog, not under it: there a screen reader would pass over it.
+        <Portal>
+          <Snackbar
+            key={shown.id}
+            open
+            autoHideDuration={shown.seconds * 1000}
+            onClose={(_, reason) => {
+              if (reason !== 'clickaway') dismiss();
+            }}
+            // Clear of the screen's main button, which is often the next thing to tap.
+            sx={{ bottom: 88 }}
+          >
+            <SnackbarContent
+              data-testid={shown.isError ? 'error-bar' : 'message-bar'}
+              message={shown.text}
+              sx={shown.isError ? { bgcolor: 'error.main', color: 'error.contrastText' } : undefined}
+              action={
+                shown.action && (
+                  <Button
+                    color="inherit"
+                    onClick={() => {
+                      dismiss();
+                      shown.action?.run();
+                    }}
+                  >
+                    {shown.action.label}
+                  </Button>
+                )
+              }
+            />
+          </Snackbar>
+        </Portal>
       )}
     </FeedbackContext>
   );

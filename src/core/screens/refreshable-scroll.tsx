@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box';
 import CircularProgress from '@mui/material/CircularProgress';
+import Paper from '@mui/material/Paper';
 import { useQueryClient } from '@tanstack/react-query';
 import { type ReactNode, type TouchEvent, useRef, useState } from 'react';
 
@@ -45,13 +46,24 @@ export function RefreshableScroll({ children }: { children: ReactNode }) {
         {children}
       </Box>
       {(isReading || pulled > 0) && (
-        <CircularProgress
-          aria-label="Memuat ulang"
-          size={32}
-          variant={isReading ? 'indeterminate' : 'determinate'}
-          value={Math.min(100, (pulled / pullNeeded) * 100)}
-          sx={{ position: 'absolute', top: 40, left: 'calc(50% - 16px)', pointerEvents: 'none' }}
-        />
+        <Paper
+          elevation={3}
+          sx={{
+            position: 'absolute',
+            top: 40,
+            left: 'calc(50% - 20px)',
+            display: 'flex',
+            p: 0.75,
+            borderRadius: '50%',
+          }}
+        >
+          <CircularProgress
+            aria-label="Memuat ulang"
+            size={28}
+            variant={isReading ? 'indeterminate' : 'determinate'}
+            value={Math.min(100, (pulled / pullNeeded) * 100)}
+          />
+        </Paper>
       )}
     </Box>
   );

@@ -94,7 +94,7 @@ export interface WashCardState {
   full: boolean;
 }
 
-export const washCardProgressText = ({ stamps, needed }: WashCardState): string =>
+const washCardProgressText = ({ stamps, needed }: WashCardState): string =>
   needed < 1 ? '' : `cap ${stamps}/${needed}`;
 
 export function WashCardBadge({ state }: { state: WashCardState }) {

@@ -19,7 +19,7 @@ export function SupervisorApprovalPanel({ reason, approval, onChanged }: Supervi
     <Stack sx={{ gap: 1, pt: 1.5 }}>
       <Box>
         <Typography sx={{ fontWeight: 600 }}>Persetujuan supervisor</Typography>
-        <Typography color="text.secondary">{reason} Minta supervisor mengisi username dan PIN-nya di sini.</Typography>
+        <Typography color="textSecondary">{reason} Minta supervisor mengisi username dan PIN-nya di sini.</Typography>
       </Box>
       <TextField
         label="Username supervisor"

@@ -4,6 +4,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
 import { privacyPage, termsPage } from '../config/maker-pages.ts';
+import { useLinks } from './use-links.ts';
 
 interface TermsAcceptRowProps {
   accepted: boolean;
@@ -33,12 +34,15 @@ export function TermsAcceptRow({ accepted, onChanged }: TermsAcceptRowProps) {
 }
 
 function MakerPage({ address, children }: { address: string; children: ReactNode }) {
+  const { openWebPage } = useLinks();
   return (
     <Link
       href={address}
-      target="_blank"
-      rel="noopener"
-      onClick={(event) => event.stopPropagation()}
+      onClick={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        void openWebPage(address);
+      }}
       sx={{ fontWeight: 600 }}
     >
       {children}

@@ -35,11 +35,11 @@ test('no points are no booking', () => {
 });
 
 test.each([
-  [{ amount: 99_999, tier: 'GOLD' }, 12],
-  [{ amount: 99_999, tier: null }, 9],
-  [{ amount: 49_999, tier: 'GOLD' }, 0],
+  [{ amount: 99_999, tier: 'GOLD', enabled: true }, 12],
+  [{ amount: 99_999, tier: null, enabled: true }, 9],
+  [{ amount: 49_999, tier: 'GOLD', enabled: true }, 0],
   [{ amount: 99_999, tier: 'GOLD', enabled: false }, 0],
-])('%j earns %i points', ({ amount, tier, enabled = true }, points) => {
+])('%j earns %i points', ({ amount, tier, enabled }, points) => {
   writeSetting(store.database, 'loyalty', { enabled, minSpend: 50_000 });
   const ani = addCustomer(store, 'Ani', { tier });
   expect(loyaltySnapshot(store.database, ani, amount)).toMatchObject({ enabled, customer: { earnPreview: points } });

@@ -59,7 +59,7 @@ export function ActivityLogScreen() {
             )}
           </Stack>
           <SectionHeader title={`Riwayat (${log.entries.length})`} />
-          {log.entries.length === 0 && <Typography color="text.secondary">Belum ada aktivitas</Typography>}
+          {log.entries.length === 0 && <Typography color="textSecondary">Belum ada aktivitas</Typography>}
           <List disablePadding>
             {log.entries.map((entry) => (
               <ActivityRow key={entry.id} entry={entry} />

@@ -53,7 +53,7 @@ function Identity({ user, children }: { user: SignInUser; children?: ReactNode }
         <Typography noWrap sx={{ fontWeight: 600 }}>
           {user.name}
         </Typography>
-        <Typography noWrap variant="body2" color="text.secondary">
+        <Typography noWrap variant="body2" color="textSecondary">
           {user.username}
         </Typography>
       </Stack>

@@ -16,6 +16,7 @@ import { toInternationalPhone } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { PinField } from '../../core/screens/fields.tsx';
 import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useFields } from '../../core/screens/use-fields.ts';
@@ -110,7 +111,7 @@ export function SetupWizard() {
                 label={
                   <>
                     <Typography>{label}</Typography>
-                    <Typography variant="body2" color="text.secondary">
+                    <Typography variant="body2" color="textSecondary">
                       {description}
                     </Typography>
                   </>
@@ -132,8 +133,8 @@ export function SetupWizard() {
               htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', autoComplete: 'off', spellCheck: false },
             }}
           />
-          <PinField label="PIN (4–8 angka)" field={field('pin')} />
-          <PinField label="Ulangi PIN" field={field('pinRepeat')} />
+          <PinField label="PIN (4–8 angka)" {...field('pin')} />
+          <PinField label="Ulangi PIN" {...field('pinRepeat')} />
           <TextField
             label="No. HP pemilik (opsional)"
             type="tel"
@@ -159,17 +160,6 @@ export function SetupWizard() {
   );
 }
 
-function PinField({ label, field }: { label: string; field: object }) {
-  return (
-    <TextField
-      label={label}
-      type="password"
-      {...field}
-      slotProps={{ htmlInput: { inputMode: 'numeric', autoComplete: 'new-password' } }}
-    />
-  );
-}
-
 interface HeardFromQuestionProps {
   answer: HeardFrom | null;
   onChanged: (answer: HeardFrom | null) => void;
@@ -179,7 +169,7 @@ function HeardFromQuestion({ answer, onChanged }: HeardFromQuestionProps) {
   return (
     <Box>
       <SectionHeader title="Tahu Kovani dari mana?" />
-      <Typography variant="body2" color="text.secondary" sx={{ mb: 1 }}>
+      <Typography variant="body2" color="textSecondary" sx={{ mb: 1 }}>
         Boleh dilewati.
       </Typography>
       <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1 }}>

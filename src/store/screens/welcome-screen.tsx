@@ -31,7 +31,7 @@ export function WelcomeScreen() {
         <Typography component="h1" variant="h4">
           {appIdentity.title}
         </Typography>
-        <Typography color="text.secondary">{appIdentity.tagline}</Typography>
+        <Typography color="textSecondary">{appIdentity.tagline}</Typography>
       </Stack>
       <Stack sx={{ gap: 1.5, flexGrow: isSideways ? 1 : 0 }}>
         <Button variant="contained" startIcon={<Storefront />} onClick={() => push(<SetupWizard />)}>

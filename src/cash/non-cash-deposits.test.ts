@@ -1,0 +1,39 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { insertRow } from '../core/database/rows.ts';
+import { currentLocationId } from '../core/location.ts';
+import { nowIso } from '../core/time.ts';
+import { addOutlet } from '../testing/test-staff.ts';
+import { openWorkshop } from '../testing/test-store.ts';
+import { recordAccountTransaction } from './account-transactions.ts';
+import { accountForPaymentMethod } from './cash-accounts.ts';
+
+afterEach(() => vi.useRealTimers());
+
+test("today's deposits by transfer are told apart from cash, other days and other outlets", async () => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  const store = openWorkshop();
+  const { database } = store;
+  const here = currentLocationId(database);
+  const branch = addOutlet(store, 'Dago');
+  const stamps = { created_at: nowIso(), updated_at: nowIso() };
+  insertRow(database, 'customers', { id: 'tono', name: 'Tono', ...stamps });
+
+  const takeDeposit = (orderId: string, locationId: string, method: string, amount: number, at = nowIso()) => {
+    const order = { id: orderId, number: orderId, kind: 'WORKSHOP', customer_id: 'tono', received_at: at };
+    insertRow(database, 'service_orders', { ...order, location_id: locationId, ...stamps });
+    const reference = { ref_type: 'service_order', ref_id: orderId };
+    const credit = { id: orderId, customer_id: 'tono', at, amount, kind: 'DEPOSIT', created_at: at };
+    insertRow(database, 'customer_credits', { ...credit, ...reference });
+    const accountId = accountForPaymentMethod(database, method);
+    const entry = { direction: 'IN', category: 'OTHER_IN', refType: 'service_order', refId: orderId } as const;
+    recordAccountTransaction(database, { ...entry, accountId, amount, at });
+  };
+  takeDeposit('first', here, 'TRANSFER', 50_000);
+  takeDeposit('second', here, 'TRANSFER', 20_000, '2026-01-04T21:00:00.000Z');
+  takeDeposit('cash', here, 'CASH', 1);
+  takeDeposit('yesterday', here, 'TRANSFER', 2, '2026-01-04T20:59:59.999Z');
+  takeDeposit('elsewhere', branch, 'TRANSFER', 4);
+  expect((await store.call.loadDailyDrawerScreen()).nonCashDeposits).toEqual([
+    { accountName: 'Rekening Bank', amount: 70_000, count: 2 },
+  ]);
+});

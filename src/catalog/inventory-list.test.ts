@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest';
+import { addProduct, goods } from '../testing/test-products.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { InventorySearch } from './inventory-list.ts';
+
+let store: TestStore;
+let tyre: string;
+
+beforeEach(() => {
+  store = openWorkshop();
+  tyre = add(goods({ name: 'Ban', minStockMilli: 2000, initialStockMilli: 2000, costPrice: 150_000 }));
+  add(goods({ name: 'Aki', minStockMilli: 1000, initialStockMilli: 3000, costPrice: 333 }));
+  add(goods({ name: 'Busi', sku: 'B-1', barcode: '111' }));
+  add(goods({ name: 'Paket', itemType: 'COMPOSITE', components: [{ componentVariantId: tyre, qtyMilli: 1000 }] }));
+});
+
+const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
+const load = (change: Partial<InventorySearch> = {}) =>
+  store.call.loadInventoryList({ search: '', lowStockOnly: false, limit: 100, ...change });
+async function shown(change: Partial<InventorySearch> = {}): Promise<string[]> {
+  const { goods, packages } = await load(change);
+  return [...goods.map((row) => row.item_name), ...packages.map((row) => row.name)];
+}
+
+test('goods come by name with the packages below them, as far as the limit reaches', async () => {
+  expect(await shown()).toEqual(['Aki', 'Ban', 'Busi', 'Paket']);
+  expect(await shown({ limit: 3 })).toEqual(['Aki', 'Ban', 'Busi']);
+  expect(await shown({ lowStockOnly: true })).toEqual(['Ban']);
+  expect(await shown({ search: ' a' })).toEqual(['Aki', 'Ban', 'Paket']);
+  expect(await shown({ search: '111' })).toEqual(['Busi']);
+  expect(await shown({ search: '11' })).toEqual([]);
+  expect(await shown({ search: 'a', lowStockOnly: true })).toEqual(['Ban']);
+});
+
+test('stock at its minimum is low, and the summary always tells of all goods as they are now', async () => {
+  const { goods: rows, summary } = await load({ search: 'b' });
+  expect(rows).toMatchObject([
+    { item_name: 'Ban', on_hand_milli: 2000, avg_cost: 150_000, is_low: 1 },
+    { item_name: 'Busi', on_hand_milli: 0, avg_cost: 0, is_low: 0 },
+  ]);
+  expect(summary).toEqual({ lowStockCount: 1, negativeCount: 0, stockValue: 300_999 });
+  await store.call.postStockAdjustment({
+    variantId: tyre,
+    qtyMilli: -3000,
+    type: 'DAMAGE',
+    reason: 'Pecah',
+    unitCost: null,
+  });
+  expect((await load()).summary).toEqual({ lowStockCount: 1, negativeCount: 1, stockValue: 999 });
+});
+
+test('a cashier sees the stock but not what it cost', async () => {
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  const { goods: rows, summary } = await load();
+  expect(rows[0]).toMatchObject({ on_hand_milli: 3000, avg_cost: null });
+  expect(summary).toMatchObject({ lowStockCount: 1, stockValue: null });
+  workAs(store, addStaff(store, 'Cici', 'PETUGAS'));
+  await expect(load()).rejects.toMatchObject({ code: 'FORBIDDEN' });
+});
+
+test('stock can be sent to another shop when there is one and the user manages them', async () => {
+  expect((await load()).canTransferStock).toBe(false);
+  addOutlet(store, 'Cabang', { type: 'STORE' });
+  expect((await load()).canTransferStock).toBe(true);
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expect((await load()).canTransferStock).toBe(false);
+});

@@ -1,0 +1,116 @@
+import Check from '@mui/icons-material/Check';
+import Alert from '@mui/material/Alert';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { MinHeightScroll, Screen, useClose } from 'kovani_mobile_ui';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { watchCodes } from '../../platform/browser/code-camera.ts';
+import { isRepeatedScan, type Scan } from './repeated-scan.ts';
+
+interface CodeScanScreenProps {
+  title: string;
+  /** Gives what to say about the code. Without a handler the first code closes the screen and is its result. */
+  onCode?: (code: string) => Promise<string | null>;
+}
+
+/** Takes one code after another, from the camera or typed in. */
+export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
+  const close = useClose<string>();
+  const [typed, setTyped] = useState('');
+  const [count, setCount] = useState(0);
+  const [message, setMessage] = useState<string | null>(null);
+  const accepted = useRef<Scan | null>(null);
+
+  const accept = async (text: string) => {
+    const scan = { code: text.trim(), at: Date.now() };
+    if (scan.code === '' || isRepeatedScan(accepted.current, scan)) return;
+    accepted.current = scan;
+    navigator.vibrate?.(40);
+    setTyped('');
+    if (!onCode) return close(scan.code);
+    setMessage(await onCode(scan.code));
+    setCount((handled) => handled + 1);
+  };
+
+  return (
+    <Screen
+      title={title}
+      fixed
+      actions={<Button onClick={() => close()}>{count === 0 ? 'Tutup' : `Selesai (${count})`}</Button>}
+    >
+      <MinHeightScroll minHeight={200}>
+        <CameraView onCode={accept} />
+        {message && (
+          <Alert severity="info" icon={false} sx={{ borderRadius: 0, fontSize: '1rem' }}>
+            {message}
+          </Alert>
+        )}
+        <Stack
+          component="form"
+          direction="row"
+          onSubmit={(event) => {
+            event.preventDefault();
+            void accept(typed);
+          }}
+          sx={{ p: 2, gap: 1, alignItems: 'center' }}
+        >
+          <TextField
+            label="Ketik / scanner"
+            value={typed}
+            onChange={(event) => setTyped(event.target.value.toUpperCase())}
+            slotProps={{ htmlInput: { autoCapitalize: 'characters', autoComplete: 'off', enterKeyHint: 'done' } }}
+          />
+          <IconButton type="submit" size="large" color="primary" aria-label="OK">
+            <Check />
+          </IconButton>
+        </Stack>
+      </MinHeightScroll>
+    </Screen>
+  );
+}
+
+/** In the words of the person who holds the phone. */
+const cameraProblems: Readonly<Record<string, string>> = {
+  NotAllowedError: 'izin kamera ditolak',
+  NotFoundError: 'tidak ada kamera',
+  NotReadableError: 'sedang dipakai aplikasi lain',
+  NotSupportedError: 'browser ini tidak bisa membaca barcode',
+};
+
+function CameraView({ onCode }: { onCode: (code: string) => void }) {
+  const view = useRef<HTMLVideoElement>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+  const report = useEffectEvent(onCode);
+  useEffect(() => {
+    const watching = watchCodes(view.current as HTMLVideoElement, (code) => report(code));
+    watching.catch((error: Error) => setProblem(cameraProblems[error.name] ?? error.name));
+    return () => {
+      watching.then(
+        (stop) => stop(),
+        () => undefined,
+      );
+    };
+  }, []);
+
+  return (
+    <Box sx={{ flexGrow: 1, minHeight: 0, bgcolor: 'common.black', color: 'common.white' }}>
+      {problem ? (
+        <Stack sx={{ height: '100%', p: 3, justifyContent: 'center', textAlign: 'center' }}>
+          <Typography>Kamera tidak bisa dipakai ({problem}). Ketik nomor di bawah atau pakai scanner.</Typography>
+        </Stack>
+      ) : (
+        <video
+          ref={view}
+          autoPlay
+          muted
+          playsInline
+          style={{ width: '100%', height: '100%', objectFit: 'cover', display: 'block' }}
+        />
+      )}
+    </Box>
+  );
+}

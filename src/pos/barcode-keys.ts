@@ -1,0 +1,32 @@
+/** A scanner types faster than any person, in milliseconds from key to key. */
+const longestGap = 60;
+const shortestCode = 3;
+
+interface KeyAnswer {
+  /** The key belongs to the scanner, and nothing else may react to it. */
+  taken: boolean;
+  /** The code that the key ended. */
+  code: string | null;
+}
+
+const passedOn: KeyAnswer = { taken: false, code: null };
+
+/** Tells the keys of a scanner that works as a keyboard from those of a person. */
+export class BarcodeKeys {
+  private typed = '';
+  private lastKeyAt = Number.NEGATIVE_INFINITY;
+
+  /** `key` is the name that browsers give it: the character itself, if it has one. */
+  press(key: string, at: number): KeyAnswer {
+    if (at - this.lastKeyAt > longestGap) this.typed = '';
+    this.lastKeyAt = at;
+    if (key === 'Enter' || key === 'Tab') {
+      const code = this.typed.trim();
+      this.typed = '';
+      return code.length >= shortestCode ? { taken: true, code } : passedOn;
+    }
+    if (key.length !== 1) return passedOn;
+    this.typed += key;
+    return { taken: true, code: null };
+  }
+}

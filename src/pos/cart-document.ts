@@ -1,0 +1,108 @@
+import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
+import type { SaleLineInput } from '../catalog/pricing/quote.ts';
+import { isJsonObject } from '../core/stored-json.ts';
+
+/** A cart as it is stored when it is put aside, also by the other apps that share the store. */
+export interface CartDocument {
+  lines: CartDocumentLine[];
+  cartDiscount: DiscountValue | null;
+  customerId: string | null;
+  couponCode: string | null;
+  customerName: string | null;
+  note: string | null;
+}
+
+/** What the price doesn't depend on is there for lists, which show it without asking the catalogue. */
+export interface CartDocumentLine {
+  key: string;
+  variantId: string;
+  qtyMilli: number;
+  discount: DiscountValue | null;
+  /** Ids of the chosen options. */
+  modifiers: string[];
+  serials: string[];
+  staffUserId: string | null;
+  uomId: string | null;
+  uomFactorMilli: number | null;
+  rewardId: string | null;
+  unitCode: string | null;
+  name?: string;
+  note?: string;
+  fractional?: boolean;
+  price?: number;
+  itemType?: string;
+}
+
+export const documentQuoteLines = ({ lines }: CartDocument): SaleLineInput[] =>
+  lines.map(({ key, variantId, qtyMilli, modifiers, uomId, note, staffUserId, discount, rewardId }) => ({
+    key,
+    variantId,
+    qtyMilli,
+    modifierOptionIds: modifiers,
+    uomId,
+    note,
+    staffUserId,
+    discount,
+    rewardId,
+  }));
+
+export const cartDocumentToJson = (document: CartDocument): string =>
+  JSON.stringify({
+    ...document,
+    couponCode: document.couponCode?.trim() || null,
+    lines: document.lines.map((line) => ({
+      ...line,
+      modifiers: line.modifiers.length > 0 ? line.modifiers.map((optionId) => ({ optionId })) : null,
+      serials: line.serials.length > 0 ? line.serials : null,
+    })),
+  });
+
+/** Fails when a line doesn't say what and how much it sells. */
+export function cartDocumentFromJson(json: string): CartDocument {
+  const stored = record(JSON.parse(json));
+  return {
+    lines: list(stored.lines).map(lineFromJson),
+    cartDiscount: discountFromJson(stored.cartDiscount),
+    customerId: text(stored.customerId) ?? null,
+    couponCode: text(stored.couponCode) ?? null,
+    customerName: text(stored.customerName) ?? null,
+    note: text(stored.note) ?? null,
+  };
+}
+
+function lineFromJson(json: unknown): CartDocumentLine {
+  const stored = record(json);
+  return {
+    key: required(text(stored.key)),
+    variantId: required(text(stored.variantId)),
+    qtyMilli: required(whole(stored.qtyMilli)),
+    discount: discountFromJson(stored.discount),
+    modifiers: list(stored.modifiers).map((option) => required(text(record(option).optionId))),
+    serials: list(stored.serials).map((serial) => required(text(serial))),
+    staffUserId: text(stored.staffUserId) ?? null,
+    uomId: text(stored.uomId) ?? null,
+    uomFactorMilli: whole(stored.uomFactorMilli) ?? null,
+    rewardId: text(stored.rewardId) ?? null,
+    unitCode: text(stored.unitCode) ?? null,
+    name: text(stored.name),
+    note: text(stored.note),
+    fractional: typeof stored.fractional === 'boolean' ? stored.fractional : undefined,
+    price: whole(stored.price),
+    itemType: text(stored.itemType),
+  };
+}
+
+const discountFromJson = (json: unknown): DiscountValue | null =>
+  isJsonObject(json)
+    ? { type: json.type === 'AMOUNT' ? 'AMOUNT' : 'PERCENT', value: required(whole(json.value)) }
+    : null;
+
+const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
+const whole = (value: unknown): number | undefined => (typeof value === 'number' ? Math.trunc(value) : undefined);
+const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const record = (value: unknown): Record<string, unknown> => required(isJsonObject(value) ? value : undefined);
+
+function required<Value>(value: Value | undefined): Value {
+  if (value === undefined) throw new TypeError('damaged cart document');
+  return value;
+}

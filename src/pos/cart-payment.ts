@@ -1,0 +1,57 @@
+import type { PaymentMethod } from '../cash/payment-methods.ts';
+import { paymentSettings } from '../cash/payment-settings.ts';
+import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
+import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import { hasPermission } from '../core/access.ts';
+import type { SupervisorApproval } from '../core/approval.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { isModuleOn } from '../core/settings.ts';
+import { freeCreditBalance } from '../customers/store-credit.ts';
+import type { Cart } from './cart.ts';
+import { cartQuoteRequest } from './cart-quote.ts';
+import { checkCashierDiscountLimit } from './discount-limit.ts';
+import { postSale, type SaleCheckoutResult } from './post-sale.ts';
+import type { PaymentInput } from './tender.ts';
+
+/** What the payment sheet needs to know of a cart. */
+export interface CartBill {
+  total: number;
+  /** The customer's store credit, as far as it may be spent here. */
+  credit: number;
+  methods: PaymentMethod[];
+  mayPayLater: boolean;
+  /** The discounts are more than this cashier can give alone. */
+  needsApproval: boolean;
+}
+
+export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
+  const { database } = context;
+  const { customerId } = cart;
+  const quote = quoteCart(context, cartQuoteRequest(database, cart));
+  const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
+  return {
+    total: quote.grandTotal,
+    credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
+    methods: paymentSettings(database).enabledMethods,
+    mayPayLater: customerId !== null && isModuleOn(database, 'finance'),
+    needsApproval:
+      hasPermission(context, 'sales.discount') &&
+      !hasPermission(context, 'sales.discount.unlimited') &&
+      checkCashierDiscountLimit(quote, maxBps).exceedsLimit,
+  };
+}
+
+export interface CartPayment {
+  payments: readonly PaymentInput[];
+  /** Names this attempt to sell: one key is one sale, however often it is sent. */
+  idempotencyKey: string;
+  allowPayLater: boolean;
+  supervisorCredentials: SupervisorApproval | null;
+}
+
+export const sellCart = (context: RequestContext, cart: Cart, payment: CartPayment): SaleCheckoutResult =>
+  postSale(context, {
+    ...cartQuoteRequest(context.database, cart),
+    ...payment,
+    allowSupervisorApproval: true,
+  });

@@ -1,0 +1,28 @@
+import type { QuoteRequest, SaleLineInput } from '../catalog/pricing/quote.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Cart } from './cart.ts';
+import type { FeeEntry } from './fee-kinds.ts';
+import { feeVariantId } from './fee-variants.ts';
+
+/** The cart as pricing and the sale take it: first its goods, then its fees, which take no discount. */
+export function cartQuoteRequest(
+  database: AppDatabase,
+  { lines, fees, discount, customerId, couponText }: Cart,
+): QuoteRequest {
+  const feeLines = fees.map((fee, index) => feeQuoteLine(database, fee, index));
+  return {
+    lines: [...lines.map((line, index) => ({ ...line, key: `l${index}` })), ...feeLines],
+    customerId,
+    cartDiscount: discount,
+    couponCode: couponText.trim() || null,
+    promotionExcludedKeys: new Set(feeLines.map(({ key }) => key)),
+  };
+}
+
+const feeQuoteLine = (database: AppDatabase, { kind, amount, note }: FeeEntry, index: number): SaleLineInput => ({
+  key: `fee:${index}`,
+  variantId: feeVariantId(database, kind),
+  qtyMilli: 1000,
+  priceOverride: amount,
+  note,
+});

@@ -1,0 +1,84 @@
+import { beforeEach, expect, test } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addProduct, goods, unitId } from '../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
+
+let store: TestStore;
+let oil: string;
+let box: string;
+let cart: Cart;
+beforeEach(async () => {
+  store = openWorkshop();
+  const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, barcode: 'BOX-1', sellPrice: 500_000 }];
+  oil = String(
+    addProduct(store, goods({ name: 'Oli', sellPrice: 50_000, initialStockMilli: 10_000, barcode: '899', units }))
+      .variantIds[0],
+  );
+  const found = await store.call.findScannedCode('BOX-1');
+  box = found && 'goods' in found ? String(found.goods.unit?.id) : '';
+  cart = addCartLine(emptyCart, { variantId: oil, uomId: null });
+});
+
+const payCash = (idempotencyKey: string) => ({
+  payments: [{ method: 'CASH' as const, amount: 1_000_000 }],
+  idempotencyKey,
+  allowPayLater: false,
+  supervisorCredentials: null,
+});
+
+test('fees are charged in full while the goods beside them have a discount', async () => {
+  const fees = [
+    { kind: 'SHIPPING' as const, amount: 20_000, note: null },
+    { kind: 'SHIPPING' as const, amount: 5_000, note: 'Malam' },
+  ];
+  const { quote } = await store.call.loadCashierCart({ ...cart, fees, discount: { type: 'PERCENT', value: 5000 } });
+  expect(quote).toMatchObject({ discountTotal: 25_000, grandTotal: 50_000 });
+  expect(quote?.fees.map(({ name, gross }) => [name, gross])).toEqual([
+    ['Ongkos kirim', 20_000],
+    ['Ongkos kirim', 5_000],
+  ]);
+  expect(store.database.selectAll("SELECT id FROM items WHERE item_type = 'NON_STOCKED'")).toHaveLength(1);
+
+  // Somebody cleans up a catalogue that holds strange hidden goods.
+  updateWhere(store.database, 'item_variants', { deleted_at: '2026-01-01' }, "sku LIKE 'SYS-FEE-%'", []);
+  expect((await store.call.loadCashierCart({ ...cart, fees })).quote?.grandTotal).toBe(75_000);
+});
+
+test('units of the same goods share their stock', async () => {
+  const both = addCartLine(cart, { variantId: oil, uomId: box });
+  const { quote } = await store.call.loadCashierCart(both);
+  expect(quote?.lines.map(({ shortStockMilli }) => shortStockMilli)).toEqual([10_000, 10_000]);
+  expect((await store.call.loadCashierCart(cart)).quote?.lines[0]?.shortStockMilli).toBeNull();
+});
+
+test('a line that keeps the others from being sold is named', async () => {
+  const half = changeLine(
+    addCartLine(cart, { variantId: oil, uomId: box }),
+    { variantId: oil, uomId: box },
+    { qtyMilli: 500 },
+  );
+  expect(await store.call.loadCashierCart(half)).toMatchObject({
+    quote: null,
+    problem: 'Jumlah box harus bilangan bulat',
+    refused: [{ name: 'Oli', line: { uomId: box } }],
+  });
+});
+
+test('a cart is sold once, however often it is sent', async () => {
+  const bill = await store.call.loadCartBill(cart);
+  expect(bill).toMatchObject({ total: 50_000, credit: 0, mayPayLater: false, needsApproval: false });
+  const first = await store.call.sellCart(cart, payCash('sale-1'));
+  expect(first).toMatchObject({ grandTotal: 50_000, changeAmount: 950_000, replayed: false });
+  expect(await store.call.sellCart(cart, payCash('sale-1'))).toEqual({ ...first, replayed: true });
+  expect(store.database.selectAll('SELECT id FROM sales')).toHaveLength(1);
+});
+
+test('a code is that of goods before it is that of a member', async () => {
+  addCustomer(store, 'Tono', { member_no: '899' });
+  const budi = addCustomer(store, 'Budi', { member_no: 'M7' });
+  expect(await store.call.findScannedCode('899')).toMatchObject({ goods: { row: { variant_id: oil }, unit: null } });
+  expect(await store.call.findScannedCode('m7')).toEqual({ member: { id: budi, name: 'Budi' } });
+  expect(await store.call.findScannedCode('?')).toBeNull();
+});

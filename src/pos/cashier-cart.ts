@@ -1,0 +1,129 @@
+import { loadVariantSummary } from '../catalog/catalog-lookups.ts';
+import type { CartLine } from '../catalog/pricing/cart-lines.ts';
+import type { PriceQuote, QuotedLine } from '../catalog/pricing/quote.ts';
+import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import { isStockedGood } from '../catalog/product-records.ts';
+import { hasPermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { AppError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { loyaltySnapshot } from '../customers/loyalty/loyalty-points.ts';
+import { stockLevelRow } from '../inventory/ledger.ts';
+import type { Cart } from './cart.ts';
+import { cartQuoteRequest } from './cart-quote.ts';
+
+/** Everything that the cashier's screen shows of a cart. */
+export interface CashierCart {
+  customer: CartCustomer | null;
+  /** Null without goods, and while something keeps the cart from being sold. */
+  quote: CartQuote | null;
+  /** What keeps it from being sold. */
+  problem: string | null;
+  /** The lines to take out, so that the others can be sold. */
+  refused: RefusedLine[];
+  mayGiveDiscount: boolean;
+  mayPickCustomer: boolean;
+}
+
+export interface CartCustomer {
+  name: string;
+  /** "Member M00000012 · Gold · 40 poin" */
+  membership: string;
+  /** The points that this sale earns. */
+  earnedPoints: number;
+}
+
+export interface CartQuote extends Omit<PriceQuote, 'lines'> {
+  lines: PricedCartLine[];
+  fees: QuotedLine[];
+}
+
+export interface PricedCartLine extends QuotedLine {
+  line: CartLine;
+  /** What there is of the goods, when the cart holds more of them. */
+  shortStockMilli: number | null;
+}
+
+export interface RefusedLine {
+  line: CartLine;
+  name: string;
+}
+
+/** Prices a cart anew. Goods that can't be sold are an answer and no failure: the cashier can put that right. */
+export function loadCashierCart(context: RequestContext, cart: Cart): CashierCart {
+  const priced = priceCashierCart(context, cart);
+  return {
+    ...priced,
+    customer: cartCustomer(context, cart.customerId, priced.quote?.grandTotal),
+    mayGiveDiscount: hasPermission(context, 'sales.discount'),
+    mayPickCustomer: hasPermission(context, 'customers.view'),
+  };
+}
+
+function priceCashierCart(context: RequestContext, cart: Cart): Pick<CashierCart, 'quote' | 'problem' | 'refused'> {
+  const { database } = context;
+  if (cart.lines.length === 0) return { quote: null, problem: null, refused: [] };
+  try {
+    const quote = quoteCart(context, cartQuoteRequest(database, cart));
+    const goods = quote.lines.slice(0, cart.lines.length);
+    const shortStock = findShortStock(database, goods);
+    const lines = goods.map((quoted, index) => ({
+      ...quoted,
+      line: cart.lines[index] as CartLine,
+      shortStockMilli: shortStock.get(quoted.variantId) ?? null,
+    }));
+    return { quote: { ...quote, lines, fees: quote.lines.slice(cart.lines.length) }, problem: null, refused: [] };
+  } catch (error) {
+    if (!(error instanceof AppError)) throw error;
+    return { quote: null, problem: error.message, refused: findRefusedLines(context, cart.lines) };
+  }
+}
+
+/** Lines that take the same goods count together. */
+function findShortStock(database: AppDatabase, lines: readonly QuotedLine[]): Map<string, number> {
+  const locationId = currentLocationId(database);
+  const needs = new Map<string, number>();
+  for (const { itemType, variantId, qtyMilli } of lines) {
+    if (isStockedGood(itemType)) needs.set(variantId, (needs.get(variantId) ?? 0) + qtyMilli);
+  }
+  const short = new Map<string, number>();
+  for (const [variantId, needed] of needs) {
+    const onHand = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
+    if (onHand < needed) short.set(variantId, onHand);
+  }
+  return short;
+}
+
+/** Such as goods that were deleted on another device since they came into the cart. */
+function findRefusedLines(context: RequestContext, lines: readonly CartLine[]): RefusedLine[] {
+  return lines
+    .filter((line) => !canBePriced(context, line))
+    .map((line) => ({
+      line,
+      name: loadVariantSummary(context.database, line.variantId)?.label ?? line.variantId,
+    }));
+}
+
+function canBePriced(context: RequestContext, line: CartLine): boolean {
+  try {
+    quoteCart(context, { lines: [{ ...line, key: 'alone' }] });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function cartCustomer(context: RequestContext, customerId: string | null, spent?: number): CartCustomer | null {
+  const { enabled, customer } = loyaltySnapshot(context.database, customerId, spent);
+  if (!customer) return null;
+  const { name, tierName, points, earnPreview } = customer;
+  // A scanned member card also brings the customer to those who may not look customers up.
+  if (!hasPermission(context, 'customers.view')) return { name, membership: '', earnedPoints: earnPreview };
+  const member = context.database.selectOne<{ member_no: string | null }>(
+    'SELECT member_no FROM customers WHERE id = ?',
+    [customerId],
+  );
+  const membership = [member?.member_no && `Member ${member.member_no}`, tierName, enabled && `${points} poin`];
+  return { name, membership: membership.filter(Boolean).join(' · '), earnedPoints: earnPreview };
+}

@@ -1,0 +1,88 @@
+import { requireOpenShift } from '../cash/booking-shift.ts';
+import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
+import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
+import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { notFoundError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { getLiveCustomer } from '../customers/customer-view.ts';
+import { type DiscountApproval, requireDiscountRight } from './discount-approval.ts';
+import { checkPayments } from './sale-payments.ts';
+import { checkStockAvailable, loadSoldLines, type SoldLine } from './sold-goods.ts';
+import type { PaymentInput, TenderSummary } from './tender.ts';
+
+/** A cart and what was paid for it. */
+export interface SaleCheckoutRequest extends QuoteRequest, DiscountApproval {
+  /** In the order in which they were given. Those without an amount are left out. */
+  payments: readonly PaymentInput[];
+  /** Names this attempt to sell: one key is one sale, however often it is sent. */
+  idempotencyKey: string;
+  /** Lets a named customer owe what is not paid now. */
+  allowPayLater: boolean;
+  note?: string | null;
+  /** The cart put aside, or the order, that this sale pays. */
+  heldSaleId?: string | null;
+}
+
+/** A sale that nothing speaks against any more. */
+export interface CheckedSale {
+  at: Date;
+  locationId: string;
+  shiftId: string;
+  invoicePrefix: string;
+  cart: QuoteRequest;
+  customerId: string | null;
+  quote: PriceQuote;
+  soldLines: readonly SoldLine[];
+  /** Who answers for its discounts, when somebody had to. */
+  discountApprovedBy: string | null;
+  payments: readonly PaymentInput[];
+  tender: TenderSummary;
+}
+
+/** Prices a cart and looks for whatever forbids its sale. The cashier reads the first refusal: the order matters. */
+export function checkSale(context: RequestContext, request: SaleCheckoutRequest): CheckedSale {
+  const { database } = context;
+  const { lines, customerId = null, cartDiscount, promotionExcludedKeys, allowPayLater } = request;
+  const shift = requireOpenShift(context);
+  const profile = requireBusinessProfile(context);
+  const locationId = currentLocationId(database);
+  const at = new Date();
+  if (customerId !== null) getLiveCustomer(database, customerId);
+
+  const couponCode = request.couponCode?.trim() || null;
+  const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys };
+  const quote = quoteCart(context, cart, at);
+  requireKnownStaff(database, quote.lines);
+  for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
+  const discountApprovedBy = requireDiscountRight(context, quote, profile.max_cashier_discount_bps, request);
+
+  const payments = request.payments.filter(({ amount }) => amount >= 1);
+  const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater });
+  const soldLines = loadSoldLines(database, quote.lines);
+  if (profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);
+  return {
+    at,
+    locationId,
+    shiftId: shift.id,
+    invoicePrefix: profile.invoice_prefix,
+    cart,
+    customerId,
+    quote,
+    soldLines,
+    discountApprovedBy,
+    payments,
+    tender,
+  };
+}
+
+/** People who have left the store still count: the cart may be older than that. */
+function requireKnownStaff(database: AppDatabase, lines: readonly QuotedLine[]): void {
+  for (const { staffUserId } of lines) {
+    if (staffUserId && !database.selectOne('SELECT 1 FROM users WHERE id = ?', [staffUserId])) {
+      throw notFoundError('Staf');
+    }
+  }
+}

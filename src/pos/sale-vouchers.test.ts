@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { insertRow } from '../core/database/rows.ts';
+import type { RowChange } from '../core/schema/contract.ts';
+import { addProduct, goods } from '../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { voucherAmount } from './sale-vouchers.ts';
+
+let store: TestStore;
+let oil: string;
+let bolt: string;
+beforeEach(() => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  store = openWorkshop();
+  oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 10_005 })).variantIds[0]);
+  bolt = String(addProduct(store, goods({ name: 'Baut', sellPrice: 5_000 })).variantIds[0]);
+});
+
+afterEach(() => vi.useRealTimers());
+
+const stamps = { created_at: '', updated_at: '' };
+function addVoucher(change: RowChange<'loyalty_vouchers'> = {}): void {
+  const voucher = { id: 'v', code: 'vhemat', source: 'REWARD', kind: 'PERCENT', value: 1000, valid_from: '2026-01-02' };
+  insertRow(store.database, 'loyalty_vouchers', { ...voucher, ...stamps, ...change });
+}
+
+const cart = () => ({
+  lines: [
+    { key: 'l0', variantId: oil, qtyMilli: 1000 },
+    { key: 'l1', variantId: bolt, qtyMilli: 1000 },
+    { key: 'fee:0', variantId: bolt, qtyMilli: 1000 },
+    { key: 'l2', variantId: bolt, qtyMilli: 1000, rewardId: 'r' },
+  ],
+  couponCode: 'lain; VHEMAT',
+});
+const sell = (idempotencyKey: string) =>
+  store.call.postSale({
+    ...cart(),
+    payments: [{ method: 'CASH', amount: 50_000 }],
+    idempotencyKey,
+    allowPayLater: false,
+  });
+
+test('a percentage has a cap, an amount only the purchase itself', () => {
+  const worth = (base: number, change: Partial<Parameters<typeof voucherAmount>[1]> = {}) =>
+    voucherAmount(base, { kind: 'PERCENT', value: 1000, max_discount: null, min_spend: 0, ...change });
+  expect(worth(15_005)).toBe(1_500);
+  expect(worth(15_005, { max_discount: 1_000 })).toBe(1_000);
+  expect(worth(15_005, { kind: 'AMOUNT', value: 20_000, max_discount: 1 })).toBe(15_005);
+  expect(worth(50_000, { min_spend: 50_000 })).toBe(5_000);
+  expect(worth(49_999, { min_spend: 50_000 })).toBe(0);
+});
+
+test('pays its part of one sale, fees and rewards apart, and then no other', async () => {
+  addVoucher();
+  expect(await store.call.quoteCart(cart())).toMatchObject({
+    lines: [{ lineDiscount: 1_000 }, { lineDiscount: 500 }, { lineDiscount: 0 }, { lineDiscount: 0 }],
+    hookDiscounts: [{ label: 'Voucher vhemat', amount: 1_500 }],
+  });
+  const { saleId } = await sell('first');
+  expect(store.database.selectOne('SELECT status, used_sale_id FROM loyalty_vouchers')).toEqual({
+    status: 'USED',
+    used_sale_id: saleId,
+  });
+  await expect(sell('second')).rejects.toMatchObject({
+    code: 'VOUCHER_INVALID',
+    message: 'Voucher vhemat sudah dipakai',
+  });
+});
+
+test.each<[string, RowChange<'loyalty_vouchers'>, string?]>([
+  ['tidak berlaku (dibatalkan)', { status: 'VOID' }],
+  ['belum berlaku', { valid_from: '2026-01-05T03:00:00.001Z' }],
+  ['sudah kedaluwarsa', { expires_at: '2026-01-05T02:59:59.999Z' }],
+  ['belum memenuhi syarat (min. belanja Rp15.006)', { min_spend: 15_006 }],
+  // Goods that are no longer sold don't count.
+  [
+    'belum memenuhi syarat (min. belanja Rp10.006)',
+    { min_spend: 10_006 },
+    "UPDATE items SET archived = 1 WHERE name = 'Baut'",
+  ],
+  [
+    'belum memenuhi syarat (min. belanja Rp0)',
+    {},
+    "INSERT INTO module_flags(key, enabled, updated_at) VALUES('loyalty', 0, '')",
+  ],
+])('refuses a sale when the voucher %s', async (problem, change, happened) => {
+  addVoucher(change);
+  if (happened) store.database.execute(happened);
+  await expect(sell('only')).rejects.toMatchObject({ code: 'VOUCHER_INVALID', message: `Voucher vhemat ${problem}` });
+});

@@ -1,0 +1,10 @@
+import { canBookCashNow, requireNotOwnerDevice } from '../cash/booking-shift.ts';
+import { cashRecordingMode } from '../cash/cash-settings.ts';
+import type { RequestContext } from '../core/request-context.ts';
+
+/** Whether the signed-in user can take or pay out cash; false while a shift must be opened first. */
+export function canTakeCash(context: RequestContext): boolean {
+  if (canBookCashNow(context)) return true;
+  if (cashRecordingMode(context.database) === 'NO_SHIFT') requireNotOwnerDevice(context.database);
+  return false;
+}

@@ -1,0 +1,57 @@
+import type { PaymentMethod } from '../cash/payment-methods.ts';
+import { amountFromField } from '../core/formats.ts';
+import type { CartBill } from './cart-payment.ts';
+import { computeTender, type PaymentInput } from './tender.ts';
+
+/** One way in which a customer pays, as the cashier enters it. */
+export interface PaymentTender {
+  method: PaymentMethod;
+  /** The text of a money field. */
+  amount: string;
+}
+
+/** The exact amount, and the round ones with which people are likely to pay it. */
+export function quickCashAmounts(due: number): number[] {
+  const roundedUp = (unit: number) => Math.ceil(due / unit) * unit;
+  return [...new Set([due, roundedUp(10_000), roundedUp(50_000), 100_000])].filter((amount) => amount >= due);
+}
+
+/** What the tenders pay. An empty last one takes the rest; an empty one before it pays nothing. */
+export function paymentsFromTenders(tenders: readonly PaymentTender[], due: number, received: boolean): PaymentInput[] {
+  const payments: PaymentInput[] = [];
+  let remaining = due;
+  for (const [index, { method, amount: text }] of tenders.entries()) {
+    const typed = amountFromField(text);
+    const amount = typed === 0 && index === tenders.length - 1 ? remaining : typed;
+    if (amount < 1) continue;
+    const verificationStatus = method === 'CASH' ? null : received ? 'VERIFIED' : 'PENDING';
+    payments.push({ method, amount, verificationStatus });
+    remaining -= amount;
+  }
+  return payments;
+}
+
+export interface PaymentEntry {
+  tenders: readonly PaymentTender[];
+  usesCredit: boolean;
+  /** The money that isn't cash has arrived. */
+  received: boolean;
+  /** What is missing becomes a debt. */
+  paysLater: boolean;
+}
+
+/** What the cashier's entries come to. */
+export function enteredPayment(
+  { total, credit, mayPayLater }: Pick<CartBill, 'total' | 'credit' | 'mayPayLater'>,
+  { tenders, usesCredit, received, paysLater }: PaymentEntry,
+) {
+  const becomesDebt = mayPayLater && paysLater;
+  // Whoever pays later leaves the field empty, and that must not count as the rest in cash.
+  const filled = becomesDebt ? tenders.filter(({ amount }) => amountFromField(amount) > 0) : tenders;
+  const creditUsed = usesCredit ? Math.min(credit, total) : 0;
+  const due = total - creditUsed;
+  const payments = paymentsFromTenders(filled, due, received);
+  const { change, due: missing } = computeTender(due, payments);
+  if (creditUsed > 0) payments.unshift({ method: 'STORE_CREDIT', amount: creditUsed });
+  return { creditUsed, due, payments, change, missing, becomesDebt, isEnough: missing === 0 || becomesDebt };
+}
