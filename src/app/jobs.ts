@@ -1,9 +1,15 @@
 import type { AppServices } from '../core/services.ts';
+import { deleteOldPhotos } from '../sales/payment-proofs/photo-store.ts';
+import { runPaymentProofWorker } from '../sales/payment-proofs/proof-worker.ts';
 
-interface Job {
+export interface Job {
   everySeconds: number;
-  run: (services: AppServices) => void;
+  run: (services: AppServices) => void | Promise<void>;
 }
 
-/** What the app does by itself while it is open. Each job sees to its own failures. */
-export const jobs: readonly Job[] = [{ everySeconds: 60, run: ({ errorLog }) => errorLog.save() }];
+/** What the app does by itself, from its start on. A run that fails is noted, and the next one comes in its time. */
+export const jobs: readonly Job[] = [
+  { everySeconds: 60, run: ({ errorLog }) => errorLog.save() },
+  { everySeconds: 10 * 60, run: runPaymentProofWorker },
+  { everySeconds: 24 * 60 * 60, run: ({ photoFiles }) => deleteOldPhotos(photoFiles) },
+];

@@ -8,22 +8,34 @@ import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { createCustomerIndexes } from '../customers/customer-indexes.ts';
+import type { SendRequest } from '../platform/http.ts';
+import type { PhotoFiles } from '../platform/photo-files.ts';
 import { saleHookRegistry } from '../pos/sale-hook-registry.ts';
+import { createSaleIndexes } from '../sales/sale-indexes.ts';
+
+/** What start-up needs of the device that the app runs on. */
+interface Platform {
+  info: PlatformInfo;
+  photoFiles: PhotoFiles;
+  sendRequest: SendRequest;
+}
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
-export function startServices(database: AppDatabase, platform: PlatformInfo, serverAddress: string): AppServices {
+export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {
   registerSaleHooks(saleHookRegistry);
   upgradeRoles(database);
   ensureDefaultCashMode(database);
   const services: AppServices = {
     database,
-    device: loadDeviceIdentity(database, platform),
-    deviceInfo: describeDevice(platform),
-    serverAccess: new ServerAccess(database, serverAddress),
+    device: loadDeviceIdentity(database, platform.info),
+    deviceInfo: describeDevice(platform.info),
+    serverAccess: new ServerAccess(database, serverAddress, platform.sendRequest),
     errorLog: new ErrorLog(database),
+    photoFiles: platform.photoFiles,
     session: null,
   };
   createCustomerIndexes(database);
+  createSaleIndexes(database);
   autoMergeCustomers(database, { full: true });
   return services;
 }

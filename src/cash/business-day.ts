@@ -1,4 +1,4 @@
-import type { DayKey } from '../core/dates.ts';
+import { type DayKey, shortDateText } from '../core/dates.ts';
 
 /**
  * The day to which the store counts a moment: a sale at 02.30 still belongs to the evening before when the store
@@ -9,6 +9,16 @@ export const businessDateOf = (timestamp: string, dayStartHour: number): DayKey 
 
 /** "08.05", in local time. */
 export const timeOfDayLabel = (timestamp: string): string => wallClock(timestamp).slice(11, 16).replace(':', '.');
+
+/** "5 Jan 2026, 08.05", in local time. */
+export const formatShortDateTime = (timestamp: string): string =>
+  `${shortDateText(new Date(timestamp))}, ${timeOfDayLabel(timestamp)}`;
+
+/** How far a time such as "21:00" or "21.00" is into the business day, which ends after midnight. */
+export function minutesIntoBusinessDay(timeOfDay: string, dayStartHour: number): number {
+  const [hours, minutes] = timeOfDay.split(/[.:]/).map(Number) as [number, number];
+  return ((hours - dayStartHour + 24) % 24) * 60 + minutes;
+}
 
 /** The moment at which a business day begins. */
 export const businessDayStart = (day: DayKey, dayStartHour: number): Date =>

@@ -8,10 +8,8 @@ import { hasBusinessProfile, readSetting, writeSetting } from '../core/settings.
 import { isJoining } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { businessDateOf } from './business-day.ts';
+import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
 import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
-
-/** With shifts every cashier answers for an own drawer; without, the outlet has one drawer a day. */
-export type CashRecordingMode = 'SHIFT' | 'NO_SHIFT';
 
 /** How the whole store keeps its drawers; shared by all devices. */
 interface CashSettings {
@@ -37,9 +35,6 @@ export const cashSettings = (database: AppDatabase): Partial<CashSettings> => re
 export function writeCashSettings(database: AppDatabase, patch: Partial<CashSettings>): void {
   writeSetting(database, 'cash', { ...unset, ...cashSettings(database), ...patch });
 }
-
-export const isCashRecordingMode = (mode: unknown): mode is CashRecordingMode =>
-  mode === 'SHIFT' || mode === 'NO_SHIFT';
 
 /** A store that never chose works as its records show. */
 export function cashRecordingMode(database: AppDatabase): CashRecordingMode {
@@ -103,8 +98,6 @@ export function saveCashDisplaySettings(
     });
   });
 }
-
-export const onlyOwnerChangesCash = 'Hanya Pemilik yang bisa mengganti cara mencatat uang laci.';
 
 /** What the cash screens of this device remember; other devices never see it. */
 interface CashDeviceSettings {

@@ -1,14 +1,16 @@
+import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { type CashRecordingMode, cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
-import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
+import { cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
+import { autoDrawerChain, cashAtChainEnd, type DrawerChain } from './drawer-chain.ts';
 import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
-import { currentDrawerSummary, recentDailyDrawers } from './drawer-summary.ts';
+import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } from './drawer-summary.ts';
 import { shouldAskFirstCash } from './first-cash.ts';
 import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
 import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
 import { suggestedOpeningCash } from './open-shift.ts';
+import type { CashRecordingMode } from './recording-mode.ts';
 import { summarizeShift } from './shift-summary.ts';
 import { openShiftOfUser } from './shifts.ts';
 import { staffCashAdvice } from './staff-cash-advice.ts';
@@ -27,11 +29,22 @@ export function loadShiftScreen(context: RequestContext): ShiftScreen {
   return { kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: suggestedOpeningCash(context) };
 }
 
-export interface DailyDrawerScreen {
+export interface DrawerToday {
   /** Null until today's first money. */
   current: DrawerSummary | null;
   /** What should be in the drawer, also before today's first money. */
   cashInDrawer: number;
+}
+
+export const loadDrawerToday = ({ database }: RequestContext): DrawerToday =>
+  drawerToday(database, autoDrawerChain(database, currentLocationId(database)));
+
+const drawerToday = (database: AppDatabase, chain: DrawerChain): DrawerToday => ({
+  current: currentDrawerSummary(database, chain),
+  cashInDrawer: cashAtChainEnd(chain),
+});
+
+export interface DailyDrawerScreen extends DrawerToday {
   /** The days before today, newest first. */
   recent: DrawerSummary[];
   askFirstCash: boolean;
@@ -42,17 +55,12 @@ export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerScree
   const { database } = context;
   const chain = autoDrawerChain(database, currentLocationId(database));
   return {
-    current: currentDrawerSummary(database, chain),
-    cashInDrawer: cashAtChainEnd(chain),
+    ...drawerToday(database, chain),
     recent: recentDailyDrawers(database, 14, chain),
     askFirstCash: shouldAskFirstCash(context),
     nonCashDeposits: nonCashDepositsToday(database),
   };
 }
-
-/** What the dialog that counts the daily drawer compares with. */
-export const cashInDailyDrawer = ({ database }: RequestContext): number =>
-  cashAtChainEnd(autoDrawerChain(database, currentLocationId(database)));
 
 export interface CashModeScreen {
   businessName: string;
@@ -62,11 +70,13 @@ export interface CashModeScreen {
   staffAdvice: string | null;
   /** Only the owner sees and closes them. */
   openShifts: OpenShiftInfo[];
-  currentDrawer: DrawerSummary | null;
+  /** The drawer that a change to shifts would close; null before today's first money. */
+  drawerToday: { lastCountAt: string | null } | null;
 }
 
 export function loadCashModeScreen({ database, session }: RequestContext): CashModeScreen {
   const business = database.selectOne<{ name: string }>('SELECT name FROM business_profile LIMIT 1');
+  const drawer = drawerOfToday(database);
   return {
     businessName: business?.name ?? '',
     mode: cashRecordingMode(database),
@@ -74,6 +84,6 @@ export function loadCashModeScreen({ database, session }: RequestContext): CashM
     countCard: countCardEnabled(database),
     staffAdvice: staffCashAdvice(database),
     openShifts: session.systemRole === 'OWNER' ? listOpenShifts(database) : [],
-    currentDrawer: currentDrawerSummary(database),
+    drawerToday: drawer && { lastCountAt: lastCountOf(database, drawer.id) },
   };
 }

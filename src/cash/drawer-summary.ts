@@ -36,10 +36,14 @@ export function lastCountOf(database: AppDatabase, drawerId: string): string | n
 }
 
 /** The outlet's drawer of today. Null until today's first money opens it, also while yesterday's is still open. */
-export function currentDrawerSummary(database: AppDatabase, chain?: DrawerChain): DrawerSummary | null {
+export function drawerOfToday(database: AppDatabase): Row<'shifts'> | null {
   const drawer = openDrawerOf(database, currentLocationId(database));
-  if (!drawer || drawerDayOf(database, drawer) < currentBusinessDate(database)) return null;
-  return drawerSummary(database, drawer, chain);
+  return drawer && drawerDayOf(database, drawer) >= currentBusinessDate(database) ? drawer : null;
+}
+
+export function currentDrawerSummary(database: AppDatabase, chain?: DrawerChain): DrawerSummary | null {
+  const drawer = drawerOfToday(database);
+  return drawer && drawerSummary(database, drawer, chain);
 }
 
 /** The outlet's drawers before today's, newest first. */

@@ -28,6 +28,6 @@ test('later drawers begin with what the first one left', async () => {
   vi.setSystemTime('2026-01-06T03:00:00Z');
   expect(await asks()).toBe(false);
   await expect(store.call.answerFirstCashQuestion(50_000)).rejects.toThrow('hanya bisa diisi di laci pertama');
-  expect(await store.call.cashInDailyDrawer()).toBe(1000);
+  expect(await store.call.loadDrawerToday()).toMatchObject({ current: null, cashInDrawer: 1000 });
   await store.call.answerFirstCashQuestion(null);
 });

@@ -9,17 +9,11 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
-import {
-  type CashRecordingMode,
-  cashRecordingMode,
-  isCashRecordingMode,
-  onlyOwnerChangesCash,
-  writeCashDeviceSettings,
-  writeCashSettings,
-} from './cash-settings.ts';
+import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from './cash-settings.ts';
 import { closeDailyDrawers } from './daily-drawer.ts';
 import { drawerCash } from './drawer-chain.ts';
 import { expectedCashInDrawer } from './drawer-figures.ts';
+import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
 import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
 import { openDrawerOf } from './shifts.ts';
 

@@ -5,6 +5,7 @@ import { businessDayStart } from './business-day.ts';
 import { currentBusinessDate, dayStartHour } from './cash-settings.ts';
 
 export interface NonCashDeposit {
+  accountId: string;
   accountName: string;
   amount: number;
   count: number;
@@ -18,7 +19,7 @@ export function nonCashDepositsToday(database: AppDatabase): NonCashDeposit[] {
   const start = businessDayStart(currentBusinessDate(database), dayStartHour(database));
   const end = new Date(start.getTime() + 24 * 60 * 60_000);
   return database.selectAll(
-    `SELECT a.name AS accountName, sum(t.amount) AS amount, count(*) AS count
+    `SELECT a.id AS accountId, a.name AS accountName, sum(t.amount) AS amount, count(*) AS count
      FROM cash_accounts a JOIN account_transactions t ON t.account_id = a.id AND t.at >= ? AND t.at < ?
      WHERE a.type NOT IN ('CASH_DRAWER', 'CASH', 'COURIER') AND t.direction = 'IN' AND t.category = 'OTHER_IN'
        AND t.ref_type <> 'customer_credit'

@@ -2,7 +2,8 @@ import { listCashAccounts } from './cash-accounts.ts';
 import { recordDrawerCash } from './cash-movements.ts';
 import { saveCashDisplaySettings } from './cash-settings.ts';
 import { closeOwnShift, closeShiftByOwner, countDailyDrawer } from './drawer-count.ts';
-import { cashInDailyDrawer, loadCashModeScreen, loadDailyDrawerScreen, loadShiftScreen } from './drawer-screens.ts';
+import { loadDrawerNotices, markCashModeChangeSeen, skipCloseStoreReminderToday } from './drawer-notices.ts';
+import { loadCashModeScreen, loadDailyDrawerScreen, loadDrawerToday, loadShiftScreen } from './drawer-screens.ts';
 import { answerFirstCashQuestion } from './first-cash.ts';
 import { changeCashMode, checkCashModeSwitch } from './mode-change.ts';
 import { openShift } from './open-shift.ts';
@@ -10,7 +11,6 @@ import { staffShiftOffer } from './staff-cash-advice.ts';
 
 export const operations = {
   answerFirstCashQuestion,
-  cashInDailyDrawer,
   changeCashMode,
   checkCashModeSwitch,
   closeOwnShift,
@@ -19,10 +19,14 @@ export const operations = {
   listCashAccounts,
   loadCashModeScreen,
   loadDailyDrawerScreen,
+  loadDrawerNotices,
+  loadDrawerToday,
   loadShiftScreen,
+  markCashModeChangeSeen,
   openShift,
   recordDrawerCash,
   saveCashDisplaySettings,
+  skipCloseStoreReminderToday,
   staffShiftOffer,
 };
 export const openOperations = {};

@@ -15,25 +15,35 @@ export interface InventorySearch {
 
 /** Everything that the list of goods and stock shows. */
 export interface InventoryList {
+  /** What this answers. While somebody types, the screen is already waiting for the next answer. */
+  wanted: InventorySearch;
   goods: InventoryVariantRow[];
   /** They stand below the goods, so there are none before the limit reaches beyond the last of those. */
   packages: CatalogVariantRow[];
   summary: InventorySummary;
+  mayAddProduct: boolean;
   canTransferStock: boolean;
 }
 
 export function loadInventoryList(context: RequestContext, wanted: InventorySearch): InventoryList {
   const { search, lowStockOnly, limit } = wanted;
   const goods = listInventoryVariants(context, wanted);
-  const showPackages = !lowStockOnly && hasPermission(context, 'catalog.view');
-  const packages: VariantCondition[] = [["i.item_type = 'COMPOSITE'"], ...matchingText(search, { unitBarcodes: true })];
+  const showsPackages = !lowStockOnly && hasPermission(context, 'catalog.view');
   return {
+    wanted,
     goods,
-    packages: showPackages ? selectCatalogRows(context, packages, limit - goods.length) : [],
+    packages: showsPackages ? findPackages(context, search, limit - goods.length) : [],
     summary: summarizeInventory(context),
+    mayAddProduct: hasPermission(context, 'catalog.manage'),
     canTransferStock: hasMultipleStores(context.database) && hasPermission(context, 'branches.manage'),
   };
 }
+
+const findPackages = (context: RequestContext, search: string, limit: number): CatalogVariantRow[] =>
+  selectCatalogRows(context, [["i.item_type = 'COMPOSITE'"], ...matchingText(search, { unitBarcodes: true })], limit);
+
+const stockedAndSold = "i.item_type = 'STOCKED_GOOD' AND i.archived = 0";
+const isLow = '(i.min_stock_milli > 0 AND coalesce(l.on_hand_milli, 0) <= i.min_stock_milli)';
 
 /** Stocked goods with their stock at the current outlet. */
 export function listInventoryVariants(
@@ -61,9 +71,6 @@ export const selectInventoryRows = (
     limit,
   });
 
-const stockedAndSold = "i.item_type = 'STOCKED_GOOD' AND i.archived = 0";
-const isLow = '(i.min_stock_milli > 0 AND coalesce(l.on_hand_milli, 0) <= i.min_stock_milli)';
-
 /** How all goods of the current outlet stand together. */
 export interface InventorySummary {
   lowStockCount: number;
@@ -73,7 +80,6 @@ export interface InventorySummary {
 }
 
 function summarizeInventory(context: RequestContext): InventorySummary {
-  requirePermission(context, 'inventory.view');
   const totals = stockTotals(context.database);
   return hasPermission(context, 'purchasing.view') ? totals : { ...totals, stockValue: null };
 }

@@ -1,4 +1,4 @@
-import { requirePermission } from '../core/access.ts';
+import { hasPermission, requirePermission } from '../core/access.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -17,6 +17,8 @@ export interface StockCard {
   /** What came in and went out with these movements. */
   totalInMilli: number;
   totalOutMilli: number;
+  mayEditProduct: boolean;
+  mayAdjustStock: boolean;
 }
 
 export interface StockCardMovement
@@ -49,5 +51,7 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
     movements,
     totalInMilli: sumOf(1),
     totalOutMilli: sumOf(-1),
+    mayEditProduct: hasPermission(context, 'catalog.manage'),
+    mayAdjustStock: hasPermission(context, 'inventory.adjust'),
   };
 }

@@ -44,7 +44,7 @@ export function selectVariants<Result extends object>(
 
 /**
  * The variants whose item, name or SKU contains the text, or whose barcode it is; an empty text asks for nothing.
- * Names are compared table by table, which takes half the time of comparing them for every variant with its item.
+ * Each table is searched by itself: to join all variants with their items first would take longer.
  */
 export function matchingText(typed: string, { unitBarcodes = false } = {}): VariantCondition[] {
   const text = typed.trim();

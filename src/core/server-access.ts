@@ -1,3 +1,4 @@
+import type { SendRequest } from '../platform/http.ts';
 import type { AppDatabase } from './database/database.ts';
 import { readSetting } from './settings.ts';
 
@@ -12,6 +13,7 @@ export class ServerAccess {
   constructor(
     private readonly database: AppDatabase,
     serverAddress: string,
+    readonly sendRequest: SendRequest,
   ) {
     this.apiBaseUrl = serverAddress.replace(/\/+$/, '');
   }

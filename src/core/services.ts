@@ -1,3 +1,4 @@
+import type { PhotoFiles } from '../platform/photo-files.ts';
 import type { AppDatabase } from './database/database.ts';
 import type { DeviceIdentity, DeviceInfo } from './device.ts';
 import type { ErrorLog } from './diagnostics/error-log.ts';
@@ -11,6 +12,7 @@ export interface AppServices {
   readonly deviceInfo: DeviceInfo;
   readonly serverAccess: ServerAccess;
   readonly errorLog: ErrorLog;
+  readonly photoFiles: PhotoFiles;
   /** Who is working on this device; `setSignedInSession` alone changes it. */
   session: UserSession | null;
 }

@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addProduct, goods, unitId } from '../testing/test-products.ts';
-import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
 
 let store: TestStore;
@@ -73,6 +74,20 @@ test('a cart is sold once, however often it is sent', async () => {
   expect(first).toMatchObject({ grandTotal: 50_000, changeAmount: 950_000, replayed: false });
   expect(await store.call.sellCart(cart, payCash('sale-1'))).toEqual({ ...first, replayed: true });
   expect(store.database.selectAll('SELECT id FROM sales')).toHaveLength(1);
+});
+
+test('a discount beyond the limit is sold as soon as a supervisor agrees', async () => {
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  const cheap: Cart = { ...cart, discount: { type: 'PERCENT', value: 1001 } };
+  expect((await store.call.loadCartBill({ ...cheap, discount: { type: 'PERCENT', value: 1000 } })).needsApproval).toBe(
+    false,
+  );
+  expect((await store.call.loadCartBill(cheap)).needsApproval).toBe(true);
+
+  const sell = (pin: string) =>
+    store.call.sellCart(cheap, { ...payCash('sale-1'), supervisorCredentials: { username: 'ani', pin } });
+  await expect(sell('9999')).rejects.toThrow('Username atau PIN supervisor salah');
+  expect(await sell(testPin)).toMatchObject({ grandTotal: 44_995, replayed: false });
 });
 
 test('a code is that of goods before it is that of a member', async () => {

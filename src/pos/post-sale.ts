@@ -52,7 +52,7 @@ function findPostedSale(database: AppDatabase, idempotencyKey: string): SaleChec
 function postNewSale(context: RequestContext, request: SaleCheckoutRequest): SaleCheckoutResult {
   const { database, session } = context;
   const checked = checkSale(context, request);
-  const { at, cart, customerId, quote, payments, tender, discountApprovedBy } = checked;
+  const { at, cart, quote, payments, tender, discountApprovedBy } = checked;
   const sale: PostedSale = {
     id: uuidV7(),
     number: nextDocumentNumber(database, checked.invoicePrefix, { group: 'INV', at }),
@@ -62,10 +62,10 @@ function postNewSale(context: RequestContext, request: SaleCheckoutRequest): Sal
   insertSale(context, sale, request, checked);
   for (const soldLine of checked.soldLines) postLine(context, sale, soldLine);
   recordPayments(context, sale, checked.shiftId, payments, tender.change);
-  if (customerId !== null) {
+  if (cart.customerId) {
     const credit = storeCreditUsed(payments);
-    if (credit > 0) spendStoreCredit(context, sale, customerId, credit);
-    if (tender.due > 0) createSaleReceivable(database, sale, customerId, tender.due);
+    if (credit > 0) spendStoreCredit(context, sale, cart.customerId, credit);
+    if (tender.due > 0) createSaleReceivable(database, sale, cart.customerId, tender.due);
   }
   countPromotionUse(database, quote);
   if (request.heldSaleId) completeHeldSale(context, request.heldSaleId, sale);
@@ -95,7 +95,7 @@ function insertSale(
   { database, session }: RequestContext,
   sale: PostedSale,
   { note, idempotencyKey }: SaleCheckoutRequest,
-  { shiftId, cart, customerId, quote, soldLines, tender }: CheckedSale,
+  { shiftId, cart, quote, soldLines, tender }: CheckedSale,
 ): void {
   insertRow(database, 'sales', {
     id: sale.id,
@@ -103,7 +103,7 @@ function insertSale(
     at: sale.at,
     shift_id: shiftId,
     user_id: session.userId,
-    customer_id: customerId,
+    customer_id: cart.customerId,
     location_id: sale.locationId,
     payment_status: tender.due === 0 ? 'PAID' : tender.applied < 1 ? 'UNPAID' : 'PARTIAL',
     subtotal: quote.subtotal,

@@ -33,7 +33,6 @@ export interface CheckedSale {
   shiftId: string;
   invoicePrefix: string;
   cart: QuoteRequest;
-  customerId: string | null;
   quote: PriceQuote;
   soldLines: readonly SoldLine[];
   /** Who answers for its discounts, when somebody had to. */
@@ -69,7 +68,6 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
     shiftId: shift.id,
     invoicePrefix: profile.invoice_prefix,
     cart,
-    customerId,
     quote,
     soldLines,
     discountApprovedBy,

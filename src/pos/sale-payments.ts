@@ -14,13 +14,7 @@ import type { RowChange } from '../core/schema/contract.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
-import {
-  amountsWithoutChange,
-  computeTender,
-  type PaymentInput,
-  storeCreditUsed,
-  type TenderSummary,
-} from './tender.ts';
+import { computeTender, type PaymentInput, storeCreditUsed, type TenderSummary, withoutChange } from './tender.ts';
 
 /** Whether a total may be paid in this way, before anything is written. */
 export function checkPayments(

@@ -1,4 +1,5 @@
 import { loadMobilePrinterSettings, saveMobilePrinterSettings } from './printer-service.ts';
+import { loadDrawerTest, loadTestPage } from './trial-prints.ts';
 
-export const operations = { loadMobilePrinterSettings, saveMobilePrinterSettings };
+export const operations = { loadDrawerTest, loadMobilePrinterSettings, loadTestPage, saveMobilePrinterSettings };
 export const openOperations = {};

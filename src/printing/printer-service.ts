@@ -1,6 +1,7 @@
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
+import type { SharedText } from '../platform/share.ts';
 import type { PrintJob } from './print-jobs.ts';
 import {
   type ChosenPrinter,
@@ -77,12 +78,6 @@ export function printLines(context: RequestContext, lines: readonly ReceiptLine[
     printerName: printerDisplayName(settings),
     bytes: encodeReceipt(lines, kickDrawer, settings.qrMode, settings.widthMm),
   };
-}
-
-/** What the share sheet gets where a document is handed on as text. */
-export interface SharedText {
-  subject: string;
-  text: string;
 }
 
 export function printTextLines(context: RequestContext, lines: readonly ReceiptLine[], subject: string): SharedText {

@@ -33,6 +33,10 @@ export const receiptColumns = (settings: Pick<MobilePrinterSettings, 'widthMm'>)
 export const printerDisplayName = (settings: Pick<MobilePrinterSettings, 'name'>): string | null =>
   settings.name?.trim() || null;
 
+/** "RPP02N · 58 mm" */
+export const printerStateText = (settings: MobilePrinterSettings): string =>
+  hasPrinter(settings) ? `${printerDisplayName(settings) ?? 'Printer'} · ${settings.widthMm} mm` : 'Belum diatur';
+
 /** What a screen says after printing; null when there is no printer. */
 export function printedOnMessage(settings: MobilePrinterSettings, what = 'Struk'): string | null {
   return hasPrinter(settings) ? `${what} tercetak di ${printerDisplayName(settings) ?? 'printer'}` : null;

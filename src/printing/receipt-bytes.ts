@@ -17,6 +17,9 @@ const setBig = (on: boolean): number[] => [gs, 33, Number(on)];
 const feedLines = (count: number): number[] => [esc, 100, count];
 const cut = [gs, 86, 66, 0];
 
+/** Opens the drawer and leaves the paper alone. */
+export const drawerTestBytes = Uint8Array.from([...initialise, ...openDrawer]);
+
 /** What an ESC/POS printer must receive to print the document. */
 export function encodeReceipt(
   lines: readonly ReceiptLine[],

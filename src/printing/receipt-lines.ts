@@ -71,6 +71,19 @@ export function twoColumnText(left: string, right: string, width: number): strin
   return left.slice(0, room).padEnd(room + 1) + right;
 }
 
+export type ReceiptLayout = ReturnType<typeof receiptLayout>;
+
+/** The lines of which most documents are made, all of one width. */
+export const receiptLayout = (columns: number) => ({
+  dashes: receiptDashLine(columns),
+  pair: (label: string, value: string, style?: Partial<Omit<ReceiptLine, 'text'>>) =>
+    receiptLine(twoColumnText(label, value, columns), style),
+  paragraph: (text: string) => wrapReceiptText(text, columns).map((piece) => receiptLine(piece)),
+  /** Nothing for a text that isn't there. */
+  centered: (text: string | null, bold = false, big = false) =>
+    text ? centeredReceiptLines(text, columns, bold, big) : [],
+});
+
 export function receiptLinesToText(lines: readonly ReceiptLine[], columns: number): string {
   return lines
     .filter((line) => !isQrLine(line))

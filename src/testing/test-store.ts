@@ -9,11 +9,16 @@ import { type RequestContext, requireRequestContext } from '../core/request-cont
 import { schemaContract } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession } from '../core/session.ts';
+import type { SendRequest } from '../platform/http.ts';
 import { createStore } from '../store/create-store.ts';
+import { MemoryPhotoFiles } from './memory-photo-files.ts';
 
 export interface TestStore {
   services: AppServices;
   database: AppDatabase;
+  photoFiles: MemoryPhotoFiles;
+  /** Tests that need the store's server say here how it answers; until then nobody does. */
+  server: { answer: SendRequest };
   /** The operations as screens call them. */
   call: Call<Doors>;
   /** For whoever is signed in; fails when nobody is. */
@@ -57,7 +62,13 @@ const workshopImage = once(() => {
 
 function startOn(connection: SqliteConnection): TestStore {
   const database = openDatabase(sqlite, connection, schemaContract(appIdentity.app));
-  const services = startServices(database, { model: 'Test phone' }, 'https://server.test');
+  const photoFiles = new MemoryPhotoFiles();
+  const server: TestStore['server'] = { answer: () => Promise.reject(new Error('no server')) };
+  const services = startServices(
+    database,
+    { info: { model: 'Test phone' }, photoFiles, sendRequest: (...request) => server.answer(...request) },
+    'https://server.test',
+  );
   const call = new Proxy({} as Call<Doors>, {
     get:
       (_, name: string) =>
@@ -67,6 +78,8 @@ function startOn(connection: SqliteConnection): TestStore {
   return {
     services,
     database,
+    photoFiles,
+    server,
     call,
     get context() {
       return requireRequestContext(services);

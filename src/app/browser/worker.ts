@@ -6,8 +6,10 @@ import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { answer, type StoreListener, type StoreWorker } from '../../core/worker-protocol.ts';
 import { readPlatformInfo } from '../../platform/browser/device-info.ts';
+import { sendRequest } from '../../platform/browser/http.ts';
+import { openPhotoFiles } from '../../platform/browser/photo-files.ts';
 import { claimStore, openStoreFile } from '../../platform/browser/store-file.ts';
-import { jobs } from '../jobs.ts';
+import { type Job, jobs } from '../jobs.ts';
 import { runOperation } from '../operations.ts';
 import { startServices } from '../start-up.ts';
 
@@ -21,22 +23,44 @@ let isElsewhere = false;
 const opening = open();
 
 async function open(): Promise<AppServices> {
-  const [sqlite, platform] = await Promise.all([
+  const [sqlite, info, photoFiles] = await Promise.all([
     sqlite3InitModule(),
     readPlatformInfo(),
+    openPhotoFiles(),
     claimStore(() => {
       isElsewhere = true;
       listener?.('elsewhere');
     }),
   ]);
   const database = openDatabase(sqlite, await openStoreFile(sqlite), schemaContract(appIdentity.app));
-  const services = startServices(database, platform, serverAddress);
-  for (const { everySeconds, run } of jobs) setInterval(() => run(services), everySeconds * 1000);
+  const services = startServices(database, { info, photoFiles, sendRequest }, serverAddress);
+  for (const job of jobs) void repeat(services, job);
   return services;
 }
 
-/** What screens show rests on the rows and on who is signed in. */
-const stateOf = ({ database, session }: AppServices) => [database.totalChangeCount(), session] as const;
+/** Runs a job at once and then again and again, never beside itself. */
+async function repeat(services: AppServices, { everySeconds, run }: Job): Promise<void> {
+  for (;;) {
+    try {
+      await watchChanges(services, () => run(services));
+    } catch (error) {
+      services.errorLog.record(error, (error as Error).stack ?? null, 'app');
+    }
+    await new Promise((resolve) => setTimeout(resolve, everySeconds * 1000));
+  }
+}
+
+/** What screens show rests on the rows and on who is signed in: they hear when some work has changed that. */
+async function watchChanges<Result>(services: AppServices, work: () => Result): Promise<Awaited<Result>> {
+  const stateNow = () => [services.database.totalChangeCount(), services.session] as const;
+  const [changes, session] = stateNow();
+  try {
+    return await work();
+  } finally {
+    const [changesNow, sessionNow] = stateNow();
+    if (changes !== changesNow || session !== sessionNow) listener?.('changed');
+  }
+}
 
 const worker: StoreWorker = {
   open(newListener) {
@@ -48,11 +72,7 @@ const worker: StoreWorker = {
   },
   async run(operation, args) {
     const services = await opening;
-    const [changes, session] = stateOf(services);
-    const result = await answer(() => runOperation(services, operation, args));
-    const [changesNow, sessionNow] = stateOf(services);
-    if (changes !== changesNow || session !== sessionNow) listener?.('changed');
-    return result;
+    return watchChanges(services, () => answer(() => runOperation(services, operation, args)));
   },
 };
 

@@ -1,13 +1,23 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
+import Goods from '@mui/icons-material/Inventory2Outlined';
+import Cash from '@mui/icons-material/PointOfSaleOutlined';
+import Print from '@mui/icons-material/PrintOutlined';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType, ReactElement } from 'react';
+import { cashModeLabels } from '../../cash/recording-mode.ts';
+import { CashModeScreen } from '../../cash/screens/cash-mode-screen.tsx';
+import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { sessionHasPermission } from '../../core/access.ts';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
+import { printerStateText } from '../../printing/printer-settings.ts';
+import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
 
 interface SettingsRow {
@@ -21,7 +31,32 @@ interface SettingsRow {
 /** Every settings area that the user may open, with its present state. */
 export function SettingsMenu({ session }: { session: UserSession }) {
   const { push } = useNavigator();
+  const printer = useRead(call.loadMobilePrinterSettings);
+  const drawer = useRead(call.loadDrawerNotices);
   const rows: SettingsRow[] = [];
+  if (sessionHasPermission(session, 'catalog.view')) {
+    rows.push({
+      id: 'settings-products',
+      title: 'Sparepart & stok',
+      state: 'Harga jual, stok minimum, stok masuk',
+      icon: Goods,
+      screen: <ProductStockScreen />,
+    });
+  }
+  rows.push({
+    id: 'settings-cash-mode',
+    title: 'Cara mencatat uang laci',
+    state: drawer && cashModeLabels[drawer.mode],
+    icon: Cash,
+    screen: <CashModeScreen session={session} />,
+  });
+  rows.push({
+    id: 'settings-printer',
+    title: 'Printer struk',
+    state: printer && printerStateText(printer),
+    icon: Print,
+    screen: <PrinterSettingsScreen />,
+  });
   if (sessionHasPermission(session, 'audit.view')) {
     rows.push({
       id: 'settings-activity',

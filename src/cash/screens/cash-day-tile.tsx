@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box';
-import ListItemButton from '@mui/material/ListItemButton';
+import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { dayLabel } from '../../core/dates.ts';
@@ -11,13 +11,12 @@ interface CashDayTileProps {
   day: DrawerSummary;
   /** Tells outlets apart where a list holds several. */
   extraLabel?: string;
-  onClick: () => void;
 }
 
-export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
+export function CashDayTile({ day, extraLabel }: CashDayTileProps) {
   const date = dayLabel(day.drawerDay);
   return (
-    <ListItemButton divider data-testid={`cash-day-${day.shift.number}`} onClick={onClick} sx={{ gap: 2 }}>
+    <ListItem disableGutters divider data-testid={`cash-day-${day.shift.number}`} sx={{ gap: 2 }}>
       <ListItemText
         primary={extraLabel ? `${date} · ${extraLabel}` : date}
         secondary={drawerDayText(day).join('\n')}
@@ -29,6 +28,6 @@ export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
         </Typography>
         <Typography sx={{ fontWeight: 700 }}>{formatRupiah(expectedCashInDrawer(day.summary))}</Typography>
       </Box>
-    </ListItemButton>
+    </ListItem>
   );
 }

@@ -1,4 +1,5 @@
 import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
 import type { PromotionRule } from './promotions.ts';
 import type { PriceQuote, QuotedLine, QuoteRequest } from './quote.ts';
 
@@ -22,6 +23,13 @@ export interface SaleHook {
   afterLinePosted?(context: RequestContext, sale: PostedSale, line: QuotedLine, saleItemId: string): void;
   /** After the lines, the payments and all that follows from them. */
   afterSalePosted?(context: RequestContext, sale: PostedSale, request: QuoteRequest, quote: PriceQuote): void;
+  /**
+   * After each returned line, when its own goods are back in the stock and the sale's refunded total holds the whole
+   * refund. The sale comes as it was before.
+   */
+  afterRefundLine?(context: RequestContext, refund: PostedRefund, line: RefundedLine, sale: Row<'sales'>): void;
+  /** After the sale was marked as voided. Its row comes as it was before, its lines in their order. */
+  afterSaleVoided?(context: RequestContext, sale: Row<'sales'>, items: readonly Row<'sale_items'>[], at: string): void;
 }
 
 /** A sale that is being written. */
@@ -30,6 +38,22 @@ export interface PostedSale {
   number: string;
   at: string;
   locationId: string;
+}
+
+/** A return that is being written. */
+export interface PostedRefund {
+  id: string;
+  number: string;
+  at: string;
+}
+
+export interface RefundedLine {
+  /** As it was before the refund. */
+  item: Row<'sale_items'>;
+  /** What comes back now, in base units. */
+  qtyMilli: number;
+  /** Whether the goods go back to the stock. */
+  restock: boolean;
 }
 
 export interface HookQuoteExtras {

@@ -6,7 +6,7 @@ interface LongListProps<Row> {
   rows: readonly Row[];
   idOf: (row: Row) => string;
   /** The last row came in sight: time to read more. */
-  onEnd: () => void;
+  onEnd?: () => void;
   children: (row: Row) => ReactNode;
 }
 
@@ -22,7 +22,7 @@ export function LongList<Row>({ rows, idOf, onEnd, children }: LongListProps<Row
   });
   const visible = list.getVirtualItems();
   const isAtEnd = visible.at(-1)?.index === rows.length - 1;
-  const reachEnd = useEffectEvent(onEnd);
+  const reachEnd = useEffectEvent(() => onEnd?.());
   // biome-ignore lint/correctness/useExhaustiveDependencies: after more rows came, their end may be in sight as well
   useEffect(() => {
     if (isAtEnd) reachEnd();

@@ -49,14 +49,15 @@ export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
       }
     >
       <MaxWidthContainer>
-        <Stack sx={{ gap: 2 }}>
+        {/* The last switch must not be stuck under a message. */}
+        <Stack sx={{ gap: 2, pb: 8 }}>
           <TextField
             label={isPackage ? 'Nama paket' : 'Nama barang'}
             placeholder={isPackage ? 'mis. Paket Hemat' : undefined}
-            autoFocus={isNew}
             value={form.name}
             onChange={(event) => change({ name: event.target.value })}
-            slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+            // The text field's own `autoFocus` would come back here each time the goods picker closes.
+            slotProps={{ htmlInput: { autoFocus: isNew, autoCapitalize: 'sentences' } }}
           />
           <Box sx={{ display: 'grid', gridTemplateColumns: '5fr 6fr', gap: 1 }}>
             <TextField

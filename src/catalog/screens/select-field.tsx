@@ -12,12 +12,12 @@ interface SelectFieldProps {
 }
 
 export function SelectField({ label, emptyLabel, value, options, onChange }: SelectFieldProps) {
+  const isChoice = value === null || options.some(({ id }) => id === value);
   return (
     <TextField
       select
       label={label}
-      // What was deleted since it was chosen is no choice any more.
-      value={options.some(({ id }) => id === value) ? value : ''}
+      value={value ?? ''}
       onChange={(event) => onChange(event.target.value || null)}
       slotProps={emptyLabel ? { select: { displayEmpty: true }, inputLabel: { shrink: true } } : undefined}
     >
@@ -27,6 +27,8 @@ export function SelectField({ label, emptyLabel, value, options, onChange }: Sel
           {name}
         </MenuItem>
       ))}
+      {/* What was deleted since it was chosen leaves the field blank, until something else is chosen. */}
+      {!isChoice && <MenuItem value={value} sx={{ display: 'none' }} />}
     </TextField>
   );
 }

@@ -40,7 +40,11 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
     <Screen
       title={title}
       fixed
-      actions={<Button onClick={() => close()}>{count === 0 ? 'Tutup' : `Selesai (${count})`}</Button>}
+      actions={
+        <Button onClick={() => close()} sx={{ flexShrink: 0 }}>
+          {count === 0 ? 'Tutup' : `Selesai (${count})`}
+        </Button>
+      }
     >
       <MinHeightScroll minHeight={200}>
         <CameraView onCode={accept} />

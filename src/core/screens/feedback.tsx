@@ -90,7 +90,7 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
               if (reason !== 'clickaway') dismiss();
             }}
             // Clear of the screen's main button, which is often the next thing to tap.
-            sx={{ bottom: 88 }}
+            sx={{ bottom: { xs: 88, sm: 88 } }}
           >
             <SnackbarContent
               data-testid={shown.isError ? 'error-bar' : 'message-bar'}

@@ -1,9 +1,12 @@
 import { keepPreviousData, QueryClient, useQuery } from '@tanstack/react-query';
 import type { Operation } from './call.ts';
 
-/** What screens have read. It stays right until the worker says that something changed. */
+/**
+ * What screens have read. It stays right until the worker says that something changed, and is forgotten when its screen
+ * closes: an answer of yesterday must not stand in a form of today.
+ */
 export const readings = new QueryClient({
-  defaultOptions: { queries: { networkMode: 'always', retry: false, staleTime: Number.POSITIVE_INFINITY } },
+  defaultOptions: { queries: { networkMode: 'always', retry: false, staleTime: Number.POSITIVE_INFINITY, gcTime: 0 } },
 });
 
 /**

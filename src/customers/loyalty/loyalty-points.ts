@@ -58,6 +58,19 @@ export function loyaltyPointsBalance(database: AppDatabase, customerId: string):
   return row?.total ?? 0;
 }
 
+/** What one cause, such as a sale, has added to a customer's points so far. */
+export function loyaltyPointsByRef(
+  database: AppDatabase,
+  { customerId, refType, refId }: Pick<PointsBooking, 'customerId' | 'refType'> & { refId: string },
+): number {
+  const row = database.selectOne<{ total: number }>(
+    `SELECT coalesce(sum(points), 0) AS total FROM loyalty_ledger
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = ? AND ref_id = ?`,
+    [JSON.stringify(mergedCustomerIds(database, customerId)), refType, refId],
+  );
+  return row?.total ?? 0;
+}
+
 /** The points that a purchase earns, whether it is shown or booked. Parts of a point are lost. */
 export function pointsEarned(settings: LoyaltySettings, tierCode: string | null, spent: number): number {
   if (!settings.enabled || spent < 1 || spent < settings.minSpend) return 0;

@@ -2,7 +2,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { isModuleOn, readSetting } from '../../core/settings.ts';
 
 /** A voucher yet to be issued: the value is in Rupiah or, for a percentage, in basis points. */
-interface VoucherTemplate {
+export interface VoucherTemplate {
   kind: 'AMOUNT' | 'PERCENT';
   value: number;
   minSpend: number;

@@ -5,12 +5,12 @@ import type { VariantUnitEntry } from '../../catalog/variant-units.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { addCartLine } from '../cart.ts';
+import { changeCart } from './open-cart.ts';
 import { QuantityDialog } from './quantity-dialog.tsx';
 import { type ChosenUnit, SellingUnitSheet } from './selling-unit-sheet.tsx';
-import type { ChangeCart } from './use-open-cart.ts';
 
 /** The ways by which goods come into the cart. Each asks for what a tap or a scan doesn't tell. */
-export function useAddGoods(changeCart: ChangeCart) {
+export function useAddGoods() {
   const { showSheet, showDialog } = useNavigator();
   const { showError } = useFeedback();
 
@@ -22,7 +22,9 @@ export function useAddGoods(changeCart: ChangeCart) {
     if (unit === null) {
       const choices = sellingUnitChoices(row.units, row.sell_price, row.unit_code);
       if (choices.length > 1) {
-        const chosen = await showSheet<ChosenUnit>(<SellingUnitSheet name={variantLabelOfRow(row)} choices={choices} />);
+        const chosen = await showSheet<ChosenUnit>(
+          <SellingUnitSheet name={variantLabelOfRow(row)} choices={choices} />,
+        );
         if (!chosen) return;
         unit = chosen.unit;
       }

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { insertRow } from '../core/database/rows.ts';
-import type { RowChange } from '../core/schema/contract.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
-import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { voucherAmount } from './sale-vouchers.ts';
+import { insertRow } from '../../core/database/rows.ts';
+import type { RowChange } from '../../core/schema/contract.ts';
+import { addProduct, goods } from '../../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { voucherAmount } from './vouchers.ts';
 
 let store: TestStore;
 let oil: string;
@@ -28,7 +28,6 @@ const cart = () => ({
     { key: 'l0', variantId: oil, qtyMilli: 1000 },
     { key: 'l1', variantId: bolt, qtyMilli: 1000 },
     { key: 'fee:0', variantId: bolt, qtyMilli: 1000 },
-    { key: 'l2', variantId: bolt, qtyMilli: 1000, rewardId: 'r' },
   ],
   couponCode: 'lain; VHEMAT',
 });
@@ -39,6 +38,7 @@ const sell = (idempotencyKey: string) =>
     idempotencyKey,
     allowPayLater: false,
   });
+const voucher = () => store.database.selectOne('SELECT status, used_sale_id FROM loyalty_vouchers');
 
 test('a percentage has a cap, an amount only the purchase itself', () => {
   const worth = (base: number, change: Partial<Parameters<typeof voucherAmount>[1]> = {}) =>
@@ -50,21 +50,22 @@ test('a percentage has a cap, an amount only the purchase itself', () => {
   expect(worth(49_999, { min_spend: 50_000 })).toBe(0);
 });
 
-test('pays its part of one sale, fees and rewards apart, and then no other', async () => {
+test('pays its part of one sale, without the fees, and of another only when that is voided', async () => {
   addVoucher();
   expect(await store.call.quoteCart(cart())).toMatchObject({
-    lines: [{ lineDiscount: 1_000 }, { lineDiscount: 500 }, { lineDiscount: 0 }, { lineDiscount: 0 }],
+    lines: [{ lineDiscount: 1_000 }, { lineDiscount: 500 }, { lineDiscount: 0 }],
     hookDiscounts: [{ label: 'Voucher vhemat', amount: 1_500 }],
   });
   const { saleId } = await sell('first');
-  expect(store.database.selectOne('SELECT status, used_sale_id FROM loyalty_vouchers')).toEqual({
-    status: 'USED',
-    used_sale_id: saleId,
-  });
+  expect(voucher()).toEqual({ status: 'USED', used_sale_id: saleId });
   await expect(sell('second')).rejects.toMatchObject({
     code: 'VOUCHER_INVALID',
     message: 'Voucher vhemat sudah dipakai',
   });
+
+  expect(await store.call.voidSale(saleId, 'Salah barang')).toEqual({ voucherIds: ['v'] });
+  expect(voucher()).toEqual({ status: 'ACTIVE', used_sale_id: null });
+  await sell('second');
 });
 
 test.each<[string, RowChange<'loyalty_vouchers'>, string?]>([

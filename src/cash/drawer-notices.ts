@@ -1,0 +1,89 @@
+import { hasPermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { type DayKey, formatDayMonthTime, localDateOf, parseYmd, weekdayNames } from '../core/dates.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { type OpeningDayKey, openingDays, parseOpeningHours, usualOpeningDay } from '../store/opening-hours.ts';
+import { canBookCashNow } from './booking-shift.ts';
+import { businessDateOf, minutesIntoBusinessDay, timeOfDayLabel } from './business-day.ts';
+import {
+  cashRecordingMode,
+  cashSettings,
+  countCardEnabled,
+  currentBusinessDate,
+  dayStartHour,
+  readCashDeviceSettings,
+  writeCashDeviceSettings,
+} from './cash-settings.ts';
+import { drawerOfToday, lastCountOf } from './drawer-summary.ts';
+import { type CashRecordingMode, cashModeLabels } from './recording-mode.ts';
+import { openShiftOfUser } from './shifts.ts';
+
+/** What the home screen must know of the drawer. Adds no money up, so it can be read at every change. */
+export interface DrawerNotices {
+  mode: CashRecordingMode;
+  /** Says who changed the mode, until somebody at this device has read it. */
+  modeChange: string | null;
+  /** Whether the shop should have closed by now and nobody has counted the drawer since. */
+  isCountDue: boolean;
+  /** Whether the user works with the outlet's daily drawer. */
+  usesDailyDrawer: boolean;
+}
+
+export function loadDrawerNotices(context: RequestContext): DrawerNotices {
+  const { database } = context;
+  const mode = cashRecordingMode(database);
+  const takesCash = mode === 'NO_SHIFT' && canBookCashNow(context);
+  const keepsDrawer = hasPermission(context, 'shift.manage');
+  return {
+    mode,
+    modeChange: cashModeChangeNotice(database),
+    isCountDue: takesCash && keepsDrawer && countCardEnabled(database) && isUncountedAfterClosing(database),
+    usesDailyDrawer:
+      takesCash && !openShiftOfUser(context) && (keepsDrawer || hasPermission(context, 'sales.checkout')),
+  };
+}
+
+function cashModeChangeNotice(database: AppDatabase): string | null {
+  const { mode, changedAt, changedBy } = cashSettings(database);
+  if (!mode || !changedAt || !changedBy || readCashDeviceSettings(database).seenChange === changedAt) return null;
+  const user = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [changedBy]);
+  const weekday = weekdayNames[weekdayOf(localDateOf(changedAt))];
+  const time = formatDayMonthTime(changedAt).replace(':', '.');
+  return `${user?.name ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${time}).`;
+}
+
+export function markCashModeChangeSeen({ database }: RequestContext): void {
+  const { changedAt } = cashSettings(database);
+  if (changedAt) writeCashDeviceSettings(database, { seenChange: changedAt });
+}
+
+function isUncountedAfterClosing(database: AppDatabase): boolean {
+  const drawer = drawerOfToday(database);
+  const today = currentBusinessDate(database);
+  if (!drawer || readCashDeviceSettings(database).skippedDay === today) return false;
+  const startHour = dayStartHour(database);
+  const closing = minutesIntoBusinessDay(todayClosingTime(database), startHour);
+  const isAfterClosing = (at: string) =>
+    businessDateOf(at, startHour) === today && minutesIntoBusinessDay(timeOfDayLabel(at), startHour) >= closing;
+  const countedAt = lastCountOf(database, drawer.id);
+  return isAfterClosing(nowIso()) && !(countedAt && isAfterClosing(countedAt));
+}
+
+/** The usual time on a day off, and for a shop that never said when it closes. */
+function todayClosingTime(database: AppDatabase): string {
+  const profile = database.selectOne<{ hours: string | null }>(
+    'SELECT opening_hours_json AS hours FROM business_profile LIMIT 1',
+  );
+  const weekday = openingDays[weekdayOf(currentBusinessDate(database))] as OpeningDayKey;
+  const day = parseOpeningHours(profile?.hours ?? null)?.[weekday];
+  return day && !day.closed ? day.close : usualOpeningDay.close;
+}
+
+/** The reminder to count comes back the next business day. */
+export function skipCloseStoreReminderToday({ database }: RequestContext): void {
+  writeCashDeviceSettings(database, { skippedDay: currentBusinessDate(database) });
+}
+
+/** Monday is 0. */
+const weekdayOf = (day: DayKey): number => (parseYmd(day).getUTCDay() + 6) % 7;

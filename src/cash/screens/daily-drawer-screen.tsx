@@ -1,0 +1,155 @@
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardActions from '@mui/material/CardActions';
+import CardContent from '@mui/material/CardContent';
+import List from '@mui/material/List';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { sessionHasPermission } from '../../core/access.ts';
+import { amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { UserSession } from '../../core/session.ts';
+import { formatShortDateTime } from '../business-day.ts';
+import { drawerTodayText } from '../drawer-day-text.ts';
+import { type DrawerSummary, expectedCashInDrawer } from '../drawer-figures.ts';
+import type { NonCashDeposit } from '../non-cash-deposits.ts';
+import { paymentMethodLabel } from '../payment-methods.ts';
+import { CashDayTile } from './cash-day-tile.tsx';
+import { CashModeButton } from './cash-mode-screen.tsx';
+import { DrawerActions } from './drawer-actions.tsx';
+import { useDrawerCounts } from './use-drawer-counts.tsx';
+
+/** The outlet's drawer where cash is taken without shifts: today, and the days before. */
+export function DailyDrawerScreen({ session }: { session: UserSession }) {
+  const page = useRead(call.loadDailyDrawerScreen);
+  const { countDailyDrawer } = useDrawerCounts(session);
+  return (
+    <Screen
+      title="Uang laci"
+      actions={<CashModeButton session={session} />}
+      footer={
+        sessionHasPermission(session, 'shift.manage') && (
+          <DrawerActions countLabel="Hitung uang laci" onCount={countDailyDrawer} />
+        )
+      }
+    >
+      {page && (
+        <MaxWidthContainer>
+          <Stack sx={{ gap: 2 }}>
+            {page.askFirstCash && <FirstCashCard />}
+            <Card variant="outlined">
+              <CardContent>
+                <Typography>Uang di laci</Typography>
+                <Typography variant="h4" component="p" sx={{ fontWeight: 700 }}>
+                  {formatRupiah(page.cashInDrawer)}
+                </Typography>
+                <Typography color="textSecondary">
+                  {page.current
+                    ? drawerTodayText(page.current)
+                    : 'Laci hari ini terbuka sendiri saat uang pertama dicatat.'}
+                </Typography>
+                {page.current?.lastCountAt && (
+                  <Typography color="textSecondary">
+                    Terakhir dihitung {formatShortDateTime(page.current.lastCountAt)}
+                  </Typography>
+                )}
+              </CardContent>
+            </Card>
+          </Stack>
+          {page.current && <TodayInDetail day={page.current} />}
+          <NonCashToday payments={page.current?.summary.paymentsByMethod ?? []} deposits={page.nonCashDeposits} />
+          <SectionHeader title="Hari sebelumnya" />
+          {page.recent.length === 0 && (
+            <Typography color="textSecondary">Belum ada catatan hari sebelumnya.</Typography>
+          )}
+          <List disablePadding>
+            {page.recent.map((day) => (
+              <CashDayTile key={day.shift.id} day={day} />
+            ))}
+          </List>
+        </MaxWidthContainer>
+      )}
+    </Screen>
+  );
+}
+
+/** Asks once what lay in the drawer before the app was used. */
+function FirstCashCard() {
+  const [amount, setAmount] = useState('');
+  const skip = useAction(() => call.answerFirstCashQuestion(null));
+  const save = useAction(() => call.answerFirstCashQuestion(amountFromField(amount)), 'Uang awal laci disimpan');
+  const busy = skip.busy || save.busy;
+  return (
+    <Card variant="outlined">
+      <CardContent>
+        <Typography sx={{ fontWeight: 600, mb: 2 }}>Ada uang kembalian di laci sekarang?</Typography>
+        <MoneyField
+          label="Uang di laci"
+          helperText="Ini menjadi uang awal laci."
+          value={amount}
+          onChange={(event) => setAmount(event.target.value)}
+        />
+      </CardContent>
+      <CardActions sx={{ justifyContent: 'flex-end' }}>
+        <Button disabled={busy} onClick={() => skip.run()}>
+          Lewati
+        </Button>
+        <Button variant="contained" disabled={amount === '' || busy} onClick={() => save.run()}>
+          {save.busy ? 'Menyimpan…' : 'Simpan'}
+        </Button>
+      </CardActions>
+    </Card>
+  );
+}
+
+/** What counts found or missed stands apart from what the books say should be there. */
+function TodayInDetail({ day: { summary, countDiffIn, countDiffOut, lastCountAt } }: { day: DrawerSummary }) {
+  const difference = countDiffIn - countDiffOut;
+  const expected = expectedCashInDrawer(summary);
+  return (
+    <>
+      <SectionHeader title="Rincian hari ini" />
+      <AmountRow label="Sisa kemarin" value={formatRupiah(summary.openingCash)} />
+      <AmountRow label="Penjualan tunai" value={formatRupiah(summary.cashSales)} />
+      <AmountRow label="Kas masuk (termasuk DP tunai)" value={formatRupiah(summary.cashIn - countDiffIn)} />
+      <AmountRow label="Kas keluar" value={formatRupiah(countDiffOut - summary.cashOut)} />
+      <AmountRow label="Pelunasan piutang" value={formatRupiah(summary.receivablePayments)} />
+      <AmountRow label="Retur tunai" value={formatRupiah(-summary.cashRefunds)} />
+      <AmountRow strong label="Uang di laci seharusnya" value={formatRupiah(expected - difference)} />
+      {lastCountAt && (
+        <AmountRow
+          label="Selisih hitung"
+          value={formatRupiah(difference)}
+          color={difference === 0 ? 'success.main' : 'error.main'}
+        />
+      )}
+      <AmountRow strong label="Uang di laci" value={formatRupiah(expected)} />
+    </>
+  );
+}
+
+interface NonCashTodayProps {
+  payments: DrawerSummary['summary']['paymentsByMethod'];
+  deposits: readonly NonCashDeposit[];
+}
+
+function NonCashToday({ payments, deposits }: NonCashTodayProps) {
+  const nonCash = payments.filter(({ method }) => method !== 'CASH');
+  if (nonCash.length + deposits.length === 0) return null;
+  return (
+    <>
+      <SectionHeader title="Non-tunai hari ini" />
+      {nonCash.map(({ method, amount }) => (
+        <AmountRow key={method} label={paymentMethodLabel(method)} value={formatRupiah(amount)} />
+      ))}
+      {deposits.map(({ accountId, accountName, amount }) => (
+        <AmountRow key={accountId} label={`Uang muka non-tunai · ${accountName}`} value={formatRupiah(amount)} />
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,139 @@
+import Alert from '@mui/material/Alert';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardActionArea from '@mui/material/CardActionArea';
+import CardActions from '@mui/material/CardActions';
+import CardContent from '@mui/material/CardContent';
+import Typography from '@mui/material/Typography';
+import { useQuery } from '@tanstack/react-query';
+import { useNavigator } from 'kovani_mobile_ui';
+import { sessionHasPermission } from '../../core/access.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import type { UserSession } from '../../core/session.ts';
+import { drawerTodayText } from '../drawer-day-text.ts';
+import type { DrawerNotices } from '../drawer-notices.ts';
+import type { DrawerToday } from '../drawer-screens.ts';
+import { CashMoveDialog } from './cash-move-dialog.tsx';
+import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
+import { useDrawerCounts } from './use-drawer-counts.tsx';
+
+/** Looks at the clock too: closing time comes without a change in the store. */
+export const useDrawerNotices = (): DrawerNotices | undefined =>
+  useQuery({
+    queryKey: [call.loadDrawerNotices.name],
+    queryFn: () => call.loadDrawerNotices(),
+    refetchInterval: 60_000,
+    throwOnError: true,
+  }).data;
+
+interface DrawerCardsProps {
+  session: UserSession;
+  notices: DrawerNotices;
+}
+
+/** Keeps the drawer in view on the home screen. */
+export function DrawerCards({ session, notices }: DrawerCardsProps) {
+  const { modeChange, isCountDue, usesDailyDrawer } = notices;
+  return (
+    <>
+      {modeChange && <ModeChangeNotice text={modeChange} />}
+      {(isCountDue || usesDailyDrawer) && <DailyDrawerCards session={session} notices={notices} />}
+    </>
+  );
+}
+
+function ModeChangeNotice({ text }: { text: string }) {
+  const dismiss = useAction(call.markCashModeChangeSeen);
+  return (
+    <Alert
+      severity="info"
+      action={
+        <Button color="inherit" disabled={dismiss.busy} onClick={() => dismiss.run()}>
+          Tutup
+        </Button>
+      }
+    >
+      {text}
+    </Alert>
+  );
+}
+
+function DailyDrawerCards({ session, notices: { isCountDue, usesDailyDrawer } }: DrawerCardsProps) {
+  const drawer = useDrawerToday();
+  const { countDailyDrawer } = useDrawerCounts(session);
+  const cash = drawer ? formatRupiah(drawer.cashInDrawer) : '…';
+  return (
+    <>
+      {isCountDue && <CountReminder cash={cash} onCount={countDailyDrawer} />}
+      {usesDailyDrawer && <DrawerCard session={session} drawer={drawer} cash={cash} onCount={countDailyDrawer} />}
+    </>
+  );
+}
+
+/**
+ * The sum goes over all that the drawer ever held. It is made once the user has rested on the home screen for a moment,
+ * so that nobody who is only passing through waits for it.
+ */
+const useDrawerToday = (): DrawerToday | undefined =>
+  useQuery({
+    queryKey: [call.loadDrawerToday.name],
+    queryFn: async ({ signal }) => {
+      await new Promise((resolve) => setTimeout(resolve, 1000));
+      signal.throwIfAborted();
+      return call.loadDrawerToday();
+    },
+    throwOnError: true,
+  }).data;
+
+function CountReminder({ cash, onCount }: { cash: string; onCount: () => void }) {
+  const skip = useAction(call.skipCloseStoreReminderToday);
+  return (
+    <Card elevation={1}>
+      <CardContent>
+        <Typography>Tutup toko? Hitung uang laci supaya selisih ketahuan. Uang di laci seharusnya {cash}.</Typography>
+      </CardContent>
+      <CardActions sx={{ justifyContent: 'flex-end' }}>
+        <Button disabled={skip.busy} onClick={() => skip.run()}>
+          Lewati hari ini
+        </Button>
+        <Button variant="contained" onClick={onCount}>
+          Hitung sekarang
+        </Button>
+      </CardActions>
+    </Card>
+  );
+}
+
+interface DrawerCardProps {
+  session: UserSession;
+  drawer: DrawerToday | undefined;
+  cash: string;
+  onCount: () => void;
+}
+
+function DrawerCard({ session, drawer, cash, onCount }: DrawerCardProps) {
+  const { push, showDialog } = useNavigator();
+  return (
+    <Card elevation={1}>
+      <CardActionArea onClick={() => push(<ShiftDrawerScreen session={session} />)}>
+        <CardContent>
+          <Typography>Uang di laci</Typography>
+          <Typography variant="h5" component="p" sx={{ fontWeight: 700 }}>
+            {cash}
+          </Typography>
+          <Typography variant="body2" color="textSecondary" sx={{ minHeight: { xs: '3em', sm: '1.5em' } }}>
+            {drawer && (drawer.current ? drawerTodayText(drawer.current) : 'Belum ada uang hari ini.')}
+          </Typography>
+        </CardContent>
+      </CardActionArea>
+      {sessionHasPermission(session, 'shift.manage') && (
+        <CardActions>
+          <Button onClick={onCount}>Hitung uang laci</Button>
+          <Button onClick={() => showDialog(<CashMoveDialog direction="OUT" />)}>Kas keluar</Button>
+        </CardActions>
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,110 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardContent from '@mui/material/CardContent';
+import Divider from '@mui/material/Divider';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { UserSession } from '../../core/session.ts';
+import { expectedCashInDrawer, type ShiftSummary } from '../drawer-figures.ts';
+import { paymentMethodLabel } from '../payment-methods.ts';
+import { CashModeButton } from './cash-mode-screen.tsx';
+import { DailyDrawerScreen } from './daily-drawer-screen.tsx';
+import { DrawerActions } from './drawer-actions.tsx';
+import { useDrawerCounts } from './use-drawer-counts.tsx';
+
+/** The drawer that the user answers for: an own shift, or the outlet's daily drawer where there are none. */
+export function ShiftDrawerScreen({ session }: { session: UserSession }) {
+  const page = useRead(call.loadShiftScreen);
+  const { closeOwnShift } = useDrawerCounts(session);
+  if (page?.kind === 'DAILY_DRAWER') return <DailyDrawerScreen session={session} />;
+  const isOpen = page?.kind === 'OPEN_SHIFT';
+  return (
+    <Screen
+      title={isOpen ? `Shift ${page.shift.number}` : 'Shift & kas'}
+      actions={session.systemRole === 'OWNER' && <CashModeButton session={session} />}
+      footer={
+        isOpen && (
+          <DrawerActions countLabel="Tutup shift" onCount={() => closeOwnShift(expectedCashInDrawer(page.summary))} />
+        )
+      }
+    >
+      <MaxWidthContainer>
+        {isOpen && <ShiftFigures openedAt={page.shift.opened_at} summary={page.summary} />}
+        {page?.kind === 'NO_OPEN_SHIFT' && <OpenShiftForm suggestion={page.suggestedOpeningCash} />}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
+  const [openingCash, setOpeningCash] = useState('');
+  const open = useAction(() => call.openShift(amountFromField(openingCash)), 'Shift dibuka');
+  return (
+    <Stack sx={{ gap: 2 }}>
+      <Typography>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Typography>
+      <MoneyField
+        label="Modal awal di laci"
+        helperText={
+          suggestion === null
+            ? 'Uang kembalian yang ada di laci saat mulai'
+            : `Disarankan ${formatRupiah(suggestion)} (sisa laci harian terakhir)`
+        }
+        value={openingCash}
+        onChange={(event) => setOpeningCash(event.target.value)}
+      />
+      <Button variant="contained" size="large" disabled={open.busy} onClick={() => open.run()}>
+        {open.busy ? 'Menyimpan…' : 'Buka shift'}
+      </Button>
+    </Stack>
+  );
+}
+
+function ShiftFigures({ openedAt, summary }: { openedAt: string; summary: ShiftSummary }) {
+  const { receivablePayments, cashRefunds, completedDue, voidedCount, refundCount } = summary;
+  return (
+    <Stack sx={{ gap: 2 }}>
+      <Card variant="outlined">
+        <CardContent>
+          <AmountRow label="Dibuka" value={formatDayMonthTime(openedAt)} />
+          <Divider sx={{ my: 1 }} />
+          <AmountRow label="Modal awal" value={formatRupiah(summary.openingCash)} />
+          <AmountRow label="Penjualan tunai" value={formatRupiah(summary.cashSales)} />
+          <AmountRow label="Kas masuk (termasuk DP tunai)" value={formatRupiah(summary.cashIn)} />
+          <AmountRow label="Kas keluar" value={formatRupiah(-summary.cashOut)} />
+          {receivablePayments !== 0 && <AmountRow label="Pelunasan piutang" value={formatRupiah(receivablePayments)} />}
+          {cashRefunds !== 0 && <AmountRow label="Retur dibayar tunai" value={formatRupiah(-cashRefunds)} />}
+          <AmountRow strong label="Uang di laci seharusnya" value={formatRupiah(expectedCashInDrawer(summary))} />
+        </CardContent>
+      </Card>
+      <Card variant="outlined">
+        <CardContent>
+          <AmountRow label={`Transaksi (${summary.completedCount})`} value={formatRupiah(summary.completedTotal)} />
+          <Box sx={{ pl: 2 }}>
+            {summary.paymentsByMethod.map(({ method, amount }) => (
+              <AmountRow key={method} label={paymentMethodLabel(method)} value={formatRupiah(amount)} />
+            ))}
+          </Box>
+          {completedDue > 0 && <AmountRow label="Belum dibayar (piutang)" value={formatRupiah(completedDue)} />}
+          {voidedCount > 0 && (
+            <AmountRow label={`Dibatalkan (${voidedCount})`} value={formatRupiah(summary.voidedTotal)} />
+          )}
+          {refundCount > 0 && <AmountRow label={`Retur (${refundCount})`} value={formatRupiah(-summary.refundTotal)} />}
+          <Box sx={{ pl: 2 }}>
+            {summary.refundsByMethod.map(({ method, total }) => (
+              <AmountRow key={method} label={paymentMethodLabel(method)} value={formatRupiah(-total)} />
+            ))}
+          </Box>
+        </CardContent>
+      </Card>
+    </Stack>
+  );
+}

@@ -1,0 +1,76 @@
+import { useQuery } from '@tanstack/react-query';
+import { useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import type { UserSession } from '../../core/session.ts';
+import { type DrawerCountResult, drawerCountResult } from '../count-result.ts';
+import type { OpenShiftInfo } from '../mode-change.ts';
+import { CountDialog } from './count-dialog.tsx';
+
+/** The three occasions on which a drawer is counted. */
+export function useDrawerCounts(session: UserSession) {
+  const { showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
+  return {
+    countDailyDrawer: async () => {
+      const result = await showDialog<DrawerCountResult>(<DailyDrawerCount userName={session.name} />);
+      if (result) showMessage(result.text);
+    },
+    closeOwnShift: async (expected: number) => {
+      const closed = await showDialog(
+        <CountDialog
+          title="Tutup shift"
+          expected={expected}
+          amountLabel="Uang dihitung"
+          saveLabel="Tutup shift"
+          differenceText={shiftDifferenceText}
+          save={call.closeOwnShift}
+        />,
+      );
+      if (closed) showMessage('Shift ditutup');
+    },
+    closeShiftOf: async ({ shiftId, userName, expectedCash }: OpenShiftInfo) => {
+      const closed = await showDialog(
+        <CountDialog
+          title={`Tutup shift ${userName}`}
+          explanation={`Hitung uang shift ${userName}. Shift ditutup dengan catatan "Ditutup oleh Pemilik ${session.name}".`}
+          expected={expectedCash}
+          amountLabel={presentCash}
+          saveLabel="Tutup shift"
+          differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
+          save={(counted, note) => call.closeShiftByOwner(shiftId, counted, note)}
+        />,
+      );
+      if (closed) showMessage(`Shift ${userName} ditutup`);
+    },
+  };
+}
+
+const presentCash = 'Uang yang ada sekarang';
+
+function DailyDrawerCount({ userName }: { userName: string }) {
+  // Added up once, when the count begins; in an old store the sum takes its time.
+  const { data: drawer } = useQuery({
+    queryKey: ['drawerToCount'],
+    queryFn: () => call.loadDrawerToday(),
+    staleTime: 'static',
+    gcTime: 0,
+    throwOnError: true,
+  });
+  return (
+    <CountDialog
+      title="Hitung uang laci"
+      expected={drawer?.cashInDrawer}
+      amountLabel={presentCash}
+      saveLabel="Simpan"
+      differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
+      save={call.countDailyDrawer}
+    />
+  );
+}
+
+function shiftDifferenceText(expected: number, counted: number): string {
+  if (counted === expected) return 'Pas, tidak ada selisih';
+  return `Selisih ${counted < expected ? 'kurang' : 'lebih'} ${formatRupiah(Math.abs(counted - expected))}`;
+}

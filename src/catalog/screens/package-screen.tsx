@@ -1,0 +1,73 @@
+import Edit from '@mui/icons-material/EditOutlined';
+import Card from '@mui/material/Card';
+import IconButton from '@mui/material/IconButton';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { PackageDetail } from '../package-detail.ts';
+import { ProductEditor } from './product-editor.tsx';
+
+/** What a package costs, what it holds, and how many of it the stock suffices for. */
+export function PackageScreen({ itemId }: { itemId: string }) {
+  const { push } = useNavigator();
+  const detail = useRead(call.loadPackageDetail, itemId);
+  return (
+    <Screen
+      title={detail?.row.name}
+      actions={
+        detail?.mayEditProduct && (
+          <IconButton size="large" aria-label="Ubah" onClick={() => push(<ProductEditor itemId={itemId} isPackage />)}>
+            <Edit />
+          </IconButton>
+        )
+      }
+    >
+      {detail && <PackageContents detail={detail} />}
+      {detail === null && (
+        <Stack sx={{ height: '100%', alignItems: 'center', justifyContent: 'center' }}>
+          <Typography color="textSecondary">Paket tidak ditemukan</Typography>
+        </Stack>
+      )}
+    </Screen>
+  );
+}
+
+function PackageContents({ detail: { row, components } }: { detail: PackageDetail }) {
+  const buildable = row.on_hand_milli ?? 0;
+  return (
+    <MaxWidthContainer maxWidth={840}>
+      <Card sx={{ px: 2, py: 1 }}>
+        <AmountRow label="Harga jual" value={formatRupiah(row.sell_price)} strong />
+        {row.cost_price !== null && (
+          <AmountRow label="Harga modal (dari isinya)" value={formatRupiah(row.cost_price)} />
+        )}
+        <AmountRow
+          label="Bisa dibuat dari stok"
+          value={formatQtyMilli(buildable)}
+          color={buildable <= 0 ? 'error.main' : undefined}
+        />
+        {row.archived === 1 && <AmountRow label="Status" value="Disembunyikan" />}
+      </Card>
+      <SectionHeader title="Isi per paket" />
+      <List disablePadding>
+        {components.map(({ componentVariantId, name, onHandMilli, qtyMilli, unitCode }) => (
+          <ListItem key={componentVariantId} disableGutters divider>
+            <ListItemText primary={name} secondary={`Stok ${formatQtyMilli(onHandMilli)} ${unitCode ?? ''}`} />
+            <Typography noWrap sx={{ fontWeight: 700, flexShrink: 0 }}>
+              {formatQtyMilli(qtyMilli)} {unitCode}
+            </Typography>
+          </ListItem>
+        ))}
+      </List>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 2 }}>
+        Saat paket dijual, stok setiap isinya ikut berkurang. Retur atau batal mengembalikannya.
+      </Typography>
+    </MaxWidthContainer>
+  );
+}

@@ -1,0 +1,30 @@
+import Search from '@mui/icons-material/Search';
+import InputAdornment from '@mui/material/InputAdornment';
+import TextField from '@mui/material/TextField';
+
+interface SearchFieldProps {
+  /** What can be typed: "Cari nama, SKU, atau barcode". */
+  hint: string;
+  value: string;
+  onChange: (text: string) => void;
+}
+
+export function SearchField({ hint, value, onChange }: SearchFieldProps) {
+  return (
+    <TextField
+      placeholder={hint}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      slotProps={{
+        htmlInput: { type: 'search', 'aria-label': hint, autoComplete: 'off', enterKeyHint: 'search' },
+        input: {
+          startAdornment: (
+            <InputAdornment position="start">
+              <Search />
+            </InputAdornment>
+          ),
+        },
+      }}
+    />
+  );
+}

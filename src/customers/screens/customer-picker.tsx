@@ -1,0 +1,146 @@
+import Close from '@mui/icons-material/Close';
+import PersonAdd from '@mui/icons-material/PersonAddOutlined';
+import Person from '@mui/icons-material/PersonOutlined';
+import Search from '@mui/icons-material/Search';
+import Box from '@mui/material/Box';
+import DialogTitle from '@mui/material/DialogTitle';
+import IconButton from '@mui/material/IconButton';
+import InputAdornment from '@mui/material/InputAdornment';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
+import { useRef, useState } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { PickableCustomer } from '../customer-picker.ts';
+import type { CustomerView } from '../customer-view.ts';
+import { CustomerQuickForm } from './customer-quick-form.tsx';
+
+const title = 'Pilih pelanggan';
+
+/** Asks who the customer is; gives the one that was chosen or added. On a tablet the sale stays in sight behind it. */
+export function useCustomerPicker(): () => Promise<CustomerView | undefined> {
+  const { push, showDialog } = useNavigator();
+  const { width } = useWindowSize();
+  return () => (width >= 600 ? showDialog(<CustomerPickerDialog />) : push(<CustomerPickerPage />));
+}
+
+const CustomerPickerPage = () => (
+  <Screen title={title} fixed>
+    <CustomerChoice />
+  </Screen>
+);
+
+function CustomerPickerDialog() {
+  const close = useClose();
+  return (
+    <>
+      <Stack direction="row" sx={{ alignItems: 'center', pr: 1 }}>
+        <DialogTitle sx={{ flexGrow: 1 }}>{title}</DialogTitle>
+        <IconButton size="large" aria-label="Tutup" onClick={() => close()}>
+          <Close />
+        </IconButton>
+      </Stack>
+      {/* The height is fixed, so that nothing moves while someone types. */}
+      <Box sx={{ height: 640, minHeight: 0 }}>
+        <CustomerChoice />
+      </Box>
+    </>
+  );
+}
+
+function CustomerChoice() {
+  const close = useClose<CustomerView>();
+  const { showDialog } = useNavigator();
+  const { height } = useWindowSize();
+  const [search, setSearch] = useState('');
+  const picker = useRead(call.loadCustomerPicker, search);
+  const list = useRef<HTMLDivElement>(null);
+
+  const addCustomer = async () => {
+    const added = await showDialog<CustomerView>(<CustomerQuickForm prefill={search} />);
+    if (added) close(added);
+  };
+
+  return (
+    <Stack sx={{ height: '100%', maxWidth: 760, mx: 'auto', overflowY: 'auto', containerType: 'size' }}>
+      <TextField
+        placeholder="Cari nama atau no. HP"
+        // On a phone held sideways the keyboard would leave nothing of the list.
+        autoFocus={height >= 500}
+        value={search}
+        onChange={(event) => {
+          setSearch(event.target.value);
+          list.current?.scrollTo({ top: 0 });
+        }}
+        sx={{ p: 2 }}
+        slotProps={{
+          htmlInput: {
+            type: 'search',
+            autoComplete: 'off',
+            'aria-label': 'Cari pelanggan',
+            'data-testid': 'customer-search',
+          },
+          input: {
+            startAdornment: (
+              <InputAdornment position="start">
+                <Search />
+              </InputAdornment>
+            ),
+          },
+        }}
+      />
+      {picker?.mayAddCustomer && (
+        <ListItemButton divider onClick={addCustomer} sx={{ flexGrow: 0, flexShrink: 0, minHeight: 72 }}>
+          <ListItemIcon>
+            <PersonAdd color="primary" />
+          </ListItemIcon>
+          <ListItemText
+            primary="Tambah pelanggan baru"
+            secondary={search && `"${search}"`}
+            slotProps={{ secondary: { noWrap: true } }}
+          />
+        </ListItemButton>
+      )}
+      <Box
+        ref={list}
+        sx={{
+          flexGrow: 1,
+          minHeight: 0,
+          overflowY: 'auto',
+          // Where little height is left, all of it scrolls together.
+          '@container (max-height: 359px)': { flexShrink: 0, overflowY: 'visible' },
+        }}
+      >
+        {picker?.customers.map((customer) => (
+          <CustomerTile key={customer.id} customer={customer} onClick={() => close(customer)} />
+        ))}
+        {picker?.customers.length === 0 && (
+          <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
+            {search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}
+          </Typography>
+        )}
+      </Box>
+    </Stack>
+  );
+}
+
+function CustomerTile({ customer, onClick }: { customer: PickableCustomer; onClick: () => void }) {
+  const { name, phone, samePhoneAs } = customer;
+  return (
+    <ListItemButton onClick={onClick}>
+      <ListItemIcon>
+        <Person />
+      </ListItemIcon>
+      <ListItemText
+        primary={name}
+        secondary={[phone, samePhoneAs && `nomor sama dengan ${samePhoneAs}`].filter(Boolean).join(' · ')}
+        slotProps={{ primary: { noWrap: true }, secondary: { sx: clampLines(2) } }}
+      />
+    </ListItemButton>
+  );
+}

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test } from 'vitest';
+import { writeSetting } from '../../core/settings.ts';
+import { addCustomerCredit } from '../../customers/store-credit.ts';
+import { addCustomer } from '../../testing/test-customers.ts';
+import { addProduct, goods } from '../../testing/test-products.ts';
+import { sell } from '../../testing/test-sales.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+
+let store: TestStore;
+let oil: string;
+let giftCard: string;
+let budi: string;
+beforeEach(() => {
+  store = openWorkshop();
+  const add = (sellPrice: number, sku: string | null) =>
+    String(addProduct(store, goods({ name: sku ?? 'Oli', sellPrice, sku })).variantIds[0]);
+  oil = add(125_000, null);
+  giftCard = add(25_000, 'SYS-GIFTCARD');
+  budi = addCustomer(store, 'Budi');
+  const tiers = [
+    { key: 'SILVER', name: 'Silver', minSpendYear: 0, multiplierBps: 10_000 },
+    { key: 'GOLD', name: 'Gold', minSpendYear: 130_000, multiplierBps: 12_500 },
+  ];
+  writeSetting(store.database, 'loyalty', { enabled: true, minSpend: 75_000, tiers });
+});
+
+const member = () => store.database.selectOne('SELECT points, tier FROM customers');
+
+test('a member earns at the tier to which the sale leads', async () => {
+  const { number } = await sell(store, [[oil, 2_000]], { customerId: budi });
+  expect(member()).toEqual({ points: 31, tier: 'GOLD' });
+  expect(store.database.selectAll('SELECT kind, ref_type, note FROM loyalty_ledger')).toEqual([
+    { kind: 'EARN', ref_type: 'sale', note: `${number} · Rp250.000 · Gold ×1.25` },
+  ]);
+});
+
+test.each([
+  { credit: 50_000, points: 7 },
+  { credit: 50_001, points: 0 },
+])('gift cards and what store credit pays earn nothing: $credit leave $points points', async ({ credit, points }) => {
+  addCustomerCredit(store.context, { customerId: budi, amount: credit, kind: 'TOPUP', refType: 'topup', note: '' });
+  const sold: [string, number][] = [
+    [oil, 1_000],
+    [giftCard, 1_000],
+  ];
+  const payments = [
+    { method: 'STORE_CREDIT', amount: credit },
+    { method: 'CASH', amount: 150_000 - credit },
+  ] as const;
+  await sell(store, sold, { customerId: budi, payments });
+  expect(member()).toEqual({ points, tier: 'SILVER' });
+});
+
+test('a return takes its share of the points, and never leads to a better tier', async () => {
+  const sale = await sell(
+    store,
+    [
+      [giftCard, 1_000],
+      [oil, 1_000],
+    ],
+    { customerId: budi },
+  );
+  const giveBack = (line: number) =>
+    store.call.refundSale({
+      saleId: sale.saleId,
+      items: [{ saleItemId: String(sale.itemIds[line]), qtyMilli: 1_000, restock: false }],
+      method: 'CASH',
+      reason: 'Tidak jadi',
+      idempotencyKey: `refund-${line}`,
+    });
+  expect(member()).toEqual({ points: 12, tier: 'SILVER' });
+  await giveBack(0);
+  expect(member()).toEqual({ points: 10, tier: 'SILVER' });
+  await giveBack(1);
+  expect(member()).toEqual({ points: 0, tier: 'SILVER' });
+});

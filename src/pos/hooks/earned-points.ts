@@ -1,0 +1,105 @@
+import type { PriceQuote, QuoteRequest } from '../../catalog/pricing/quote.ts';
+import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { groupThousands, roundHalfAwayFromZero } from '../../core/formats.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { isModuleOn } from '../../core/settings.ts';
+import { addLoyaltyPoints, loyaltyPointsByRef, pointsEarned } from '../../customers/loyalty/loyalty-points.ts';
+import { isLoyaltyEnabled, loadLoyaltySettings } from '../../customers/loyalty/loyalty-settings.ts';
+import { giftCardSku, setCustomerTier } from '../../customers/loyalty/member-tier.ts';
+
+/** A member earns points with what they pay, and loses them with what they bring back. */
+export const earnedPointsHook: SaleHook = {
+  afterSalePosted: earnPoints,
+  afterRefundLine: takeBackPointsOfReturn,
+  afterSaleVoided: takeBackPoints,
+};
+
+function earnPoints(
+  context: RequestContext,
+  sale: PostedSale,
+  { customerId }: QuoteRequest,
+  { grandTotal, lines }: PriceQuote,
+): void {
+  const { database } = context;
+  if (!customerId || !isLoyaltyEnabled(database)) return;
+  const settings = loadLoyaltySettings(database);
+  // The sale that lifts a member already earns at the new tier.
+  const tier = setCustomerTier(database, customerId, settings);
+  const giftCards = lines.filter(({ sku }) => sku === giftCardSku).reduce((sum, { total }) => sum + total, 0);
+  const spent = grandTotal - paidWithStoreCredit(database, sale.id) - giftCards;
+  const points = pointsEarned(settings, tier?.code ?? null, spent);
+  if (points === 0) return;
+  const multiplier = tier && tier.multiplierBps !== 10_000 ? ` · ${tier.name} ×${tier.multiplierBps / 10_000}` : '';
+  addLoyaltyPoints(context, {
+    customerId,
+    points,
+    kind: 'EARN',
+    refType: 'sale',
+    refId: sale.id,
+    note: `${sale.number} · Rp${groupThousands(spent)}${multiplier}`,
+    at: sale.at,
+  });
+}
+
+const paidWithStoreCredit = (database: AppDatabase, saleId: string): number =>
+  database.selectOne<{ total: number }>(
+    "SELECT coalesce(sum(amount), 0) AS total FROM payments WHERE sale_id = ? AND method = 'STORE_CREDIT'",
+    [saleId],
+  )?.total ?? 0;
+
+/** In proportion to all that has come back so far, so that many small returns lose no point and take none twice. */
+function takeBackPointsOfReturn(
+  context: RequestContext,
+  refund: PostedRefund,
+  _line: RefundedLine,
+  { id, number, customer_id: customerId, grand_total: grandTotal }: Row<'sales'>,
+): void {
+  if (customerId === null || grandTotal <= 0) return;
+  const { database } = context;
+  const earned = loyaltyPointsByRef(database, { customerId, refType: 'sale', refId: id });
+  const takenBack = -loyaltyPointsByRef(database, { customerId, refType: 'sale_refund', refId: id });
+  const due = roundHalfAwayFromZero((earned * Math.min(grandTotal, returnedValue(database, id))) / grandTotal);
+  if (due > takenBack) {
+    addLoyaltyPoints(context, {
+      customerId,
+      points: takenBack - due,
+      kind: 'REVERSAL',
+      refType: 'sale_refund',
+      refId: id,
+      note: `Retur ${refund.number} (${number})`,
+      at: refund.at,
+    });
+  }
+  if (isModuleOn(database, 'loyalty')) setCustomerTier(database, customerId);
+}
+
+const returnedValue = (database: AppDatabase, saleId: string): number =>
+  database.selectOne<{ total: number }>(
+    'SELECT sum(i.amount) AS total FROM refunds r JOIN refund_items i ON i.refund_id = r.id WHERE r.sale_id = ?',
+    [saleId],
+  )?.total ?? 0;
+
+function takeBackPoints(
+  context: RequestContext,
+  { id, number, customer_id: customerId }: Row<'sales'>,
+  _items: readonly Row<'sale_items'>[],
+  at: string,
+): void {
+  if (customerId === null) return;
+  const { database } = context;
+  const earned = loyaltyPointsByRef(database, { customerId, refType: 'sale', refId: id });
+  if (earned > 0) {
+    addLoyaltyPoints(context, {
+      customerId,
+      points: -earned,
+      kind: 'REVERSAL',
+      refType: 'sale_void',
+      refId: id,
+      note: `Void ${number}`,
+      at,
+    });
+  }
+  if (isModuleOn(database, 'loyalty')) setCustomerTier(database, customerId);
+}

@@ -1,0 +1,143 @@
+import { requireBusinessProfile } from '../../catalog/catalog-lookups.ts';
+import type { ModifierChoice, PriceQuote, QuotedLine, QuoteRequest } from '../../catalog/pricing/quote.ts';
+import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
+import { scaleMilli } from '../../catalog/quantities.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { AppError } from '../../core/errors.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { isJsonObject, jsonListOrEmpty } from '../../core/stored-json.ts';
+import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from '../../inventory/ledger.ts';
+import { raiseSaleLineCost } from './line-cost.ts';
+
+/** An option that was chosen with a line may use up goods of its own. They leave the stock and come back with it. */
+export const optionIngredientsHook: SaleHook = {
+  validateSale: checkIngredientStock,
+  afterLinePosted: takeIngredients,
+  afterRefundLine: returnIngredients,
+  afterSaleVoided: returnAllIngredients,
+};
+
+type ChosenOption = Pick<ModifierChoice, 'name' | 'componentVariantId' | 'componentQtyMilli'>;
+
+interface IngredientDraw {
+  optionName: string;
+  variantId: string;
+  qtyMilli: number;
+}
+
+/**
+ * What the options of a line use up for a part of its quantity, which follows the part before it. Rounded over the
+ * whole line, so that all parts together are exactly what was taken.
+ */
+function ingredientDraws(options: readonly ChosenOption[], qtyMilli: number, beforeMilli = 0): IngredientDraw[] {
+  return options.flatMap(({ name, componentVariantId, componentQtyMilli }) => {
+    const drawnMilli =
+      scaleMilli(componentQtyMilli, beforeMilli + qtyMilli) - scaleMilli(componentQtyMilli, beforeMilli);
+    return componentVariantId && drawnMilli > 0
+      ? [{ optionName: name, variantId: componentVariantId, qtyMilli: drawnMilli }]
+      : [];
+  });
+}
+
+function checkIngredientStock(
+  context: RequestContext,
+  _request: QuoteRequest,
+  { lines }: PriceQuote,
+  locationId: string,
+): void {
+  const needs: Record<string, number> = {};
+  for (const { variantId, qtyMilli } of lines.flatMap((line) => ingredientDraws(line.modifiers, line.qtyMilli))) {
+    needs[variantId] = (needs[variantId] ?? 0) + qtyMilli;
+  }
+  if (Object.keys(needs).length === 0 || requireBusinessProfile(context).allow_negative_stock === 1) return;
+  const missing = context.database.selectAll<{ name: string; onHandMilli: number }>(
+    `SELECT coalesce(i.name, need.key) AS name, coalesce(l.on_hand_milli, 0) AS onHandMilli
+     FROM json_each(?) need
+       LEFT JOIN item_variants v ON v.id = need.key
+       LEFT JOIN items i ON i.id = v.item_id
+       LEFT JOIN stock_levels l ON l.variant_id = need.key AND l.location_id = ?
+     WHERE coalesce(l.on_hand_milli, 0) < need.value ORDER BY need.id`,
+    [JSON.stringify(needs), locationId],
+  );
+  if (missing.length === 0) return;
+  const list = missing.map(({ name, onHandMilli }) => `${name} (sisa ${qtyMilliPlainText(onHandMilli)})`);
+  throw new AppError('INSUFFICIENT_STOCK', `Stok bahan tidak cukup: ${list.join(', ')}`);
+}
+
+function takeIngredients(context: RequestContext, sale: PostedSale, line: QuotedLine, saleItemId: string): void {
+  const { database, session } = context;
+  let cost = 0;
+  for (const { optionName, variantId, qtyMilli } of ingredientDraws(line.modifiers, line.qtyMilli)) {
+    const { avgCost } = recordStockMovement(database, {
+      variantId,
+      locationId: sale.locationId,
+      type: 'SALE',
+      qtyMilli: -qtyMilli,
+      refType: 'sale',
+      refId: sale.id,
+      reason: `Modifier: ${optionName} (${line.name})`,
+      userId: session.userId,
+      at: sale.at,
+    });
+    cost += scaleMilli(avgCost, qtyMilli);
+  }
+  raiseSaleLineCost(database, saleItemId, cost);
+}
+
+type GoodsReturn = Pick<StockMovementRequest, 'type' | 'refType' | 'refId' | 'locationId' | 'at'>;
+
+function returnIngredients(
+  context: RequestContext,
+  { id, at }: PostedRefund,
+  { item, qtyMilli, restock }: RefundedLine,
+  sale: Row<'sales'>,
+): void {
+  if (!restock) return;
+  const goodsReturn = { type: 'REFUND', refType: 'refund', refId: id, locationId: sale.location_id, at } as const;
+  moveBack(context, item, qtyMilli, goodsReturn);
+}
+
+function returnAllIngredients(
+  context: RequestContext,
+  sale: Row<'sales'>,
+  items: readonly Row<'sale_items'>[],
+  at: string,
+): void {
+  if (!tookGoods(context.database, sale.id)) return;
+  const goodsReturn = { type: 'VOID', refType: 'sale_void', refId: sale.id, locationId: sale.location_id, at } as const;
+  for (const item of items) moveBack(context, item, item.qty_milli, goodsReturn);
+}
+
+function moveBack(
+  { database, session }: RequestContext,
+  item: Row<'sale_items'>,
+  returnedMilli: number,
+  goodsReturn: GoodsReturn,
+): void {
+  const options = decodeLineModifiers(item.modifiers_json);
+  for (const { optionName, variantId, qtyMilli } of ingredientDraws(options, returnedMilli, item.refunded_qty_milli)) {
+    const reason = `Modifier: ${optionName}`;
+    recordStockMovement(database, { ...goodsReturn, variantId, qtyMilli, reason, userId: session.userId });
+  }
+}
+
+/** Sales that came from elsewhere may have taken nothing from this stock. */
+const tookGoods = (database: AppDatabase, saleId: string): boolean =>
+  database.selectOne("SELECT 1 FROM stock_movements WHERE ref_type = 'sale' AND ref_id = ? LIMIT 1", [saleId]) !== null;
+
+/** The options that a sold line keeps. A damaged list counts as empty: half of it would move the wrong stock. */
+function decodeLineModifiers(json: string | null): ChosenOption[] {
+  const options: ChosenOption[] = [];
+  for (const stored of jsonListOrEmpty(json)) {
+    if (!isJsonObject(stored)) return [];
+    const [name, variantId, qtyMilli] = [
+      stored.name ?? '',
+      stored.componentVariantId ?? '',
+      stored.componentQtyMilli ?? 0,
+    ];
+    if (typeof name !== 'string' || typeof variantId !== 'string' || typeof qtyMilli !== 'number') return [];
+    options.push({ name, componentVariantId: variantId, componentQtyMilli: qtyMilli });
+  }
+  return options;
+}

@@ -1,0 +1,71 @@
+import Close from '@mui/icons-material/Close';
+import Person from '@mui/icons-material/PersonOutlined';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
+import type { CashierCart } from '../cashier-cart.ts';
+import { changeCart } from './open-cart.ts';
+
+export function CartCustomerRow({ view: { customer, mayPickCustomer } }: { view: CashierCart }) {
+  const pickCustomer = useCustomerPicker();
+  const choose = async () => {
+    const chosen = await pickCustomer();
+    if (chosen) changeCart((cart) => ({ ...cart, customerId: chosen.id }));
+  };
+  return (
+    <Stack direction="row" sx={{ alignItems: 'center', gap: 1.5, minHeight: 56 }}>
+      <Person color="action" />
+      <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
+        <Typography noWrap>{customer?.name ?? 'Tanpa pelanggan'}</Typography>
+        <Typography variant="body2" color="textSecondary">
+          {customer ? customer.membership : 'Pilih pelanggan / member agar dapat poin & harga member'}
+        </Typography>
+      </Stack>
+      {customer && (
+        <IconButton
+          size="large"
+          aria-label="Hapus pelanggan"
+          onClick={() => changeCart((cart) => ({ ...cart, customerId: null }))}
+        >
+          <Close />
+        </IconButton>
+      )}
+      {!customer && mayPickCustomer && (
+        <Button variant="outlined" onClick={choose}>
+          Pilih
+        </Button>
+      )}
+    </Stack>
+  );
+}
+
+interface CouponFieldProps {
+  couponText: string;
+  /** Null while there is no code to judge. */
+  isApplied: boolean | null;
+}
+
+export function CouponField({ couponText, isApplied }: CouponFieldProps) {
+  return (
+    <TextField
+      size="small"
+      label="Kode kupon / voucher (opsional)"
+      value={couponText}
+      onChange={({ target }) => {
+        const { selectionStart, selectionEnd } = target;
+        target.value = target.value.toUpperCase();
+        target.setSelectionRange(selectionStart, selectionEnd);
+        changeCart((cart) => ({ ...cart, couponText: target.value }));
+      }}
+      error={isApplied === false}
+      helperText={isApplied === false ? 'Kode tidak berlaku untuk keranjang ini' : isApplied && 'Kode dipakai'}
+      slotProps={{
+        htmlInput: { autoCapitalize: 'characters', autoComplete: 'off', autoCorrect: 'off', spellCheck: false },
+        formHelperText: isApplied ? { sx: { color: 'success.main' } } : undefined,
+      }}
+    />
+  );
+}

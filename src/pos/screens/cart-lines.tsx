@@ -1,0 +1,161 @@
+import Add from '@mui/icons-material/Add';
+import Close from '@mui/icons-material/Close';
+import CreditCard from '@mui/icons-material/CreditCard';
+import Delete from '@mui/icons-material/DeleteOutlined';
+import Edit from '@mui/icons-material/EditOutlined';
+import Percent from '@mui/icons-material/Percent';
+import Remove from '@mui/icons-material/Remove';
+import Box from '@mui/material/Box';
+import ButtonBase from '@mui/material/ButtonBase';
+import IconButton from '@mui/material/IconButton';
+import List from '@mui/material/List';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
+import type { CartLine } from '../../catalog/pricing/cart-lines.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { addCartLine, changeLine } from '../cart.ts';
+import { cartLineDetails } from '../cart-line-text.ts';
+import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
+import { type DiscountAnswer, DiscountDialog } from './discount-dialog.tsx';
+import { changeCart } from './open-cart.ts';
+import { QuantityDialog } from './quantity-dialog.tsx';
+
+interface CartLinesProps {
+  quote: CartQuote;
+  mayGiveDiscount: boolean;
+}
+
+/** The goods in the cart, and below them the fees. */
+export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
+  const editLine = useLineEditor(mayGiveDiscount);
+  return (
+    <Box>
+      {quote.lines.map((priced, index) => (
+        <CartLineTile
+          key={`${priced.variantId} ${priced.line.uomId}`}
+          id={`cart-line-${index}`}
+          priced={priced}
+          onEdit={() => editLine(priced.line, priced.name, priced.unitCode)}
+          onCount={(qtyMilli) => changeCart((cart) => addCartLine(cart, priced.line, qtyMilli))}
+        />
+      ))}
+      {quote.fees.map(({ key, name, note, gross }, index) => (
+        <Stack
+          key={key}
+          direction="row"
+          data-testid={`cart-fee-${index}`}
+          sx={{ alignItems: 'center', gap: 1.5, borderBottom: 1, borderColor: 'divider' }}
+        >
+          <CreditCard color="action" />
+          <ListItemText primary={name} secondary={note} />
+          <Typography sx={{ fontWeight: 700 }}>{formatRupiah(gross)}</Typography>
+          <IconButton
+            size="large"
+            aria-label="Hapus biaya"
+            onClick={() => changeCart((cart) => ({ ...cart, fees: cart.fees.toSpliced(index, 1) }))}
+          >
+            <Close />
+          </IconButton>
+        </Stack>
+      ))}
+    </Box>
+  );
+}
+
+interface CartLineTileProps {
+  id: string;
+  priced: PricedCartLine;
+  onEdit: () => void;
+  onCount: (qtyMilli: number) => void;
+}
+
+function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
+  const { name, gross, lineDiscount, shortStockMilli } = priced;
+  return (
+    <Stack direction="row" sx={{ gap: 1, borderBottom: 1, borderColor: 'divider' }}>
+      <ButtonBase
+        data-testid={id}
+        onClick={onEdit}
+        sx={{ flexGrow: 1, minWidth: 0, py: 1, justifyContent: 'flex-start', textAlign: 'left' }}
+      >
+        <ListItemText
+          primary={name}
+          secondary={cartLineDetails(priced).join('\n')}
+          slotProps={{
+            secondary: { sx: { whiteSpace: 'pre-line', color: shortStockMilli === null ? undefined : 'error.main' } },
+          }}
+        />
+      </ButtonBase>
+      <Stack sx={{ alignItems: 'flex-end', justifyContent: 'center', pt: 1 }}>
+        <Typography sx={{ fontWeight: 700, pr: 1 }}>{formatRupiah(gross - lineDiscount)}</Typography>
+        <Stack direction="row">
+          <IconButton size="large" aria-label="Kurangi" onClick={() => onCount(-1000)}>
+            <Remove />
+          </IconButton>
+          <IconButton size="large" aria-label="Tambah" onClick={() => onCount(1000)}>
+            <Add />
+          </IconButton>
+        </Stack>
+      </Stack>
+    </Stack>
+  );
+}
+
+type LineAction = 'quantity' | 'discount' | 'remove';
+
+/** What a tap on a line leads to. */
+export function useLineEditor(mayGiveDiscount: boolean) {
+  const { showSheet, showDialog } = useNavigator();
+  return async (line: CartLine, name: string, unitCode: string | null) => {
+    const action = await showSheet<LineAction>(<LineActionSheet name={name} mayGiveDiscount={mayGiveDiscount} />);
+    if (action === 'quantity') {
+      const qtyMilli = await showDialog<number>(
+        <QuantityDialog title={name} unitCode={unitCode} initial={line.qtyMilli} />,
+      );
+      if (qtyMilli !== undefined) changeCart((cart) => changeLine(cart, line, { qtyMilli }));
+    } else if (action === 'discount') {
+      const answer = await showDialog<DiscountAnswer>(<DiscountDialog subject={name} discount={line.discount} />);
+      if (answer) changeCart((cart) => changeLine(cart, line, answer));
+    } else if (action === 'remove') {
+      changeCart((cart) => changeLine(cart, line, { qtyMilli: 0 }));
+    }
+  };
+}
+
+function LineActionSheet({ name, mayGiveDiscount }: { name: string; mayGiveDiscount: boolean }) {
+  const close = useClose<LineAction>();
+  return (
+    <List
+      subheader={
+        <Typography component="h2" variant="h6" sx={{ px: 2, py: 1 }}>
+          {name}
+        </Typography>
+      }
+    >
+      <ListItemButton onClick={() => close('quantity')}>
+        <ListItemIcon>
+          <Edit />
+        </ListItemIcon>
+        <ListItemText primary="Ubah jumlah" />
+      </ListItemButton>
+      {mayGiveDiscount && (
+        <ListItemButton data-testid="line-discount" onClick={() => close('discount')}>
+          <ListItemIcon>
+            <Percent />
+          </ListItemIcon>
+          <ListItemText primary="Diskon barang ini" />
+        </ListItemButton>
+      )}
+      <ListItemButton onClick={() => close('remove')}>
+        <ListItemIcon>
+          <Delete />
+        </ListItemIcon>
+        <ListItemText primary="Hapus dari keranjang" />
+      </ListItemButton>
+    </List>
+  );
+}

@@ -1,0 +1,135 @@
+import Add from '@mui/icons-material/Add';
+import Edit from '@mui/icons-material/EditOutlined';
+import Payments from '@mui/icons-material/PaymentsOutlined';
+import Percent from '@mui/icons-material/Percent';
+import Alert from '@mui/material/Alert';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Divider from '@mui/material/Divider';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { type Cart, emptyCart } from '../cart.ts';
+import type { CartQuote, CashierCart } from '../cashier-cart.ts';
+import type { FeeEntry } from '../fee-kinds.ts';
+import { CartCustomerRow, CouponField } from './cart-buyer.tsx';
+import { CartLines, useLineEditor } from './cart-lines.tsx';
+import { type DiscountAnswer, DiscountDialog } from './discount-dialog.tsx';
+import { FeeDialog } from './fee-dialog.tsx';
+import { changeCart, useOpenCart } from './open-cart.ts';
+
+/** On a wide screen. */
+export const cartPanelWidth = 420;
+
+/** The sale as it stands, down to the button that takes the money. */
+export function CartPanel({ onPay }: { onPay: () => void }) {
+  const cart = useOpenCart();
+  const view = useRead(call.loadCashierCart, cart);
+  if (!view) return null;
+  const { quote } = view;
+  // As it was when it was priced, so that everything on the screen changes at once.
+  const isEmpty = quote === null && view.problem === null;
+  return (
+    <Stack sx={{ height: '100%' }}>
+      <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto', px: 2, pt: 1, pb: 3 }}>
+        <CartCustomerRow view={view} />
+        <Box sx={{ mt: 1.5 }}>
+          <CouponField couponText={cart.couponText} isApplied={quote?.couponApplied ?? null} />
+        </Box>
+        <SectionHeader
+          title="Keranjang"
+          trailing={!isEmpty && <Button onClick={() => changeCart(() => emptyCart)}>Kosongkan</Button>}
+        />
+        {isEmpty && <Typography color="textSecondary">Belum ada barang</Typography>}
+        <RefusedLines view={view} />
+        {quote && <CartLines quote={quote} mayGiveDiscount={view.mayGiveDiscount} />}
+        {!isEmpty && <CartExtras cart={cart} mayGiveDiscount={view.mayGiveDiscount} />}
+        {quote && <CartTotals quote={quote} points={view.customer?.earnedPoints ?? 0} />}
+      </Box>
+      {quote && (
+        <Box sx={{ p: 1.5, borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>
+          <Button
+            fullWidth
+            variant="contained"
+            data-testid="sale-pay"
+            startIcon={<Payments />}
+            onClick={onPay}
+            sx={{ height: 52, fontSize: '1.125rem' }}
+          >
+            Bayar {formatRupiah(quote.grandTotal)}
+          </Button>
+        </Box>
+      )}
+    </Stack>
+  );
+}
+
+/** Says why the cart has no price, and leads to the lines that must be changed. */
+function RefusedLines({ view }: { view: CashierCart }) {
+  const editLine = useLineEditor(false);
+  if (view.problem === null) return null;
+  return (
+    <Alert severity="error">
+      {view.problem}
+      {view.refused.map(({ line, name }) => (
+        <ListItemButton key={`${line.variantId} ${line.uomId}`} onClick={() => editLine(line, name, null)}>
+          <ListItemText primary={name} />
+          <Edit />
+        </ListItemButton>
+      ))}
+    </Alert>
+  );
+}
+
+function CartExtras({ cart, mayGiveDiscount }: { cart: Cart; mayGiveDiscount: boolean }) {
+  const { showDialog } = useNavigator();
+  const addFee = async () => {
+    const fee = await showDialog<FeeEntry>(<FeeDialog />);
+    if (fee) changeCart((now) => ({ ...now, fees: [...now.fees, fee] }));
+  };
+  const giveDiscount = async () => {
+    const answer = await showDialog<DiscountAnswer>(<DiscountDialog subject="nota" discount={cart.discount} />);
+    if (answer) changeCart((now) => ({ ...now, ...answer }));
+  };
+  return (
+    <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 0.5, py: 1 }}>
+      <Button data-testid="cart-add-fee" startIcon={<Add />} onClick={addFee} sx={{ px: 0.5 }}>
+        Biaya tambahan
+      </Button>
+      {mayGiveDiscount && (
+        <Button data-testid="cart-discount" startIcon={<Percent />} onClick={giveDiscount} sx={{ px: 0.5 }}>
+          {['Diskon nota', cart.discount && discountText(cart.discount)].filter(Boolean).join(' ')}
+        </Button>
+      )}
+    </Stack>
+  );
+}
+
+const discountText = ({ type, value }: DiscountValue): string =>
+  type === 'AMOUNT' ? formatRupiah(value) : `${value / 100}%`;
+
+function CartTotals({ quote, points }: { quote: CartQuote; points: number }) {
+  const { promotions, hookDiscounts, discountTotal, taxTotal, roundingAdjustment } = quote;
+  return (
+    <>
+      <Divider sx={{ mb: 1 }} />
+      <AmountRow label="Subtotal" value={formatRupiah(quote.subtotal)} />
+      {discountTotal > 0 && <AmountRow label="Diskon & promo" value={formatRupiah(-discountTotal)} />}
+      {[...promotions, ...hookDiscounts]
+        .filter(({ amount }) => amount > 0)
+        .map(({ label, amount }) => (
+          <AmountRow key={label} label={label} value={formatRupiah(-amount)} />
+        ))}
+      {taxTotal > 0 && <AmountRow label="Pajak" value={formatRupiah(taxTotal)} />}
+      {roundingAdjustment !== 0 && <AmountRow label="Pembulatan" value={formatRupiah(roundingAdjustment)} />}
+      <AmountRow label="Total" value={formatRupiah(quote.grandTotal)} strong />
+      {points > 0 && <AmountRow label="Poin yang didapat" value={`+${points}`} />}
+    </>
+  );
+}

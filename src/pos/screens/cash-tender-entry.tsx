@@ -1,0 +1,69 @@
+import Alert from '@mui/material/Alert';
+import Stack from '@mui/material/Stack';
+import ToggleButton from '@mui/material/ToggleButton';
+import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
+import Typography from '@mui/material/Typography';
+import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { QuickCash } from './quick-cash.tsx';
+
+const methods = { CASH: 'Tunai', TRANSFER: 'Transfer', QRIS_STATIC: 'QRIS' } as const;
+
+type TenderMethod = keyof typeof methods;
+
+interface CashTenderEntryProps {
+  due: number;
+  method: TenderMethod;
+  /** The text of the field for the cash received. */
+  received: string;
+  onMethodChanged: (method: TenderMethod) => void;
+  onReceivedChanged: (text: string) => void;
+}
+
+/** Takes one payment of a known amount. */
+export function CashTenderEntry({ due, method, received, onMethodChanged, onReceivedChanged }: CashTenderEntryProps) {
+  const amount = amountFromField(received);
+  return (
+    <Stack sx={{ gap: 1.5 }}>
+      <ToggleButtonGroup
+        exclusive
+        fullWidth
+        value={method}
+        onChange={(_, chosen: TenderMethod | null) => chosen && onMethodChanged(chosen)}
+      >
+        {Object.entries(methods).map(([code, label]) => (
+          <ToggleButton key={code} value={code}>
+            {label}
+          </ToggleButton>
+        ))}
+      </ToggleButtonGroup>
+      {method === 'CASH' ? (
+        <>
+          <MoneyField
+            label="Uang diterima"
+            helperText={`Kosong = uang pas (${formatRupiah(due)})`}
+            value={received}
+            onChange={(event) => onReceivedChanged(event.target.value)}
+          />
+          <QuickCash due={due} onChosen={(chosen) => onReceivedChanged(amountFieldText(chosen))} />
+          {amount > due && (
+            <Alert
+              severity="success"
+              icon={false}
+              action={<strong data-testid="kembalian">{formatRupiah(amount - due)}</strong>}
+            >
+              <strong>Kembalian</strong>
+            </Alert>
+          )}
+          {amount > 0 && amount < due && (
+            <Typography color="error">Uang kurang {formatRupiah(due - amount)}</Typography>
+          )}
+        </>
+      ) : (
+        <Typography>
+          Nominal {formatRupiah(due)} — pastikan uang sudah masuk (cek mutasi rekening / notifikasi QRIS).
+        </Typography>
+      )}
+    </Stack>
+  );
+}

@@ -1,0 +1,88 @@
+import Box from '@mui/material/Box';
+import Stack from '@mui/material/Stack';
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { Screen, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import { Activity, useRef, useState } from 'react';
+import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import type { UserSession } from '../../core/session.ts';
+import { emptyCart } from '../cart.ts';
+import type { SaleCheckoutResult } from '../post-sale.ts';
+import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
+import { changeCart, currentCart, useOpenCart } from './open-cart.ts';
+import { PaymentSheet } from './payment-sheet.tsx';
+import { ProductPanel } from './product-panel.tsx';
+import { SaleDoneSheet } from './sale-done-sheet.tsx';
+import { useAddGoods } from './use-add-goods.tsx';
+import { useBarcodeKeys } from './use-barcode-keys.ts';
+import { useCashCheck } from './use-cash-check.tsx';
+
+type Panel = 'goods' | 'cart';
+
+/** Sells over the counter: goods on one side, the cart on the other, or one behind the other on a phone. */
+export function CashierScreen({ session }: { session: UserSession }) {
+  const { push, showSheet } = useNavigator();
+  const { showMessage } = useFeedback();
+  const isWide = useWideLayout();
+  const cart = useOpenCart();
+  const [panel, setPanel] = useState<Panel>('goods');
+  const { addGoods, takeCode } = useAddGoods();
+  const ensureCanTakeCash = useCashCheck(session);
+  const frame = useRef<HTMLDivElement>(null);
+
+  useBarcodeKeys(async (code) => {
+    // What lies over the screen hides it from everybody: nothing may come into a cart that is being paid.
+    const isCovered = frame.current?.closest('[aria-hidden="true"]');
+    const answer = isCovered ? 'Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.' : await takeCode(code);
+    if (answer) showMessage(answer, { seconds: 2, replaces: true });
+  });
+
+  const openScanner = () => push(<CodeScanScreen title="Scan barang / kartu member" onCode={takeCode} />);
+  // From the tap to the receipt: a second tap must not open a second payment for the same goods.
+  const pay = useAction(async () => {
+    if (!(await ensureCanTakeCash())) return;
+    const sale = await showSheet<SaleCheckoutResult>(<PaymentSheet cart={currentCart()} />);
+    if (!sale) return;
+    changeCart(() => emptyCart);
+    setPanel('goods');
+    await showSheet(<SaleDoneSheet sale={sale} />);
+  });
+
+  const isShown = (which: Panel) => (isWide || panel === which ? 'visible' : 'hidden');
+  return (
+    <Screen
+      title="Jual barang"
+      fixed
+      footer={
+        !isWide && (
+          <Tabs variant="fullWidth" value={panel} onChange={(_, chosen: Panel) => setPanel(chosen)}>
+            <Tab value="goods" label="Pilih barang" />
+            <Tab value="cart" label={`Keranjang (${cart.lines.length})`} />
+          </Tabs>
+        )
+      }
+    >
+      <Stack ref={frame} direction="row" sx={{ height: '100%' }}>
+        <Activity mode={isShown('goods')}>
+          <Box sx={{ flexGrow: 1, minWidth: 0 }}>
+            <ProductPanel cart={cart} onAdd={addGoods} onOpenScanner={openScanner} />
+          </Box>
+        </Activity>
+        <Activity mode={isShown('cart')}>
+          <Box
+            sx={{
+              width: isWide ? cartPanelWidth : '100%',
+              flexShrink: 0,
+              borderLeft: isWide ? 1 : 0,
+              borderColor: 'divider',
+            }}
+          >
+            <CartPanel onPay={() => pay.run()} />
+          </Box>
+        </Activity>
+      </Stack>
+    </Screen>
+  );
+}

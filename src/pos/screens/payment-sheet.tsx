@@ -1,0 +1,158 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Switch from '@mui/material/Switch';
+import Typography from '@mui/material/Typography';
+import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { formatRupiah } from '../../core/formats.ts';
+import { uuidV7 } from '../../core/ids.ts';
+import { call } from '../../core/screens/call.ts';
+import { emptyApproval, SupervisorApprovalPanel } from '../../core/screens/supervisor-approval-panel.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { readings, useRead } from '../../core/screens/use-read.ts';
+import type { Cart } from '../cart.ts';
+import type { CartBill } from '../cart-payment.ts';
+import type { SaleCheckoutResult } from '../post-sale.ts';
+import { enteredPayment, type PaymentEntry } from '../tender-entry.ts';
+import { TenderFields } from './tender-fields.tsx';
+
+/** Takes the money for a cart and closes with the sale. */
+export function PaymentSheet({ cart }: { cart: Cart }) {
+  const bill = useRead(call.loadCartBill, cart);
+  return (
+    <>
+      <DialogTitle>Pembayaran</DialogTitle>
+      {bill && <Payment cart={cart} bill={bill} />}
+    </>
+  );
+}
+
+function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
+  const close = useClose<SaleCheckoutResult>();
+  // One key as long as the sheet is open: whatever happens on the way, it makes one sale.
+  const [idempotencyKey] = useState(() => `sale-${uuidV7()}`);
+  const [entry, setEntry] = useState<PaymentEntry>({
+    tenders: [{ method: 'CASH', amount: '' }],
+    usesCredit: false,
+    received: true,
+    paysLater: false,
+  });
+  const [approval, setApproval] = useState(emptyApproval);
+  const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
+  const payment = enteredPayment(bill, entry);
+
+  const finish = useAction(async () => {
+    const { username, pin } = approval;
+    const sale = await call.sellCart(cart, {
+      payments: payment.payments,
+      idempotencyKey,
+      allowPayLater: payment.becomesDebt,
+      supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
+    });
+    close(sale);
+  });
+  useStayOpen(finish.busy);
+  const submit = async () => {
+    // What was refused may rest on a promotion that has ended since the sheet was opened.
+    if ((await finish.run()) === null) await readings.invalidateQueries();
+  };
+
+  return (
+    <>
+      <DialogContent>
+        <AmountRow label="Total" value={formatRupiah(bill.total)} strong />
+        {bill.credit > 0 && (
+          <SwitchRow
+            label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
+            checked={entry.usesCredit}
+            onChange={(usesCredit) => change({ usesCredit })}
+          />
+        )}
+        {payment.creditUsed > 0 && <AmountRow label="Harus dibayar" value={formatRupiah(payment.due)} strong />}
+        {payment.due > 0 && (
+          <>
+            <TenderFields
+              tenders={entry.tenders}
+              methods={bill.methods}
+              due={payment.due}
+              isRestOpen={payment.becomesDebt}
+              onChange={(tenders) => change({ tenders })}
+            />
+            {entry.tenders.some(({ method }) => method !== 'CASH') && (
+              <SwitchRow
+                label="Transfer / QRIS sudah diterima"
+                hint={'Tidak dicentang = masuk daftar "perlu dicek"'}
+                checked={entry.received}
+                onChange={(received) => change({ received })}
+              />
+            )}
+            {bill.mayPayLater && (
+              <SwitchRow
+                label="Sisa jadi piutang (bayar nanti)"
+                checked={entry.paysLater}
+                onChange={(paysLater) => change({ paysLater })}
+              />
+            )}
+          </>
+        )}
+        {bill.needsApproval && (
+          <SupervisorApprovalPanel reason="Diskon melebihi batas kasir." approval={approval} onChanged={setApproval} />
+        )}
+      </DialogContent>
+      {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
+      <Box sx={{ px: 3, pt: 1, minHeight: 40 }}>
+        {payment.change > 0 && <AmountRow label="Kembalian" value={formatRupiah(payment.change)} strong />}
+        {payment.missing > 0 && (
+          <AmountRow
+            label={payment.becomesDebt ? 'Sisa jadi piutang' : 'Kurang'}
+            value={formatRupiah(payment.missing)}
+            strong
+          />
+        )}
+      </Box>
+      <DialogActions sx={{ px: 2, pb: 2, gap: 1 }}>
+        <Button disabled={finish.busy} onClick={() => close()}>
+          Batal
+        </Button>
+        <Button
+          variant="contained"
+          data-testid="pay-finish"
+          disabled={finish.busy || !payment.isEnough}
+          onClick={submit}
+          sx={{ height: 52, flexGrow: 1, fontSize: '1.125rem' }}
+        >
+          {finish.busy ? 'Menyimpan…' : 'Selesaikan'}
+        </Button>
+      </DialogActions>
+    </>
+  );
+}
+
+interface SwitchRowProps {
+  label: string;
+  hint?: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+const SwitchRow = ({ label, hint, checked, onChange }: SwitchRowProps) => (
+  <FormControlLabel
+    labelPlacement="start"
+    label={
+      <>
+        {label}
+        {hint && (
+          <Typography variant="body2" color="textSecondary">
+            {hint}
+          </Typography>
+        )}
+      </>
+    }
+    control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
+    sx={{ display: 'flex', minHeight: 48, mx: 0, justifyContent: 'space-between' }}
+  />
+);

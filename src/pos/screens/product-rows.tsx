@@ -1,0 +1,103 @@
+import Goods from '@mui/icons-material/Inventory2Outlined';
+import Package from '@mui/icons-material/RedeemOutlined';
+import Badge from '@mui/material/Badge';
+import Box from '@mui/material/Box';
+import ButtonBase from '@mui/material/ButtonBase';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Typography from '@mui/material/Typography';
+import { clampLines, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
+import { LongList } from '../../catalog/screens/long-list.tsx';
+import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import type { Cart } from '../cart.ts';
+import { productSubtitle } from '../catalog-text.ts';
+import { cartPanelWidth } from './cart-panel.tsx';
+
+interface ProductRowsProps {
+  rows: readonly CatalogVariantRow[];
+  cart: Cart;
+  onAdd: (row: CatalogVariantRow) => void;
+  onEnd: () => void;
+}
+
+export function ProductList({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
+  return (
+    <LongList rows={rows} idOf={idOf} onEnd={onEnd}>
+      {(row) => (
+        <ListItemButton divider onClick={() => onAdd(row)} sx={{ gap: 1 }}>
+          <ListItemIcon sx={{ minWidth: 40 }}>
+            <Badge color="primary" badgeContent={quantityInCart(cart, row)}>
+              {row.item_type === 'COMPOSITE' ? <Package /> : <Goods />}
+            </Badge>
+          </ListItemIcon>
+          <ListItemText primary={variantLabelOfRow(row)} secondary={productSubtitle(row)} />
+          <Typography sx={{ fontWeight: 700 }}>{formatRupiah(row.sell_price)}</Typography>
+        </ListItemButton>
+      )}
+    </LongList>
+  );
+}
+
+const widestTile = 180;
+const gap = 8;
+
+export function ProductGrid({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
+  const { width } = useWindowSize();
+  const panelWidth = useWideLayout() ? width - cartPanelWidth : width;
+  const columns = Math.ceil((panelWidth - 2 * gap) / (widestTile + gap));
+  const lines = Array.from({ length: Math.ceil(rows.length / columns) }, (_, index) =>
+    rows.slice(index * columns, (index + 1) * columns),
+  );
+  return (
+    <LongList rows={lines} idOf={(line) => idOf(line[0] as CatalogVariantRow)} onEnd={onEnd}>
+      {(line) => (
+        <Box sx={{ display: 'grid', gridTemplateColumns: `repeat(${columns}, 1fr)`, gap: `${gap}px`, p: 0.5, px: 1 }}>
+          {line.map((row) => (
+            <ProductTile key={idOf(row)} row={row} inCart={quantityInCart(cart, row)} onClick={() => onAdd(row)} />
+          ))}
+        </Box>
+      )}
+    </LongList>
+  );
+}
+
+function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart: string | null; onClick: () => void }) {
+  return (
+    <ButtonBase
+      onClick={onClick}
+      sx={{
+        height: 112,
+        p: 1.25,
+        display: 'flex',
+        flexDirection: 'column',
+        alignItems: 'flex-start',
+        textAlign: 'left',
+        border: 1,
+        borderColor: 'divider',
+        borderRadius: 1,
+        bgcolor: 'background.paper',
+      }}
+    >
+      <Typography sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 1, ...clampLines(2) }}>
+        {variantLabelOfRow(row)}
+      </Typography>
+      <Typography>{formatRupiah(row.sell_price)}</Typography>
+      <Typography variant="body2" color="textSecondary">
+        Stok {formatQtyMilli(row.on_hand_milli ?? 0)}
+      </Typography>
+      <Badge color="primary" badgeContent={inCart} sx={{ position: 'absolute', top: 14, right: 14 }} />
+    </ButtonBase>
+  );
+}
+
+const idOf = ({ variant_id }: CatalogVariantRow): string => variant_id;
+
+/** Shows that a tap has counted, there where the thumb is. */
+function quantityInCart({ lines }: Cart, { variant_id }: CatalogVariantRow): string | null {
+  const qtyMilli = lines
+    .filter(({ variantId }) => variantId === variant_id)
+    .reduce((sum, line) => sum + line.qtyMilli, 0);
+  return qtyMilli > 0 ? formatQtyMilli(qtyMilli) : null;
+}

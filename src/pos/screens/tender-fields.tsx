@@ -1,0 +1,92 @@
+import Add from '@mui/icons-material/Add';
+import Close from '@mui/icons-material/Close';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import MenuItem from '@mui/material/MenuItem';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import { type PaymentMethod, paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { amountFieldText, amountFromField } from '../../core/formats.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import type { PaymentTender } from '../tender-entry.ts';
+import { QuickCash } from './quick-cash.tsx';
+
+const mostTenders = 3;
+
+interface TenderFieldsProps {
+  tenders: readonly PaymentTender[];
+  methods: readonly PaymentMethod[];
+  due: number;
+  /** An empty field then pays nothing. */
+  isRestOpen: boolean;
+  onChange: (tenders: PaymentTender[]) => void;
+}
+
+/** The ways in which one customer pays. */
+export function TenderFields({ tenders, methods, due, isRestOpen, onChange }: TenderFieldsProps) {
+  const last = tenders.length - 1;
+  const change = (index: number, part: Partial<PaymentTender>) =>
+    onChange(tenders.map((tender, at) => (at === index ? { ...tender, ...part } : tender)));
+  const addTender = () => {
+    const method = methods.find((offered) => offered !== tenders[last]?.method) ?? methods[0];
+    if (method) onChange([...tenders, { method, amount: '' }]);
+  };
+  const typedBefore = tenders.slice(0, last).reduce((sum, { amount }) => sum + amountFromField(amount), 0);
+
+  return (
+    <>
+      {tenders.map(({ method, amount }, index) => (
+        <Stack
+          // biome-ignore lint/suspicious/noArrayIndexKey: a tender is its place
+          key={index}
+          data-testid={`tender-method-${index}`}
+          sx={{ gap: 1.5, py: 1 }}
+        >
+          <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
+            <TextField
+              select
+              size="small"
+              label={tenders.length === 1 ? 'Cara bayar' : `Cara bayar ${index + 1}`}
+              value={method}
+              onChange={(event) => change(index, { method: event.target.value as PaymentMethod })}
+            >
+              {methods.map((code) => (
+                <MenuItem key={code} value={code}>
+                  {paymentMethodLabel(code)}
+                </MenuItem>
+              ))}
+            </TextField>
+            {tenders.length > 1 && (
+              <IconButton
+                size="large"
+                aria-label="Hapus cara bayar"
+                onClick={() => onChange(tenders.toSpliced(index, 1))}
+              >
+                <Close />
+              </IconButton>
+            )}
+          </Stack>
+          <MoneyField
+            label={method === 'CASH' ? 'Uang diterima' : 'Nominal'}
+            helperText={index === last && !isRestOpen ? 'Kosong = sisa tagihan' : undefined}
+            autoFocus={index === 0}
+            value={amount}
+            onChange={(event) => change(index, { amount: event.target.value })}
+            data-testid={`tender-amount-${index}`}
+          />
+          {index === last && method === 'CASH' && (
+            <QuickCash
+              due={Math.max(0, due - typedBefore)}
+              onChosen={(chosen) => change(index, { amount: amountFieldText(chosen) })}
+            />
+          )}
+        </Stack>
+      ))}
+      {methods.length > 1 && tenders.length < mostTenders && (
+        <Button data-testid="tender-add" startIcon={<Add />} onClick={addTender}>
+          Tambah cara bayar lain
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,32 @@
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { type Action, useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { BrowserPrinterPort } from '../../platform/browser/printer.ts';
+import { shareText } from '../../platform/browser/share.ts';
+import { PrintJobs } from '../print-jobs.ts';
+import { hasPrinter } from '../printer-settings.ts';
+import type { ReadyDocument } from '../ready-document.ts';
+
+/** The whole app's way to its printer, which takes one job after the other. */
+export const printJobs = new PrintJobs(new BrowserPrinterPort());
+
+/** Undefined until it is known. */
+export function useCanPrint(): boolean | undefined {
+  const settings = useRead(call.loadMobilePrinterSettings);
+  return settings && printJobs.isSupported && hasPrinter(settings);
+}
+
+/** Prints a document where a printer is set, and otherwise shares it as text; `run(true)` shares it in any case. */
+export function usePrintOrShare(makeDocument: () => Promise<ReadyDocument>): Action<[shareOnly?: boolean], void> {
+  const { showMessage } = useFeedback();
+  return useAction(async (shareOnly = false) => {
+    const { print, ...text } = await makeDocument();
+    if (print && printJobs.isSupported && !shareOnly) {
+      await printJobs.sendPrintJob(print.job);
+      showMessage(print.doneText);
+    } else if ((await shareText(text)) === 'copied') {
+      showMessage('Teks disalin. Tempel di WhatsApp atau aplikasi lain.');
+    }
+  });
+}

@@ -1,0 +1,28 @@
+import { allowedLocationIds } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { AppError } from '../core/errors.ts';
+import { findLocation, listLocations } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+
+/** The outlets whose documents a user may see; null when these are all that there are. */
+export function liveAllowedLocationIds(database: AppDatabase, userId: string): string[] | null {
+  const allowed = allowedLocationIds(database, userId);
+  return allowed && listLocations(database).every(({ id }) => allowed.includes(id)) ? null : allowed;
+}
+
+/** A document without an outlet belongs to the main one. */
+export function mayAccessOutlet({ database, session }: RequestContext, locationId: string | null): boolean {
+  const allowed = liveAllowedLocationIds(database, session.userId);
+  return allowed === null || allowed.includes(documentOutletId(database, locationId) ?? '');
+}
+
+/** For whoever changes a document: those of other outlets are out of reach. */
+export function requireOwnOutletDocument(context: RequestContext, locationId: string | null): void {
+  if (mayAccessOutlet(context, locationId)) return;
+  const { database } = context;
+  const name = findLocation(database, documentOutletId(database, locationId))?.name ?? 'lain';
+  throw new AppError('OTHER_OUTLET', `Dokumen ini milik outlet ${name} — di luar akses Anda`);
+}
+
+const documentOutletId = (database: AppDatabase, locationId: string | null): string | null =>
+  locationId ?? database.selectOne<{ id: string }>('SELECT id FROM locations WHERE is_default = 1 LIMIT 1')?.id ?? null;

@@ -1,0 +1,52 @@
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex } from '@noble/hashes/utils.js';
+import { fail, invalidError, notFoundError } from '../../core/errors.ts';
+import type { PhotoFiles } from '../../platform/photo-files.ts';
+
+const mostBytes = 8 * 1024 * 1024;
+const keptDays = 180;
+const ending = '.jpg';
+
+/**
+ * Where a photo lies among the device's photos, whatever its image format. Ids also come from other devices and go into
+ * paths and addresses: one that could lead elsewhere has no place (null), and its photo counts as missing.
+ */
+export const photoPath = (id: string): string | null => (/^[\w-]+$/.test(id) ? `${id}${ending}` : null);
+
+/** The ids of the photos that are on this device. */
+export const storedPhotoIds = async (photoFiles: PhotoFiles): Promise<string[]> =>
+  (await photoFiles.names()).map((name) => name.slice(0, -ending.length));
+
+/** What a row notes of the photo that it names. */
+interface StoredPhoto {
+  bytes: number;
+  sha256: string;
+}
+
+export async function storePhoto(photoFiles: PhotoFiles, id: string, photo: Uint8Array): Promise<StoredPhoto> {
+  if (photo.length === 0) throw invalidError('Foto kosong');
+  if (photo.length > mostBytes) throw invalidError('Foto terlalu besar (maks. 8 MB)');
+  await photoFiles.write(photoPath(id) ?? fail(notFoundError('Foto')), photo);
+  return { bytes: photo.length, sha256: bytesToHex(sha256(photo)) };
+}
+
+/** Null when the photo isn't on this device. */
+export async function readStoredPhoto(photoFiles: PhotoFiles, id: string): Promise<Uint8Array | null> {
+  const path = photoPath(id);
+  return path === null ? null : photoFiles.read(path);
+}
+
+export async function deleteStoredPhoto(photoFiles: PhotoFiles, id: string): Promise<void> {
+  const path = photoPath(id);
+  if (path !== null) await photoFiles.remove(path);
+}
+
+/** Frees the space of photos that nobody looks at any more. A file that makes trouble waits for the next time. */
+export async function deleteOldPhotos(photoFiles: PhotoFiles): Promise<void> {
+  const limit = new Date(Date.now() - keptDays * 86_400_000);
+  const deleteWhenOld = async (name: string) => {
+    if ((await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);
+  };
+  // All at once: one after the other, a few thousand files take a browser many seconds.
+  await Promise.allSettled((await photoFiles.names()).map(deleteWhenOld));
+}

@@ -1,0 +1,27 @@
+import { isJsonObject, jsonListOrEmpty } from '../core/stored-json.ts';
+
+/** "PPN 12,5% (inklusif)" */
+export function taxLineLabel(rateBps: number, inclusive: boolean, label: string): string {
+  const rate = rateBps < 1 ? '' : ` ${String(rateBps / 100).replace('.', ',')}%`;
+  return `${label.trim() || 'PPN'}${rate} (${inclusive ? 'inklusif' : 'eksklusif'})`;
+}
+
+const tierPrefix = 'tier:';
+
+export const isTierDiscount = (promotionId: string | null): promotionId is string =>
+  promotionId?.startsWith(tierPrefix) === true;
+
+/** Names the member's tier where that gave the discount. A tier that the store has since dropped shows its code. */
+export function lineDiscountLabel(promotionId: string | null, tierNames: ReadonlyMap<string, string>): string {
+  if (!isTierDiscount(promotionId)) return 'Diskon';
+  const code = promotionId.slice(tierPrefix.length);
+  return `Diskon member ${tierNames.get(code) ?? code}`;
+}
+
+/** The options that were chosen with a sold line. */
+export function modifierNames(modifiersJson: string | null): string[] {
+  return jsonListOrEmpty(modifiersJson)
+    .filter(isJsonObject)
+    .map(({ name }) => String(name ?? ''))
+    .filter((name) => name !== '');
+}

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addProduct, goods, unitId, withVariants } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop } from '../testing/test-store.ts';
+import { refundQtyText, refundStepMilli, type SoldUnits } from './refund-quantity.ts';
+
+test.each<[string, Partial<SoldUnits>, number, [number, string][]]>([
+  [
+    'sold by the box',
+    { uomCode: 'dus', uomFactorMilli: 12_000, unit: 'pcs' },
+    12_000,
+    [
+      [24_000, '2 dus'],
+      [30_000, '30 pcs'],
+    ],
+  ],
+  ['litres', { unit: 'l', isFractional: true }, 500, [[1_500, '1,5 l']]],
+  ['without a unit', {}, 1_000, [[3_000, '3']]],
+])('goods %s are counted in their way', (_, units, step, texts) => {
+  const sold: SoldUnits = { uomCode: null, uomFactorMilli: null, unit: null, isFractional: false, ...units };
+  expect(refundStepMilli(sold)).toBe(step);
+  expect(texts.map(([qtyMilli]) => [qtyMilli, refundQtyText(sold, qtyMilli)])).toEqual(texts);
+});
+
+test('the form shows what is left, and what the chosen goods are worth', async () => {
+  const store = openWorkshop();
+  const { call, database } = store;
+  const oil = String(
+    addProduct(store, goods({ name: 'Oli', sellPrice: 50_000, unitId: unitId(store, 'l') })).variantIds[0],
+  );
+  const work = addProduct(store, withVariants([{ sellPrice: 20_000 }], { name: 'Ganti oli', itemType: 'SERVICE' }));
+  const { saleId, number, itemIds } = await sell(
+    store,
+    [
+      [oil, 2_000],
+      [String(work.variantIds[0]), 1_000],
+    ],
+    {
+      customerId: addCustomer(store, 'Budi'),
+      payments: [{ method: 'CASH', amount: 90_000 }],
+    },
+  );
+  const chosen = (qtyMilli: number) => [{ saleItemId: String(itemIds[0]), qtyMilli, restock: true }];
+  await call.refundSale({ saleId, items: chosen(250), method: 'CASH', reason: 'Bocor', idempotencyKey: 'refund-1' });
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+
+  expect(await call.loadRefundForm(saleId, chosen(1_000))).toMatchObject({
+    number,
+    customerName: 'Budi',
+    grandTotal: 120_000,
+    refundedTotal: 12_500,
+    openDebt: 17_500,
+    needsApproval: true,
+    lines: [
+      { name: 'Oli', boughtMilli: 2_000, leftMilli: 1_750, unit: 'l', isFractional: true, canRestock: true },
+      { name: 'Ganti oli', boughtMilli: 1_000, leftMilli: 1_000, canRestock: false },
+    ],
+    preview: { total: 50_000, receivableCredit: 17_500, refundedAmount: 32_500 },
+  });
+  const preview = async (qtyMilli: number) => (await call.loadRefundForm(saleId, chosen(qtyMilli))).preview;
+  expect(await preview(1_751)).toEqual({ problem: 'Jumlah retur Oli melebihi sisa (1.75)' });
+  database.execute('DELETE FROM stock_movements');
+  expect((await call.loadRefundForm(saleId, [])).lines.map(({ canRestock }) => canRestock)).toEqual([false, false]);
+});

@@ -1,0 +1,88 @@
+import { isStockedGood } from '../catalog/product-records.ts';
+import { hasPermission } from '../core/access.ts';
+import { AppError, fail, notFoundError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { SoldUnits } from './refund-quantity.ts';
+import { saleHasStockMovements } from './returned-goods.ts';
+import { checkSaleReturn, type ReturnLine } from './sale-return-check.ts';
+
+/** What the screen shows on which goods of a sale are taken back. */
+export interface RefundForm {
+  number: string;
+  at: string;
+  /** Without a customer nothing can go to a store credit. */
+  customerName: string | null;
+  grandTotal: number;
+  refundedTotal: number;
+  /** What is still owed for the sale: a return makes that smaller before any money goes back. */
+  openDebt: number;
+  /** The user can't do this alone. */
+  needsApproval: boolean;
+  lines: RefundFormLine[];
+  /** What the chosen goods are worth, or why they can't be returned. */
+  preview: RefundPreview | { problem: string };
+}
+
+export interface RefundFormLine extends SoldUnits {
+  saleItemId: string;
+  name: string;
+  boughtMilli: number;
+  leftMilli: number;
+  /** Whether the user is asked if the goods go back to the stock. */
+  canRestock: boolean;
+}
+
+export interface RefundPreview {
+  total: number;
+  receivableCredit: number;
+  refundedAmount: number;
+}
+
+export function loadRefundForm(context: RequestContext, saleId: string, chosen: readonly ReturnLine[]): RefundForm {
+  const { database } = context;
+  const sale = database.selectOne<Omit<RefundForm, 'needsApproval' | 'lines' | 'preview'>>(
+    `SELECT s.number, s.at, c.name AS customerName, s.grand_total AS grandTotal, s.refunded_total AS refundedTotal,
+       coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
+     FROM sales s LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id = ?`,
+    [saleId],
+  );
+  return {
+    ...(sale ?? fail(notFoundError('Transaksi'))),
+    needsApproval: !hasPermission(context, 'sales.void'),
+    lines: loadFormLines(context, saleId),
+    preview: refundPreview(context, saleId, chosen),
+  };
+}
+
+function loadFormLines({ database }: RequestContext, saleId: string): RefundFormLine[] {
+  const movesStock = saleHasStockMovements(database, saleId);
+  return database
+    .selectAll<Omit<RefundFormLine, 'isFractional' | 'canRestock'> & { itemType: string; fractional: number | null }>(
+      `SELECT si.id AS saleItemId, si.name_snapshot AS name, si.qty_milli AS boughtMilli,
+         si.qty_milli - si.refunded_qty_milli AS leftMilli, si.uom_code AS uomCode,
+         si.uom_factor_milli AS uomFactorMilli, u.code AS unit, u.fractional, si.item_type AS itemType
+       FROM sale_items si LEFT JOIN item_variants v ON v.id = si.variant_id LEFT JOIN items i ON i.id = v.item_id
+         LEFT JOIN units u ON u.id = i.unit_id
+       WHERE si.sale_id = ? ORDER BY si.rowid`,
+      [saleId],
+    )
+    .map(({ itemType, fractional, ...line }) => ({
+      ...line,
+      isFractional: fractional === 1,
+      canRestock: movesStock && (isStockedGood(itemType) || itemType === 'COMPOSITE'),
+    }));
+}
+
+function refundPreview(
+  { database }: RequestContext,
+  saleId: string,
+  chosen: readonly ReturnLine[],
+): RefundPreview | { problem: string } {
+  try {
+    const { total, receivableCredit } = checkSaleReturn(database, saleId, chosen);
+    return { total, receivableCredit, refundedAmount: total - receivableCredit };
+  } catch (error) {
+    if (error instanceof AppError) return { problem: error.message };
+    throw error;
+  }
+}

@@ -1,0 +1,85 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addProduct, goods, unitId } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, testPin } from '../testing/test-store.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('the note tells what came back, what was paid and who approved it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 8, 5) });
+  const store = openWorkshop();
+  const { call, database } = store;
+  const box = { id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, sellPrice: 60_000, barcode: null };
+  const bolts = String(
+    addProduct(store, goods({ name: 'Baut', unitId: unitId(store, 'pcs'), sellPrice: 5_000, units: [box] }))
+      .variantIds[0],
+  );
+  const uomId = String(database.selectOne('SELECT id FROM variant_units')?.id);
+  const lines = [
+    { key: 'a', variantId: bolts, qtyMilli: 1_000, uomId },
+    { key: 'b', variantId: bolts, qtyMilli: 1_000, uomId },
+  ];
+  const payments = [{ method: 'CASH' as const, amount: 110_000 }];
+  const sale = await sell(store, [], { lines, payments, customerId: addCustomer(store, 'Budi') });
+  addStaff(store, 'Citra', 'SUPERVISOR');
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  const { refundId, number } = await call.refundSale({
+    saleId: sale.saleId,
+    items: [
+      { saleItemId: String(sale.itemIds[0]), qtyMilli: 6_000, restock: true },
+      { saleItemId: String(sale.itemIds[1]), qtyMilli: 1_000, restock: false },
+    ],
+    method: 'STORE_CREDIT',
+    reason: 'Ukuran salah',
+    idempotencyKey: 'refund-1',
+    supervisorCredentials: { username: 'citra', pin: testPin },
+  });
+
+  const note = await call.loadRefundNote(refundId, { copy: true });
+  expect(note).toMatchObject({ subject: `Nota retur ${number}`, print: null });
+  expect(note.text).toBe(`          Bengkel Maju
+           NOTA RETUR
+        *** SALINAN ***
+--------------------------------
+No             RFD-20260509-0001
+Tanggal         09/05/2026 08:05
+Struk asal     INV-20260509-0001
+Kasir                       Dewi
+Disetujui                  Citra
+Pelanggan                   Budi
+--------------------------------
+Baut
+  0,5 box                 30.000
+Baut
+  1                        5.000
+  (tidak kembali ke stok)
+--------------------------------
+TOTAL RETUR               35.000
+Mengurangi piutang        10.000
+Dikembalikan (Saldo pelan 25.000
+Sisa saldo                25.000
+--------------------------------
+Alasan: Ukuran salah
+
+Pelanggan                  Kasir
+
+
+(________)            (________)`);
+});
+
+test('a plain return in cash shows nothing that it does not have', async () => {
+  const store = openWorkshop();
+  const oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
+  const sale = await sell(store, [[oil, 1_000]]);
+  const items = [{ saleItemId: String(sale.itemIds[0]), qtyMilli: 1_000, restock: true }];
+  const refund = { saleId: sale.saleId, items, method: 'CASH', reason: 'Bocor', idempotencyKey: 'refund-1' } as const;
+  const { refundId } = await store.call.refundSale(refund);
+  const { text } = await store.call.loadRefundNote(refundId);
+  expect(text).toMatch(/TOTAL RETUR +50\.000\nDikembalikan \(Tunai\) +50\.000\n-+\nAlasan/);
+  expect(text).not.toMatch(/SALINAN|Disetujui/);
+  await expect(store.call.loadRefundNote('?')).rejects.toMatchObject({ message: 'Retur tidak ditemukan' });
+});

@@ -1,0 +1,50 @@
+import { isStockedGood } from '../catalog/product-records.ts';
+import { scaleMilli } from '../catalog/quantities.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { parseStockLineCosts, recordStockMovement, type StockMovementRequest } from '../inventory/ledger.ts';
+
+/** The document that brings the goods back. */
+type GoodsReturn = Pick<StockMovementRequest, 'locationId' | 'type' | 'refType' | 'refId' | 'reason' | 'at'>;
+
+/** A sale that never took goods from the stock gives none back. */
+export const saleHasStockMovements = (database: AppDatabase, saleId: string): boolean =>
+  database.selectOne("SELECT 1 FROM stock_movements WHERE ref_type = 'sale' AND ref_id = ? LIMIT 1", [saleId]) !== null;
+
+/** Puts a part of a sold line back into the stock; the line comes as it was before. */
+export function returnGoods(
+  { database, session }: RequestContext,
+  item: Row<'sale_items'>,
+  qtyMilli: number,
+  goodsReturn: GoodsReturn,
+): void {
+  const moveBack = (variantId: string, movedMilli: number, unitCost: number | null) =>
+    recordStockMovement(database, {
+      variantId,
+      qtyMilli: movedMilli,
+      unitCost,
+      userId: session.userId,
+      ...goodsReturn,
+    });
+  if (item.item_type === 'COMPOSITE') {
+    const { refunded_qty_milli: before } = item;
+    for (const part of parseStockLineCosts(item.components_json)) {
+      // Rounded over all returns together, so that in the end exactly what was taken is back.
+      const movedMilli = scaleMilli(part.qtyMilli, before + qtyMilli) - scaleMilli(part.qtyMilli, before);
+      if (movedMilli !== 0) moveBack(part.variantId, movedMilli, part.unitCost);
+    }
+  } else if (isStockedGood(item.item_type)) {
+    moveBack(item.variant_id, qtyMilli, soldUnitCost(database, item));
+  }
+}
+
+/** What the goods themselves cost. The line's own cost may hold ingredients, which go back by themselves. */
+function soldUnitCost(database: AppDatabase, { sale_id, variant_id }: Row<'sale_items'>): number | null {
+  const movement = database.selectOne<{ unit_cost: number }>(
+    `SELECT unit_cost FROM stock_movements
+     WHERE ref_type = 'sale' AND ref_id = ? AND variant_id = ? AND type = 'SALE' AND reason IS NULL LIMIT 1`,
+    [sale_id, variant_id],
+  );
+  return movement?.unit_cost ?? null;
+}

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addProduct, goods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { SaleDetail } from './sale-detail.ts';
+import { refundDetails } from './transaction-text.ts';
+
+let store: TestStore;
+let sale: Awaited<ReturnType<typeof sell>>;
+beforeEach(async () => {
+  store = openWorkshop();
+  const oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
+  sale = await sell(store, [[oil, 2_000]], { customerId: addCustomer(store, 'Budi'), payments: [] });
+});
+
+const detail = () => store.call.loadSaleDetail(sale.saleId) as Promise<SaleDetail>;
+const takeBack = (qtyMilli: number, restock: boolean) =>
+  store.call.refundSale({
+    saleId: sale.saleId,
+    items: [{ saleItemId: String(sale.itemIds[0]), qtyMilli, restock }],
+    method: 'CASH',
+    reason: 'Bocor',
+    idempotencyKey: `refund-${qtyMilli}`,
+  });
+
+test('a sale says what can still be done to it, and why it can no longer be voided', async () => {
+  const { database, call } = store;
+  const actions = async () => {
+    const { canRefund, canVoid, voidBlockedReason } = await detail();
+    return [canRefund, canVoid, voidBlockedReason];
+  };
+  expect(await actions()).toEqual([true, true, null]);
+  database.execute('UPDATE receivables SET paid_amount = 1');
+  expect(await actions()).toEqual([true, false, 'Piutang transaksi ini sudah ada pembayaran']);
+  database.execute("UPDATE shifts SET status = 'CLOSED'");
+  expect(await actions()).toEqual([true, false, 'Shift transaksi sudah ditutup — gunakan retur']);
+  await takeBack(500, true);
+  expect(await actions()).toEqual([true, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
+  await takeBack(1_500, true);
+  expect(await actions()).toEqual([false, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
+  workAs(store, addStaff(store, 'Eko', 'GUDANG'));
+  expect(await actions()).toEqual([false, false, null]);
+  expect(await call.loadSaleDetail('?')).toEqual({ unavailable: 'Transaksi tidak ditemukan' });
+});
+
+test('a voided sale shows why, and leaves nothing to do', async () => {
+  expect((await detail()).receipt).not.toContain('DIBATALKAN');
+  await store.call.voidSale(sale.saleId, 'Salah input');
+  const voided = {
+    isVoided: true,
+    voidReason: 'Salah input',
+    canRefund: false,
+    canVoid: false,
+    voidBlockedReason: null,
+  };
+  expect(await detail()).toMatchObject({ number: sale.number, ...voided });
+  expect((await detail()).receipt).toContain('*** DIBATALKAN ***');
+});
+
+test('returns are listed with all that was taken back', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 8, 5) });
+  store.database.execute('UPDATE receivables SET paid_amount = 60000');
+  const first = await takeBack(500, true);
+  await takeBack(1_500, false);
+  vi.useRealTimers();
+  const { refunds } = await detail();
+  expect(refunds[0]).toMatchObject({ id: first.refundId, number: first.number, total: 25_000 });
+  expect(refunds.map(refundDetails)).toEqual([
+    '9 Mei 08:05 · Tunai · memotong piutang Rp25.000 · Bocor · Oli ×0,5',
+    '9 Mei 08:05 · Tunai · memotong piutang Rp15.000 · Bocor · Oli ×1,5 (tidak kembali ke stok)',
+  ]);
+});
+
+test('sales of other outlets stay closed', async () => {
+  const outlets = JSON.stringify([addOutlet(store, 'Cabang Timur')]);
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: outlets }));
+  expect(await detail()).toEqual({ unavailable: 'Transaksi ini milik outlet lain — di luar akses Anda' });
+});

@@ -1,0 +1,193 @@
+import { paymentMethodLabel } from '../cash/payment-methods.ts';
+import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
+import { businessInfoFor } from '../core/business-info.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import { formatQtyMilli, groupThousands, roundHalfAwayFromZero } from '../core/formats.ts';
+import { findLocation } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { loadSyncSettings, syncDeviceCode } from '../core/sync-settings.ts';
+import { isLoyaltyEnabled, loadLoyaltySettings } from '../customers/loyalty/loyalty-settings.ts';
+import { mergedCustomerIds } from '../customers/merged-customers.ts';
+import {
+  emptyReceiptLine,
+  formatNumericDateTime,
+  type ReceiptLayout,
+  type ReceiptLine,
+  receiptLayout,
+} from '../printing/receipt-lines.ts';
+import { isTierDiscount, lineDiscountLabel, modifierNames, taxLineLabel } from './receipt-labels.ts';
+
+/** What tells one print of a receipt from another. */
+export interface ReceiptMarks {
+  /** Says that the customer has had the original. */
+  copy?: boolean;
+  /** Names the device where several of them sell. */
+  deviceLine?: boolean;
+}
+
+/** The customer's receipt of a sale, as printed, shared and shown. */
+export function buildSaleReceipt(
+  context: RequestContext,
+  saleId: string,
+  columns: number,
+  { copy = false, deviceLine = false }: ReceiptMarks = {},
+): ReceiptLine[] {
+  const { database } = context;
+  const profile = requireBusinessProfile(context);
+  const sale =
+    database.selectOne<Sale>('SELECT * FROM sales WHERE id = ?', [saleId]) ?? fail(notFoundError('Transaksi'));
+  const business = businessInfoFor(database, sale.location_id);
+  const layout = receiptLayout(columns);
+  const { dashes, centered, paragraph } = layout;
+
+  const lines = [
+    ...centered(business.name, true, true),
+    ...centered(business.receiptHeader),
+    ...centered(business.address),
+    ...centered(business.phone && `Telp. ${business.phone}`),
+  ];
+  if (copy) lines.push(...centered('*** SALINAN ***', true));
+  if (sale.status === 'VOIDED') lines.push(...centered('*** DIBATALKAN ***', true));
+  lines.push(dashes, ...headLines(database, sale, layout, deviceLine));
+  lines.push(dashes, ...itemLines(database, saleId, layout));
+  lines.push(dashes, ...totalLines(sale, profile, layout));
+  lines.push(dashes, ...paymentLines(database, sale, layout));
+  if (sale.tax_total > 0 && sale.tax_inclusive === 1) lines.push(...centered('Harga sudah termasuk pajak'));
+  if (sale.note) lines.push(dashes, ...paragraph(`Catatan: ${sale.note}`));
+  if (business.receiptFooter) lines.push(emptyReceiptLine, ...centered(business.receiptFooter));
+  return lines;
+}
+
+type Sale = Row<'sales'>;
+
+function headLines(database: AppDatabase, sale: Sale, { pair }: ReceiptLayout, deviceLine: boolean): ReceiptLine[] {
+  const lines = [
+    pair('No', sale.number),
+    pair('Tanggal', formatNumericDateTime(sale.at)),
+    pair('Kasir', nameOf(database, 'users', sale.user_id) ?? '-'),
+  ];
+  const device = deviceLine ? deviceReceiptLabel(database) : null;
+  const customer = nameOf(database, 'customers', sale.customer_id);
+  if (device) lines.push(pair('Perangkat', device));
+  if (customer) lines.push(pair('Pelanggan', customer));
+  return lines;
+}
+
+function itemLines(database: AppDatabase, saleId: string, { pair, paragraph }: ReceiptLayout): ReceiptLine[] {
+  const items = loadSoldItems(database, saleId);
+  const tierNames = loadTierNames(database, items);
+  return items.flatMap((item) => {
+    const options = modifierNames(item.modifiers_json);
+    const beforeDiscounts = item.net + item.cart_discount_share + item.line_discount;
+    const lines = paragraph(item.name_snapshot);
+    if (options.length > 0) lines.push(...paragraph(`+ ${options.join(', ')}`));
+    lines.push(pair(`  ${soldQuantity(item)} x ${groupThousands(item.unit_price)}`, groupThousands(beforeDiscounts)));
+    if (item.line_discount > 0) {
+      const label = lineDiscountLabel(item.promotion_id, tierNames);
+      lines.push(pair(`  ${label}`, groupThousands(-item.line_discount)));
+    }
+    if (item.note) lines.push(...paragraph(`* ${item.note}`));
+    return lines;
+  });
+}
+
+function totalLines(sale: Sale, profile: Row<'business_profile'>, { pair }: ReceiptLayout): ReceiptLine[] {
+  const lines = [pair('Subtotal', groupThousands(sale.subtotal))];
+  if (sale.discount_total > 0) lines.push(pair('Total diskon', groupThousands(-sale.discount_total)));
+  if (sale.coupon_code) lines.push(pair('Kupon/voucher', sale.coupon_code));
+  if (sale.tax_total > 0) {
+    const label = taxLineLabel(profile.tax_rate_bps, sale.tax_inclusive === 1, profile.tax_label);
+    lines.push(pair(label, groupThousands(sale.tax_total)));
+  }
+  if (sale.rounding_adjustment !== 0) lines.push(pair('Pembulatan', groupThousands(sale.rounding_adjustment)));
+  return [...lines, pair('TOTAL', groupThousands(sale.grand_total), { bold: true, big: true })];
+}
+
+function paymentLines(database: AppDatabase, sale: Sale, { pair, dashes }: ReceiptLayout): ReceiptLine[] {
+  const payments = database.selectAll<Pick<Row<'payments'>, 'method' | 'amount'>>(
+    'SELECT method, amount FROM payments WHERE sale_id = ? ORDER BY at, rowid',
+    [sale.id],
+  );
+  const lines = payments.map(({ method, amount }) => pair(paymentMethodLabel(method), groupThousands(amount)));
+  if (sale.change_amount > 0) lines.push(pair('Kembali', groupThousands(sale.change_amount)));
+  if (sale.due_amount > 0) lines.push(pair('Sisa tagihan', groupThousands(sale.due_amount), { bold: true }));
+  if (sale.refunded_total > 0) lines.push(pair('Diretur/refund', groupThousands(-sale.refunded_total)));
+
+  const paidByCredit = payments.some(({ method }) => method === 'STORE_CREDIT');
+  const balances = balancesAfterSale(database, sale, paidByCredit);
+  if (balances.length > 0) lines.push(dashes, ...balances.map(([label, value]) => pair(label, groupThousands(value))));
+  return lines;
+}
+
+const nameOf = (database: AppDatabase, table: 'users' | 'customers', id: string | null): string | null =>
+  database.selectOne<{ name: string }>(`SELECT name FROM ${table} WHERE id = ?`, [id])?.name || null;
+
+/** "H2 · Cabang Timur"; null on a device that sells alone. */
+function deviceReceiptLabel(database: AppDatabase): string | null {
+  const code = syncDeviceCode(database);
+  const outlet = findLocation(database, loadSyncSettings(database).locationId)?.name;
+  return code && outlet ? `${code} · ${outlet}` : code;
+}
+
+type SoldItem = Pick<
+  Row<'sale_items'>,
+  | 'name_snapshot'
+  | 'modifiers_json'
+  | 'qty_milli'
+  | 'uom_code'
+  | 'uom_factor_milli'
+  | 'unit_price'
+  | 'net'
+  | 'cart_discount_share'
+  | 'line_discount'
+  | 'promotion_id'
+  | 'note'
+> & { unit: string | null };
+
+const loadSoldItems = (database: AppDatabase, saleId: string): SoldItem[] =>
+  database.selectAll(
+    `SELECT si.name_snapshot, si.modifiers_json, si.qty_milli, si.uom_code, si.uom_factor_milli, si.unit_price, si.net,
+       si.cart_discount_share, si.line_discount, si.promotion_id, si.note, u.code AS unit
+     FROM sale_items si LEFT JOIN item_variants v ON v.id = si.variant_id LEFT JOIN items i ON i.id = v.item_id
+       LEFT JOIN units u ON u.id = i.unit_id
+     WHERE si.sale_id = ? ORDER BY si.rowid`,
+    [saleId],
+  );
+
+/** "1,5 kg", in the unit in which it was sold; pieces go without saying. */
+function soldQuantity({ qty_milli, uom_code, uom_factor_milli, unit }: SoldItem): string {
+  const [quantity, code] =
+    uom_code && uom_factor_milli
+      ? [roundHalfAwayFromZero((qty_milli * 1000) / uom_factor_milli), uom_code]
+      : [qty_milli, unit];
+  return formatQtyMilli(quantity) + (code && code !== 'pcs' ? ` ${code}` : '');
+}
+
+function loadTierNames(database: AppDatabase, items: readonly SoldItem[]): ReadonlyMap<string, string> {
+  if (!items.some(({ promotion_id }) => isTierDiscount(promotion_id))) return new Map();
+  return new Map(loadLoyaltySettings(database).tiers.map(({ code, name }) => [code, name]));
+}
+
+/** What the customer had right after the sale, however old the sale is by now. */
+function balancesAfterSale(
+  database: AppDatabase,
+  { customer_id, at }: Sale,
+  paidByCredit: boolean,
+): [label: string, value: number][] {
+  if (customer_id === null) return [];
+  const customerIds = JSON.stringify(mergedCustomerIds(database, customer_id));
+  const bookedUntilThen = (sum: string, table: 'customer_credits' | 'loyalty_ledger') =>
+    database.selectOne<{ total: number }>(
+      `SELECT coalesce(sum(${sum}), 0) AS total FROM ${table}
+       WHERE customer_id IN (SELECT value FROM json_each(?)) AND at <= ?`,
+      [customerIds, at],
+    )?.total ?? 0;
+
+  const balances: [string, number][] = [];
+  const credit = bookedUntilThen('amount', 'customer_credits');
+  if (credit !== 0 || paidByCredit) balances.push(['Sisa saldo', credit]);
+  if (isLoyaltyEnabled(database)) balances.push(['Poin', bookedUntilThen('points', 'loyalty_ledger')]);
+  return balances;
+}

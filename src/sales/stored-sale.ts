@@ -1,0 +1,13 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import type { Row } from '../core/schema/contract.ts';
+
+export const getSale = (database: AppDatabase, saleId: string): Row<'sales'> =>
+  database.selectOne<Row<'sales'>>('SELECT * FROM sales WHERE id = ?', [saleId]) ?? fail(notFoundError('Transaksi'));
+
+export function requireReturnableSale({ status }: Row<'sales'>): void {
+  if (status !== 'COMPLETED') throw invalidError('Transaksi yang di-void tidak bisa diretur');
+}
+
+/** Whoever takes a sale back, whole or in part, must say why. */
+export const isReasonGiven = (reason: string): boolean => reason.trim().length >= 3;

@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SaleCheckoutRequest } from '../pos/sale-check.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addProduct, goods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { transactionDetails } from './transaction-text.ts';
+
+let store: TestStore;
+let oil: string;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 10, 9) });
+  store = openWorkshop();
+  oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const sellAt = (time: Date, change?: Partial<SaleCheckoutRequest>) => {
+  vi.setSystemTime(time);
+  return sell(store, [[oil, 2_000]], change);
+};
+
+test('a period is listed from the newest sale on, with what the cashier looks for', async () => {
+  const { call } = store;
+  const budi = addCustomer(store, 'Budi');
+  await sellAt(new Date(2026, 4, 8, 23, 59));
+  const first = await sellAt(new Date(2026, 4, 9, 0, 0));
+  const mixed = await sellAt(new Date(2026, 4, 9, 23, 59, 59, 999), {
+    customerId: budi,
+    payments: [
+      { method: 'CASH', amount: 10_000 },
+      { method: 'TRANSFER', amount: 20_000 },
+      { method: 'CASH', amount: 70_000 },
+    ],
+  });
+  const voided = await sellAt(new Date(2026, 4, 9, 23, 59, 59, 999));
+  await call.refundSale({
+    saleId: first.saleId,
+    items: [{ saleItemId: String(first.itemIds[0]), qtyMilli: 500, restock: true }],
+    method: 'CASH',
+    reason: 'Bocor',
+    idempotencyKey: 'refund-1',
+  });
+  await call.voidSale(voided.saleId, 'Salah');
+  await sellAt(new Date(2026, 4, 10, 0, 0));
+
+  const list = await call.loadTransactions('yesterday', ' ');
+  expect(list.transactions.map(({ number }) => number)).toEqual([voided.number, mixed.number, first.number]);
+  expect(list).toMatchObject({ total: 200_000, refundedTotal: 25_000 });
+  expect(list.transactions.map(transactionDetails)).toEqual([
+    '9 Mei 23:59 · Ani · Tunai · dibatalkan',
+    '9 Mei 23:59 · Budi · Tunai + Transfer · perlu cek',
+    '9 Mei 00:00 · Ani · Tunai · diretur Rp25.000',
+  ]);
+
+  const found = async (search: string) =>
+    (await call.loadTransactions('month', search)).transactions.map(({ number }) => number);
+  expect(await found(' bud ')).toEqual([mixed.number]);
+  expect(await found(first.number.slice(-6).toLowerCase())).toEqual([first.number]);
+  expect(await found("' OR 1 --")).toEqual([]);
+});
+
+test('users see the sales of their outlets, if they may see any', async () => {
+  const { call, database } = store;
+  const { number, saleId } = await sell(store, [[oil, 1_000]]);
+  await sell(store, [[oil, 1_000]]);
+  const east = addOutlet(store, 'Cabang Timur');
+  database.execute('UPDATE sales SET location_id = ? WHERE id = ?', [east, saleId]);
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
+  expect((await call.loadTransactions('today', '')).transactions).toMatchObject([{ number }]);
+
+  workAs(store, addStaff(store, 'Eko', 'GUDANG'));
+  await expect(call.loadTransactions('today', '')).rejects.toMatchObject({ code: 'FORBIDDEN' });
+});

@@ -1,0 +1,27 @@
+import { paymentMethodLabel } from '../cash/payment-methods.ts';
+import { formatDayMonthTime } from '../core/dates.ts';
+import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
+import type { SaleRefund } from './sale-detail.ts';
+import type { TransactionRow } from './transaction-list.ts';
+
+/** "5 Jan 08:02 · Budi · Tunai + Transfer · perlu cek", below the number of a listed sale. */
+export function transactionDetails(sale: TransactionRow): string {
+  const { at, name, methods, needsCheck, isVoided, refundedTotal } = sale;
+  const labels = new Set(methods.map(paymentMethodLabel));
+  const parts = [formatDayMonthTime(at), name ?? '-', [...labels].join(' + ')];
+  if (needsCheck) parts.push('perlu cek');
+  if (isVoided) parts.push('dibatalkan');
+  else if (refundedTotal > 0) parts.push(`diretur ${formatRupiah(refundedTotal)}`);
+  return parts.filter((part) => part !== '').join(' · ');
+}
+
+/** What stands below the number and the amount of a return. */
+export function refundDetails({ at, method, receivableCredit, reason, items }: SaleRefund): string {
+  const parts = [formatDayMonthTime(at), paymentMethodLabel(method)];
+  if (receivableCredit > 0) parts.push(`memotong piutang ${formatRupiah(receivableCredit)}`);
+  parts.push(reason);
+  for (const { name, qtyMilli, restock } of items) {
+    parts.push(`${name} ×${formatQtyMilli(qtyMilli)}${restock ? '' : ' (tidak kembali ke stok)'}`);
+  }
+  return parts.join(' · ');
+}

@@ -1,0 +1,36 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Row } from '../core/schema/contract.ts';
+
+/** Why a completed sale can't be voided: how its page explains that, and how the attempt is refused. */
+interface VoidObstacle {
+  explanation: string;
+  code: string;
+  refusal: string;
+}
+
+const partlyReturned: VoidObstacle = {
+  explanation: 'Sudah ada retur — gunakan retur untuk sisa barang',
+  code: 'INVALID',
+  refusal: 'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
+};
+const shiftClosed: VoidObstacle = {
+  explanation: 'Shift transaksi sudah ditutup — gunakan retur',
+  code: 'VOID_WINDOW_CLOSED',
+  refusal: 'Void hanya bisa selama shift transaksi masih terbuka. Gunakan retur/refund.',
+};
+export const debtPaid: VoidObstacle = {
+  explanation: 'Piutang transaksi ini sudah ada pembayaran',
+  code: 'INVALID',
+  refusal: 'Piutang transaksi ini sudah ada pembayaran; void tidak diizinkan',
+};
+
+export function findVoidObstacle(
+  database: AppDatabase,
+  sale: Pick<Row<'sales'>, 'id' | 'shift_id'>,
+): VoidObstacle | null {
+  const found = (sql: string, id: string | null) => database.selectOne(sql, [id]) !== null;
+  // A return of goods that cost nothing leaves no trace in the sale's refunded total.
+  if (found('SELECT 1 FROM refunds WHERE sale_id = ?', sale.id)) return partlyReturned;
+  if (!found("SELECT 1 FROM shifts WHERE id = ? AND status = 'OPEN'", sale.shift_id)) return shiftClosed;
+  return found('SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0', sale.id) ? debtPaid : null;
+}

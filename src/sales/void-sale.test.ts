@@ -1,0 +1,224 @@
+import { beforeEach, expect, test } from 'vitest';
+import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { addCustomerCredit } from '../customers/store-credit.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addProduct, goods } from '../testing/test-products.ts';
+import { sell, storedData } from '../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
+
+let store: TestStore;
+let oil: string;
+let budi: string;
+beforeEach(() => {
+  store = openWorkshop();
+  oil = add(goods({ name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 }));
+  budi = addCustomer(store, 'Budi');
+});
+
+const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
+const rows = (sql: string) => store.database.selectAll(sql);
+
+/** What the store and its customers have, and what the day's drawer says. */
+const standing = async () => ({
+  stock: rows('SELECT variant_id, on_hand_milli, avg_cost FROM stock_levels ORDER BY variant_id'),
+  accounts: (await store.call.listCashAccounts()).map(({ balance }) => balance),
+  credit: rows('SELECT sum(amount) AS credit FROM customer_credits'),
+  debt: rows("SELECT coalesce(sum(amount), 0) AS debt FROM receivables WHERE status = 'OPEN'"),
+});
+
+test('a void undoes all that the sale did', async () => {
+  const { context, call, database } = store;
+  const parts = [{ componentVariantId: oil, qtyMilli: 333 }];
+  const kit = add(goods({ name: 'Paket', itemType: 'COMPOSITE', sellPrice: 80_000, components: parts }));
+  addCustomerCredit(context, { customerId: budi, amount: 40_000, kind: 'TOPUP', refType: 'topup', note: '' });
+  await sell(store, [[oil, 1_000]]);
+  const before = await standing();
+
+  const { saleId, number } = await sell(
+    store,
+    [
+      [kit, 1_500],
+      [oil, 1_000],
+    ],
+    {
+      customerId: budi,
+      payments: [
+        { method: 'STORE_CREDIT', amount: 40_000 },
+        { method: 'CASH', amount: 30_000 },
+        { method: 'TRANSFER', amount: 20_000 },
+      ],
+    },
+  );
+  // As options do whose ingredients were taken too.
+  database.execute('UPDATE sale_items SET cost_snapshot = 46000');
+  const stamps = { created_at: '', updated_at: '' };
+  const voucher = { source: 'BIRTHDAY', kind: 'AMOUNT', value: 1, valid_from: '', ...stamps };
+  insertRow(database, 'loyalty_vouchers', { id: 'v', code: 'V', status: 'USED', used_sale_id: saleId, ...voucher });
+  expect(await standing()).not.toEqual(before);
+
+  expect(await call.voidSale(saleId, ' Salah input ')).toEqual({ voucherIds: ['v'] });
+  expect(await standing()).toEqual(before);
+  expect(rows(`SELECT status, void_reason, voided_by FROM sales WHERE id = '${saleId}'`)).toEqual([
+    { status: 'VOIDED', void_reason: 'Salah input', voided_by: context.session.userId },
+  ]);
+  expect(rows('SELECT status, note FROM receivables')).toEqual([{ status: 'CANCELLED', note: 'Void: Salah input' }]);
+  expect(rows("SELECT DISTINCT note FROM account_transactions WHERE ref_type = 'sale_void'")).toEqual([
+    { note: `Void ${number}` },
+  ]);
+});
+
+test('every hook has its turn, and one that fails takes the whole void back', async () => {
+  const sale = await sell(store, [
+    [oil, 1_000],
+    [oil, 2_000],
+  ]);
+  const turns: unknown[] = [];
+  registerSaleHooks([
+    {
+      afterSaleVoided: (_context, { status }, items) =>
+        turns.push([status, items.map(({ id }) => id), rows('SELECT status FROM sales')]),
+    },
+    {
+      afterSaleVoided: () => {
+        throw new Error('Order sudah diambil');
+      },
+    },
+  ]);
+  const before = storedData(store);
+  await expect(store.call.voidSale(sale.saleId, 'Salah')).rejects.toThrow('Order sudah diambil');
+  expect(turns).toEqual([['COMPLETED', sale.itemIds, [{ status: 'VOIDED' }]]]);
+  expect(storedData(store)).toEqual(before);
+});
+
+test('refusals come in their order, and none of them leaves a trace', async () => {
+  const { call, database } = store;
+  const east = addOutlet(store, 'Cabang Timur');
+  const supervisor = addStaff(store, 'Citra', 'SUPERVISOR');
+  const cashier = addStaff(store, 'Dewi', 'CASHIER');
+  const free = add(goods({ name: 'Stiker' }));
+  const sale = await sell(
+    store,
+    [
+      [oil, 1_000],
+      [free, 1_000],
+    ],
+    { customerId: budi, payments: [] },
+  );
+  const itemId = String(sale.itemIds[1]);
+  await call.refundSale({
+    saleId: sale.saleId,
+    items: [{ saleItemId: itemId, qtyMilli: 1_000, restock: true }],
+    method: 'CASH',
+    reason: 'Robek',
+    idempotencyKey: 'refund-1',
+  });
+  const change =
+    (sql: string, ...values: string[]) =>
+    () =>
+      database.execute(sql, [...values, sale.saleId]);
+  const setShift = (status: string) =>
+    change(`UPDATE shifts SET status = '${status}' WHERE id = (SELECT shift_id FROM sales WHERE id = ?)`);
+  const setSale = (column: string, value: string) => change(`UPDATE sales SET ${column} = ? WHERE id = ?`, value);
+  const home = String(rows('SELECT location_id FROM sales')[0]?.location_id);
+  database.execute('UPDATE users SET location_ids_json = ? WHERE id = ?', [JSON.stringify([home]), cashier]);
+  workAs(store, addStaff(store, 'Eko', 'GUDANG'));
+  change('UPDATE receivables SET paid_amount = 1 WHERE sale_id = ?')();
+  setShift('CLOSED')();
+  setSale('status', 'VOIDED')();
+  setSale('location_id', east)();
+
+  let [saleId, reason, approval] = ['?', ' ab ', null as { username: string; pin: string } | null];
+  const refusals: [string, string, () => unknown][] = [
+    ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
+    [
+      'INVALID',
+      'Alasan void wajib diisi',
+      () => {
+        reason = 'abc';
+      },
+    ],
+    [
+      'NOT_FOUND',
+      'Transaksi tidak ditemukan',
+      () => {
+        saleId = sale.saleId;
+      },
+    ],
+    ['OTHER_OUTLET', 'Dokumen ini milik outlet Cabang Timur — di luar akses Anda', setSale('location_id', home)],
+    ['INVALID', 'Transaksi sudah di-void', setSale('status', 'COMPLETED')],
+    [
+      'INVALID',
+      'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
+      () => database.execute('DELETE FROM refund_items; DELETE FROM refunds'),
+    ],
+    [
+      'VOID_WINDOW_CLOSED',
+      'Void hanya bisa selama shift transaksi masih terbuka. Gunakan retur/refund.',
+      setShift('OPEN'),
+    ],
+    [
+      'APPROVAL_REQUIRED',
+      'Tindakan ini memerlukan otorisasi supervisor',
+      () => {
+        approval = { username: 'citra', pin: testPin };
+      },
+    ],
+    [
+      'INVALID',
+      'Piutang transaksi ini sudah ada pembayaran; void tidak diizinkan',
+      change('UPDATE receivables SET paid_amount = 0 WHERE sale_id = ?'),
+    ],
+  ];
+  for (const [code, message, repair] of refusals) {
+    const before = storedData(store);
+    await expect(call.voidSale(saleId, reason, approval)).rejects.toMatchObject({ code, message });
+    expect(storedData(store)).toEqual(before);
+    await repair();
+  }
+  await call.voidSale(saleId, reason, approval);
+  expect(rows('SELECT voided_by FROM sales')).toEqual([{ voided_by: supervisor }]);
+});
+
+test('who may not void asks the owner, once', async () => {
+  const { call } = store;
+  const { saleId, number } = await sell(store, [[oil, 1_000]], { customerId: budi });
+  expect(await call.loadVoidDialog(saleId)).toEqual({
+    number,
+    grandTotal: 50_000,
+    hasCustomer: true,
+    mayVoid: true,
+    mayRequest: false,
+    isRequested: false,
+  });
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  expect(await call.loadVoidDialog(saleId)).toMatchObject({ mayVoid: false, mayRequest: true, isRequested: false });
+  for (const reason of [' ab ', 'x'.repeat(301)]) {
+    await expect(call.requestSaleVoid(saleId, reason)).rejects.toMatchObject({
+      code: 'INVALID',
+      message: 'Alasan wajib diisi',
+    });
+  }
+
+  const id = await call.requestSaleVoid(saleId, ' Salah barang ');
+  expect(
+    rows('SELECT id, kind, ref_type, ref_id, amount, summary, status, payload_json FROM approval_requests'),
+  ).toEqual([
+    {
+      id,
+      kind: 'VOID',
+      ref_type: 'sale',
+      ref_id: saleId,
+      amount: 50_000,
+      summary: `Void ${number} Rp 50.000: Salah barang`,
+      status: 'PENDING',
+      payload_json: JSON.stringify({ id: saleId, reason: 'Salah barang' }),
+    },
+  ]);
+  expect(await call.loadVoidDialog(saleId)).toMatchObject({ mayRequest: false, isRequested: true });
+  await expect(call.requestSaleVoid(saleId, 'Lagi')).rejects.toMatchObject({
+    code: 'REQUEST_PENDING',
+    message: 'Permintaan pembatalan untuk dokumen ini masih menunggu persetujuan',
+  });
+});
