@@ -3,8 +3,9 @@ export {
   type Navigator,
   NavigatorProvider,
   NavigatorView,
-  useCanClose,
   useClose,
+  useLeave,
+  useLeaveCheck,
   useNavigator,
   useStayOpen,
 } from './navigator.tsx';

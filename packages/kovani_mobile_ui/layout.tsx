@@ -8,7 +8,7 @@ import Toolbar from '@mui/material/Toolbar';
 import Typography from '@mui/material/Typography';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { type ReactNode, useSyncExternalStore } from 'react';
-import { useCanClose, useClose } from './navigator.tsx';
+import { useLeave } from './navigator.tsx';
 
 /** From this width on a screen has room for a list and its detail side by side. */
 export const useWideLayout = (): boolean => useMediaQuery('(min-width: 840px)', { noSsr: true });
@@ -28,14 +28,13 @@ interface ScreenProps {
 
 /** A whole screen: title bar with the way back, and the content below it. */
 export function Screen({ title, actions, floating, footer, fixed = false, children }: ScreenProps) {
-  const close = useClose();
-  const canClose = useCanClose();
+  const leave = useLeave();
   return (
     <Stack sx={{ height: '100dvh', position: 'relative', bgcolor: 'background.default' }}>
       <AppBar position="static" color="inherit" elevation={0} sx={{ borderBottom: 1, borderColor: 'divider' }}>
         <Toolbar sx={{ gap: 0.5 }}>
-          {canClose && (
-            <IconButton edge="start" aria-label="Kembali" onClick={() => close()}>
+          {leave && (
+            <IconButton edge="start" aria-label="Kembali" onClick={leave}>
               <ArrowBack />
             </IconButton>
           )}

@@ -8,6 +8,7 @@ import {
   type ReactNode,
   use,
   useEffect,
+  useEffectEvent,
   useMemo,
   useState,
   useSyncExternalStore,
@@ -21,9 +22,12 @@ interface Layer {
   kind: LayerKind;
   content: ReactElement;
   finish: (result: unknown) => void;
-  /** How many of its parts are busy; such a layer can't be left. */
-  holds: number;
+  /** What has a say when the user wants to leave the layer. */
+  holds: Set<Hold>;
 }
+
+/** Tells whether the layer may be left now; it may ask the user first. */
+type Hold = () => boolean | Promise<boolean>;
 
 /** Opens screens, dialogs and sheets; each promise gives the result when that one has closed. */
 export interface Navigator {
@@ -39,7 +43,14 @@ class LayerStack implements Navigator {
   private nextId = 1;
   private readonly watchers = new Set<() => void>();
   readonly backButton = new BackButton((layersToKeep) => {
-    while (this.layers.length > layersToKeep && this.layers.at(-1)?.holds === 0) this.closeFrom(this.layers.length - 1);
+    while (this.layers.length > layersToKeep) {
+      const top = this.layers.at(-1) as Layer;
+      if (top.holds.size > 0) {
+        void this.leave(top.id);
+        break;
+      }
+      this.closeFrom(this.layers.length - 1);
+    }
     return this.layers.length;
   });
 
@@ -53,16 +64,20 @@ class LayerStack implements Navigator {
     if (index >= 0) this.closeFrom(index, result);
   }
 
-  hold(id: number): () => void {
+  /** Closes a layer because the user wants to go, not because its work is done. */
+  leave = async (id: number): Promise<void> => {
     const layer = this.layers.find((candidate) => candidate.id === id);
-    if (!layer) return () => undefined;
-    layer.holds += 1;
-    return () => {
-      layer.holds -= 1;
-    };
-  }
+    for (const mayLeave of layer?.holds ?? []) {
+      if (!(await mayLeave())) return;
+    }
+    this.close(id);
+  };
 
-  isHeld = (id: number): boolean => this.layers.some((layer) => layer.id === id && layer.holds > 0);
+  hold(id: number, mayLeave: Hold): () => void {
+    const layer = this.layers.find((candidate) => candidate.id === id);
+    layer?.holds.add(mayLeave);
+    return () => layer?.holds.delete(mayLeave);
+  }
 
   watch = (watcher: () => void): (() => void) => {
     this.watchers.add(watcher);
@@ -74,7 +89,7 @@ class LayerStack implements Navigator {
   private open<Result>(kind: LayerKind, content: ReactElement): Promise<Result | undefined> {
     return new Promise((resolve) => {
       const finish = resolve as (result: unknown) => void;
-      this.replace([...this.layers, { id: this.nextId++, kind, content, finish, holds: 0 }]);
+      this.replace([...this.layers, { id: this.nextId++, kind, content, finish, holds: new Set() }]);
     });
   }
 
@@ -113,14 +128,22 @@ export function useClose<Result = void>(): (result?: Result) => void {
   return useMemo(() => (result) => (layer === null ? undefined : stack.close(layer, result)), [stack, layer]);
 }
 
-/** False on the first screen, which has nothing to go back to. */
-export const useCanClose = (): boolean => use(LayerContext) !== null;
-
-/** While busy, neither the back button nor a tap outside closes what the component stands in. */
-export function useStayOpen(busy: boolean): void {
+/** What the way back in a title bar does; null on the first screen, which has nothing to go back to. */
+export function useLeave(): (() => void) | null {
   const stack = useStack();
   const layer = use(LayerContext);
-  useEffect(() => (busy && layer !== null ? stack.hold(layer) : undefined), [busy, stack, layer]);
+  return layer === null ? null : () => void stack.leave(layer);
+}
+
+/** While busy, neither the back button nor a tap outside closes what the component stands in. */
+export const useStayOpen = (busy: boolean): void => useLeaveCheck(busy, () => false);
+
+/** While needed, leaving what the component stands in waits for the answer. */
+export function useLeaveCheck(needed: boolean, mayLeave: Hold): void {
+  const stack = useStack();
+  const layer = use(LayerContext);
+  const check = useEffectEvent(mayLeave);
+  useEffect(() => (needed && layer !== null ? stack.hold(layer, () => check()) : undefined), [needed, stack, layer]);
 }
 
 /** Makes the navigator known to everything below it, the screens of `NavigatorView` included. */
@@ -152,13 +175,7 @@ export function NavigatorView({ first, frame: Frame }: NavigatorViewProps) {
       </Activity>
       {layers.map((layer, index) => (
         <LayerContext key={layer.id} value={layer.id}>
-          <LayerSurface
-            kind={layer.kind}
-            visible={index >= top}
-            onLeave={() => {
-              if (!stack.isHeld(layer.id)) stack.close(layer.id);
-            }}
-          >
+          <LayerSurface kind={layer.kind} visible={index >= top} onLeave={() => void stack.leave(layer.id)}>
             <Frame>{layer.content}</Frame>
           </LayerSurface>
         </LayerContext>

@@ -49,9 +49,16 @@ export interface CartPayment {
   supervisorCredentials: SupervisorApproval | null;
 }
 
-export const sellCart = (context: RequestContext, cart: Cart, payment: CartPayment): SaleCheckoutResult =>
+export const sellCart = (
+  context: RequestContext,
+  cart: Cart,
+  { payments, idempotencyKey, allowPayLater, supervisorCredentials }: CartPayment,
+): SaleCheckoutResult =>
   postSale(context, {
     ...cartQuoteRequest(context.database, cart),
-    ...payment,
+    payments,
+    idempotencyKey,
+    allowPayLater,
+    supervisorCredentials,
     allowSupervisorApproval: true,
   });

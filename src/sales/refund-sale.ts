@@ -15,11 +15,12 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
+import { isReasonGiven } from './correction-reason.ts';
 import { requireOwnOutletDocument } from './document-outlet.ts';
 import { returnGoods, saleHasStockMovements } from './returned-goods.ts';
 import { creditReceivable, refreshSalePaymentState } from './sale-receivable.ts';
 import { checkSaleReturn, type ReturnLine, type ValuedReturnLine } from './sale-return-check.ts';
-import { getSale, isReasonGiven, requireReturnableSale } from './stored-sale.ts';
+import { getSale, requireReturnableSale } from './stored-sale.ts';
 
 /** How money can go back to a customer. */
 const refundMethods = ['CASH', 'TRANSFER', 'STORE_CREDIT'] as const;

@@ -8,6 +8,3 @@ export const getSale = (database: AppDatabase, saleId: string): Row<'sales'> =>
 export function requireReturnableSale({ status }: Row<'sales'>): void {
   if (status !== 'COMPLETED') throw invalidError('Transaksi yang di-void tidak bisa diretur');
 }
-
-/** Whoever takes a sale back, whole or in part, must say why. */
-export const isReasonGiven = (reason: string): boolean => reason.trim().length >= 3;

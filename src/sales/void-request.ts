@@ -5,7 +5,8 @@ import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { createApprovalRequest, hasPendingApprovalRequest } from './approval-requests.ts';
-import { getSale, isReasonGiven } from './stored-sale.ts';
+import { isReasonGiven } from './correction-reason.ts';
+import { getSale } from './stored-sale.ts';
 
 /** Asks the owner to void a sale, and gives the request's id. The sale stays as it is until then. */
 export function requestSaleVoid(context: RequestContext, saleId: string, reasonText: string): string {

@@ -36,7 +36,7 @@ export function StockCardPane({ variantId, onGone }: StockCardPaneProps) {
   if (!card) return null;
   return (
     <Stack sx={{ height: '100%' }}>
-      <Toolbar sx={{ borderBottom: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>
+      <Toolbar disableGutters sx={{ px: 2, borderBottom: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>
         <Typography component="h2" variant="h6" noWrap sx={{ flexGrow: 1 }}>
           {variantDisplayName(card.variant)}
         </Typography>

@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import { useQueryErrorResetBoundary } from '@tanstack/react-query';
-import { useCanClose, useClose } from 'kovani_mobile_ui';
+import { useLeave } from 'kovani_mobile_ui';
 import { Component, type ReactNode } from 'react';
 import { errorMessageText } from '../errors.ts';
 import { noteScreenError } from './error-reports.ts';
@@ -41,15 +41,14 @@ class ErrorBoundary extends Component<ErrorBoundaryProps, { error: unknown }> {
 }
 
 function BrokenScreen({ error, onRetry }: { error: unknown; onRetry: () => void }) {
-  const close = useClose();
-  const canClose = useCanClose();
+  const leave = useLeave();
   return (
     <Stack sx={{ minHeight: '50dvh' }}>
       <FullPageMessage title="Layar ini tidak bisa ditampilkan" text={errorMessageText(error)}>
         <Button variant="contained" onClick={onRetry}>
           Coba lagi
         </Button>
-        {canClose && <Button onClick={() => close()}>Kembali</Button>}
+        {leave && <Button onClick={leave}>Kembali</Button>}
       </FullPageMessage>
     </Stack>
   );

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { QuoteRequest, SaleLineInput } from '../../catalog/pricing/quote.ts';
+import type { SaleLineInput } from '../../catalog/pricing/quote.ts';
 import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../customers/loyalty/loyalty-points.ts';
@@ -41,29 +41,24 @@ const pair = (change: Partial<SaleLineInput> = {}): SaleLineInput => ({
   ...change,
 });
 
-test.each<[code: string, message: string, cart: Partial<QuoteRequest>]>([
-  ['INVALID', 'Pilih member untuk menukar hadiah', { customerId: null }],
-  ['NOT_FOUND', 'Pelanggan tidak ditemukan', { customerId: '?' }],
-  ['NOT_FOUND', 'Hadiah tidak ditemukan', { lines: [pair({ rewardId: '?' })] }],
-  ['INVALID', 'Baris hadiah "Dua busi" tidak sesuai', { lines: [pair({ variantId: 'oil' })] }],
-  ...[{ discount: { type: 'AMOUNT', value: 1 } } as const, { uomId: 'dus' }, { modifierOptionIds: ['wax'] }].map(
-    (change): [string, string, Partial<QuoteRequest>] => [
+const refused: [code: string, message: string, lines: Partial<SaleLineInput>[], customerId?: string | null][] = [
+  ['INVALID', 'Pilih member untuk menukar hadiah', [{}], null],
+  ['NOT_FOUND', 'Pelanggan tidak ditemukan', [{}], '?'],
+  ['NOT_FOUND', 'Hadiah tidak ditemukan', [{ rewardId: '?' }]],
+  ['INVALID', 'Baris hadiah "Dua busi" tidak sesuai', [{ variantId: 'oil' }]],
+  ...[{ discount: { type: 'AMOUNT', value: 1 } as const }, { uomId: 'dus' }, { modifierOptionIds: ['wax'] }].map(
+    (change): (typeof refused)[number] => [
       'INVALID',
       'Baris hadiah "Dua busi" tidak boleh diubah satuan / diskon / tambahan',
-      { lines: [pair(change)] },
+      [change],
     ],
   ),
-  ['INVALID', 'Jumlah hadiah "Dua busi" harus kelipatan 2', { lines: [pair({ qtyMilli: 3_000 })] }],
-  [
-    'INSUFFICIENT_POINTS',
-    'Busi: Poin tidak cukup (butuh 115, sisa 100)',
-    { lines: [pair({ qtyMilli: 6_000 }), pair({ key: 'l1', rewardId: 'one' })] },
-  ],
-])('refuses a cart with %s "%s"', async (code, message, cart) => {
-  await expect(store.call.quoteCart({ lines: [pair()], customerId: budi, ...cart })).rejects.toMatchObject({
-    code,
-    message,
-  });
+  ['INVALID', 'Jumlah hadiah "Dua busi" harus kelipatan 2', [{ qtyMilli: 3_000 }]],
+  ['INSUFFICIENT_POINTS', 'Busi: Poin tidak cukup (butuh 115, sisa 100)', [{ qtyMilli: 6_000 }, { rewardId: 'one' }]],
+];
+test.each(refused)('refuses a cart with %s "%s"', async (code, message, changes, customerId = budi) => {
+  const lines = changes.map((change, index) => pair({ key: `l${index}`, ...change }));
+  await expect(store.call.quoteCart({ lines, customerId })).rejects.toMatchObject({ code, message });
 });
 
 test('refuses rewards while the programme rests', async () => {
@@ -114,7 +109,8 @@ test('rewards are free in the sale, and give back their own points whichever ret
     });
     points.push(loyaltyPointsBalance(database, budi));
   }
-  expect(points).toEqual([]);
+  // The goods that were paid for stay sold, with their one point.
+  expect(points).toEqual([51, 64, 76, 101]);
   expect(database.selectAll('SELECT status FROM reward_redemptions')).toEqual([
     { status: 'RETURNED' },
     { status: 'RETURNED' },

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
-import { Screen, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import { Screen, useLeaveCheck, useNavigator, useWideLayout } from 'kovani_mobile_ui';
 import { Activity, useRef, useState } from 'react';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -11,6 +11,7 @@ import type { UserSession } from '../../core/session.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
+import { LeaveCartDialog } from './leave-cart-dialog.tsx';
 import { changeCart, currentCart, useOpenCart } from './open-cart.ts';
 import { PaymentSheet } from './payment-sheet.tsx';
 import { ProductPanel } from './product-panel.tsx';
@@ -23,7 +24,7 @@ type Panel = 'goods' | 'cart';
 
 /** Sells over the counter: goods on one side, the cart on the other, or one behind the other on a phone. */
 export function CashierScreen({ session }: { session: UserSession }) {
-  const { push, showSheet } = useNavigator();
+  const { push, showDialog, showSheet } = useNavigator();
   const { showMessage } = useFeedback();
   const isWide = useWideLayout();
   const cart = useOpenCart();
@@ -31,6 +32,12 @@ export function CashierScreen({ session }: { session: UserSession }) {
   const { addGoods, takeCode } = useAddGoods();
   const ensureCanTakeCash = useCashCheck(session);
   const frame = useRef<HTMLDivElement>(null);
+
+  useLeaveCheck(cart !== emptyCart, async () => {
+    const isDropped = cart.lines.length === 0 || (await showDialog<boolean>(<LeaveCartDialog />)) === true;
+    if (isDropped) changeCart(() => emptyCart);
+    return isDropped;
+  });
 
   useBarcodeKeys(async (code) => {
     // What lies over the screen hides it from everybody: nothing may come into a cart that is being paid.

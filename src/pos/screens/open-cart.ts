@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { type Cart, emptyCart } from '../cart.ts';
 
-/** The cart at this counter. It outlives its screen: a stray tap on "back" must not cost a customer's ten lines. */
+/** The cart at this counter; the cashier screen empties it when it is left. */
 let openCart = emptyCart;
 const watchers = new Set<() => void>();
 

@@ -9,11 +9,13 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
-import { uuidV7 } from '../../core/ids.ts';
 import { call } from '../../core/screens/call.ts';
 import { emptyApproval, SupervisorApprovalPanel } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { readings, useRead } from '../../core/screens/use-read.ts';
+import type { PickedPhoto } from '../../platform/photos.ts';
+import { canHaveProof } from '../../sales/payment-proofs/payment-proof.ts';
+import { PaymentProofField, useSaveProofAfterSale } from '../../sales/screens/payment-proofs.tsx';
 import type { Cart } from '../cart.ts';
 import type { CartBill } from '../cart-payment.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
@@ -34,7 +36,7 @@ export function PaymentSheet({ cart }: { cart: Cart }) {
 function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
   const close = useClose<SaleCheckoutResult>();
   // One key as long as the sheet is open: whatever happens on the way, it makes one sale.
-  const [idempotencyKey] = useState(() => `sale-${uuidV7()}`);
+  const [idempotencyKey] = useState(() => `sale-${crypto.randomUUID()}`);
   const [entry, setEntry] = useState<PaymentEntry>({
     tenders: [{ method: 'CASH', amount: '' }],
     usesCredit: false,
@@ -42,6 +44,9 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
     paysLater: false,
   });
   const [approval, setApproval] = useState(emptyApproval);
+  const [photo, setPhoto] = useState<PickedPhoto | null>(null);
+  const saveProof = useSaveProofAfterSale();
+  const mayHaveProof = entry.tenders.some(({ method }) => canHaveProof(method));
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const payment = enteredPayment(bill, entry);
 
@@ -53,6 +58,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
       allowPayLater: payment.becomesDebt,
       supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
     });
+    if (photo && mayHaveProof && !sale.replayed) await saveProof(sale.saleId, photo);
     close(sale);
   });
   useStayOpen(finish.busy);
@@ -90,6 +96,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
                 onChange={(received) => change({ received })}
               />
             )}
+            {mayHaveProof && <PaymentProofField photo={photo} onChange={setPhoto} />}
             {bill.mayPayLater && (
               <SwitchRow
                 label="Sisa jadi piutang (bayar nanti)"

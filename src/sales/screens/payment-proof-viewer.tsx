@@ -14,7 +14,6 @@ import { AppError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { usePhotoPicker } from '../../core/screens/photo-picker.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import { readings } from '../../core/screens/use-read.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
 import { elsewhereText, type PaymentProof, proofStorageText, purgeDateText } from '../payment-proofs/payment-proof.ts';
 import { PhotoPicture } from './photo-picture.tsx';
@@ -95,12 +94,7 @@ function RemotePhoto({ proof }: { proof: PaymentProof }) {
   const isOnServer = proof.storage === 'server';
   const download = useQuery({
     queryKey: [call.fetchPaymentProofPhoto.name, proof.id],
-    queryFn: async () => {
-      const photo = await call.fetchPaymentProofPhoto(proof.id);
-      // The photo is a file and no row, so nobody else tells the sale that it is here now.
-      void readings.invalidateQueries({ queryKey: [call.loadSalePaymentProofs.name] });
-      return photo;
-    },
+    queryFn: () => call.fetchPaymentProofPhoto(proof.id),
     enabled: isOnServer,
   });
   if (download.data) return <FullPhoto photo={download.data} />;
