@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type CartDocument, cartDocumentFromJson, cartDocumentToJson, documentQuoteLines } from './cart-document.ts';
+import { type CartDocument, cartDocumentFromJson, cartFromDocument, cartDocumentToJson, documentQuoteLines } from './cart-document.ts';
 
 const line = {
   key: 'l0',
@@ -52,4 +52,10 @@ test('what others left out or wrote differently is read all the same', () => {
     lines: [{ qtyMilli: 1000, price: 99, discount: { type: 'PERCENT', value: 5 }, modifiers: [], serials: [] }],
   });
   expect(() => cartDocumentFromJson('{"lines": [{"key": "a", "qtyMilli": 1}]}')).toThrow('damaged');
+});
+
+test('lines that a cart can not tell apart are taken up as one', () => {
+  const [oil] = document.lines as [CartDocument['lines'][number]];
+  const { lines } = cartFromDocument({ ...document, lines: [{ ...oil, discount: null, modifiers: [] }, oil] });
+  expect(lines).toEqual([{ variantId: 'oil', uomId: 'box', qtyMilli: 3000, discount: line.discount }]);
 });

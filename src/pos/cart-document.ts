@@ -1,6 +1,7 @@
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
 import type { SaleLineInput } from '../catalog/pricing/quote.ts';
 import { isJsonObject } from '../core/stored-json.ts';
+import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
 
 /** A cart as it is stored when it is put aside, also by the other apps that share the store. */
 export interface CartDocument {
@@ -32,6 +33,35 @@ export interface CartDocumentLine {
   price?: number;
   itemType?: string;
 }
+
+/** The cart without its fees, which are charged for one sale only. */
+export const documentFromCart = ({ lines, discount, customerId, couponText }: Cart): CartDocument => ({
+  lines: lines.map((line, index) => ({
+    ...line,
+    key: `l${index}`,
+    modifiers: [],
+    serials: [],
+    staffUserId: null,
+    uomFactorMilli: null,
+    rewardId: null,
+    unitCode: null,
+  })),
+  cartDiscount: discount,
+  customerId,
+  couponCode: couponText,
+  customerName: null,
+  note: null,
+});
+
+/** What a cashier can go on with. Lines that differ only in what a cart doesn't know, such as options, become one. */
+export const cartFromDocument = ({ lines, cartDiscount, customerId, couponCode }: CartDocument): Cart =>
+  lines.reduce(
+    (cart, line) => {
+      const merged = addCartLine(cart, line, line.qtyMilli);
+      return line.discount ? changeLine(merged, line, { discount: line.discount }) : merged;
+    },
+    { ...emptyCart, discount: cartDiscount, customerId, couponText: couponCode ?? '' },
+  );
 
 export const documentQuoteLines = ({ lines }: CartDocument): SaleLineInput[] =>
   lines.map(({ key, variantId, qtyMilli, modifiers, uomId, note, staffUserId, discount, rewardId }) => ({

@@ -61,4 +61,5 @@ export const sellCart = (
     allowPayLater,
     supervisorCredentials,
     allowSupervisorApproval: true,
+    heldSaleId: cart.heldSale?.id,
   });

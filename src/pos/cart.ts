@@ -11,9 +11,23 @@ export interface Cart {
   customerId: string | null;
   /** As typed; it may hold several codes. */
   couponText: string;
+  /** What the cart was put aside as, if it was taken up again. */
+  heldSale: HeldCart | null;
 }
 
-export const emptyCart: Cart = { lines: [], fees: [], discount: null, customerId: null, couponText: '' };
+export interface HeldCart {
+  id: string;
+  label: string | null;
+}
+
+export const emptyCart: Cart = {
+  lines: [],
+  fees: [],
+  discount: null,
+  customerId: null,
+  couponText: '',
+  heldSale: null,
+};
 
 /** What tells the lines of a cart apart. */
 export type CartLineId = Pick<CartLine, 'variantId' | 'uomId'>;

@@ -1,5 +1,5 @@
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
-import { groupThousands } from '../core/formats.ts';
+import { formatRupiah, groupThousands } from '../core/formats.ts';
 
 /** Reads what was typed as rupiah or as a percentage; null when it is no discount. */
 export function parseDiscount(type: DiscountValue['type'], text: string): DiscountValue | null {
@@ -15,3 +15,7 @@ export function parseDiscount(type: DiscountValue['type'], text: string): Discou
 /** A discount as a field shows it, without its unit: "15.000" or "12.5". */
 export const discountFieldText = ({ type, value }: DiscountValue): string =>
   type === 'AMOUNT' ? groupThousands(value) : String(value / 100);
+
+/** A discount as people read it: "Rp15.000" or "12.5%". */
+export const discountText = ({ type, value }: DiscountValue): string =>
+  type === 'AMOUNT' ? formatRupiah(value) : `${value / 100}%`;

@@ -1,17 +1,23 @@
 import { loadCartBill, sellCart } from './cart-payment.ts';
 import { loadCashierCart } from './cashier-cart.ts';
 import { loadCashierCatalog } from './cashier-catalog.ts';
+import { countHeldSales, deleteHeldSale, holdSale, listHeldSales, restoreHeldSale } from './held-sales.ts';
 import { postSale } from './post-sale.ts';
 import { findScannedCode } from './scanned-code.ts';
 import { canTakeCash } from './take-cash.ts';
 
 export const operations = {
   canTakeCash,
+  countHeldSales,
+  deleteHeldSale,
   findScannedCode,
+  holdSale,
+  listHeldSales,
   loadCartBill,
   loadCashierCart,
   loadCashierCatalog,
   postSale,
+  restoreHeldSale,
   sellCart,
 };
 export const openOperations = {};

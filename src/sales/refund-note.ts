@@ -8,14 +8,11 @@ import type { Row } from '../core/schema/contract.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
-  centeredReceiptLines,
   emptyReceiptLine,
   formatNumericDateTime,
   type ReceiptLine,
-  receiptDashLine,
+  receiptLayout,
   receiptLine,
-  twoColumnText,
-  wrapReceiptText,
 } from '../printing/receipt-lines.ts';
 
 /** The paper that a customer signs and takes along for goods that were returned. */
@@ -50,16 +47,14 @@ const loadRefund = (database: AppDatabase, refundId: string): Refund =>
 function buildRefundNote(context: RequestContext, refund: Refund, columns: number, copy: boolean): ReceiptLine[] {
   const { database } = context;
   const business = requireBusinessProfile(context);
-  const dashes = receiptDashLine(columns);
-  const pair = (label: string, value: string, style?: Partial<ReceiptLine>) =>
-    receiptLine(twoColumnText(label, value, columns), style);
-  const paragraph = (text: string) => wrapReceiptText(text, columns).map((piece) => receiptLine(piece));
-
-  const lines = centeredReceiptLines(business.name, columns, true, true);
-  if (business.address) lines.push(...centeredReceiptLines(business.address, columns));
-  if (business.phone) lines.push(...centeredReceiptLines(`Telp. ${business.phone}`, columns));
-  lines.push(...centeredReceiptLines('NOTA RETUR', columns, true, true));
-  if (copy) lines.push(...centeredReceiptLines('*** SALINAN ***', columns, true));
+  const { dashes, pair, paragraph, centered } = receiptLayout(columns);
+  const lines = [
+    ...centered(business.name, true, true),
+    ...centered(business.address),
+    ...centered(business.phone && `Telp. ${business.phone}`),
+    ...centered('NOTA RETUR', true, true),
+  ];
+  if (copy) lines.push(...centered('*** SALINAN ***', true));
   lines.push(
     dashes,
     pair('No', refund.number),

@@ -34,14 +34,7 @@ export function voidSale(
   const reason = reasonText.trim();
   return runInTransaction(database, () => {
     const sale = getSale(database, saleId);
-    requireOwnOutletDocument(context, sale.location_id);
-    if (sale.status !== 'COMPLETED') throw invalidError('Transaksi sudah di-void');
-    const obstacle = findVoidObstacle(database, sale);
-    // That a debt was paid since is told only to who may void.
-    if (obstacle && obstacle !== debtPaid) throw new AppError(obstacle.code, obstacle.refusal);
-    const approvedBy = requireSupervisorApproval(context, 'sales.void', approval);
-    if (obstacle) throw new AppError(obstacle.code, obstacle.refusal);
-
+    const approvedBy = approveVoid(context, sale, approval);
     const at = nowIso();
     const cancelled = { status: 'CANCELLED', note: `Void: ${reason}`, updated_at: at };
     updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [saleId]);
@@ -70,6 +63,18 @@ export function voidSale(
     });
     return { voucherIds: vouchers.map(({ id }) => id) };
   });
+}
+
+/** Who answers for the void, when nothing speaks against it. */
+function approveVoid(context: RequestContext, sale: Row<'sales'>, approval: SupervisorApproval | null): string {
+  requireOwnOutletDocument(context, sale.location_id);
+  if (sale.status !== 'COMPLETED') throw invalidError('Transaksi sudah di-void');
+  const obstacle = findVoidObstacle(context.database, sale);
+  // Only who may void hears of payments that came in since.
+  if (obstacle && obstacle !== debtPaid) throw new AppError(obstacle.code, obstacle.refusal);
+  const approvedBy = requireSupervisorApproval(context, 'sales.void', approval);
+  if (obstacle) throw new AppError(obstacle.code, obstacle.refusal);
+  return approvedBy;
 }
 
 function returnStoreCredit(context: RequestContext, { id, number }: Row<'sales'>, at: string): void {

@@ -5,7 +5,7 @@ import CardActionArea from '@mui/material/CardActionArea';
 import CardActions from '@mui/material/CardActions';
 import CardContent from '@mui/material/CardContent';
 import Typography from '@mui/material/Typography';
-import { useQuery } from '@tanstack/react-query';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useNavigator } from 'kovani_mobile_ui';
 import { sessionHasPermission } from '../../core/access.ts';
 import { formatRupiah } from '../../core/formats.ts';
@@ -25,7 +25,7 @@ export const useDrawerNotices = (): DrawerNotices | undefined =>
     queryKey: [call.loadDrawerNotices.name],
     queryFn: () => call.loadDrawerNotices(),
     refetchInterval: 60_000,
-    throwOnError: true,
+    placeholderData: keepPreviousData,
   }).data;
 
 interface DrawerCardsProps {
@@ -84,7 +84,7 @@ const useDrawerToday = (): DrawerToday | undefined =>
       signal.throwIfAborted();
       return call.loadDrawerToday();
     },
-    throwOnError: true,
+    placeholderData: keepPreviousData,
   }).data;
 
 function CountReminder({ cash, onCount }: { cash: string; onCount: () => void }) {

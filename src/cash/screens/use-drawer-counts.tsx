@@ -55,8 +55,6 @@ function DailyDrawerCount({ userName }: { userName: string }) {
     queryKey: ['drawerToCount'],
     queryFn: () => call.loadDrawerToday(),
     staleTime: 'static',
-    gcTime: 0,
-    throwOnError: true,
   });
   return (
     <CountDialog

@@ -1,13 +1,11 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import FormControlLabel from '@mui/material/FormControlLabel';
 import Stack from '@mui/material/Stack';
-import Switch from '@mui/material/Switch';
 import TextField from '@mui/material/TextField';
 import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
+import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { ProductForm } from '../product-form.ts';
@@ -105,18 +103,3 @@ export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
     </Screen>
   );
 }
-
-interface SwitchRowProps {
-  label: string;
-  checked: boolean;
-  onChange: (checked: boolean) => void;
-}
-
-const SwitchRow = ({ label, checked, onChange }: SwitchRowProps) => (
-  <FormControlLabel
-    label={label}
-    labelPlacement="start"
-    control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
-    sx={{ minHeight: 48, mx: 0, justifyContent: 'space-between' }}
-  />
-);

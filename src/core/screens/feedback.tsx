@@ -22,8 +22,6 @@ interface Message {
 interface MessageOptions {
   seconds?: number;
   action?: Message['action'];
-  /** Takes the place of the messages before it, but not of errors: for what comes in quick succession. */
-  replaces?: boolean;
 }
 
 export interface Feedback {
@@ -40,14 +38,14 @@ export function useFeedback(): Feedback {
   return feedback;
 }
 
-/** Shows messages one after the other. */
+/** Errors wait for their turn, so that none is missed. Of other messages only the newest is worth reading. */
 export function FeedbackHost({ children }: { children: ReactNode }) {
   const navigator = useNavigator();
   const [messages, setMessages] = useState<readonly Message[]>([]);
   const add = useCallback(
-    (message: Omit<Message, 'id'>, replaces = false) =>
+    (message: Omit<Message, 'id'>) =>
       setMessages((waiting) => [
-        ...(replaces ? waiting.filter(({ isError }) => isError) : waiting),
+        ...waiting.filter(({ isError }) => isError),
         { ...message, id: Date.now() + waiting.length },
       ]),
     [],
@@ -56,8 +54,7 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
 
   const feedback = useMemo<Feedback>(
     () => ({
-      showMessage: (text, { seconds = 4, action, replaces } = {}) =>
-        add({ text, isError: false, seconds, action }, replaces),
+      showMessage: (text, { seconds = 4, action } = {}) => add({ text, isError: false, seconds, action }),
       showError: (error) => {
         noteShownError(error);
         const text = errorMessageText(error);
@@ -87,7 +84,8 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
             open
             autoHideDuration={shown.seconds * 1000}
             onClose={(_, reason) => {
-              if (reason !== 'clickaway') dismiss();
+              // Whoever goes on working has read it, and may need what lies under the bar.
+              if (reason !== 'clickaway' || !shown.isError) dismiss();
             }}
             // Clear of the screen's main button, which is often the next thing to tap.
             sx={{ bottom: { xs: 88, sm: 88 } }}

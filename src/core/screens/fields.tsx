@@ -1,6 +1,9 @@
 import DirectionsCar from '@mui/icons-material/DirectionsCarOutlined';
+import FormControlLabel from '@mui/material/FormControlLabel';
 import InputAdornment from '@mui/material/InputAdornment';
+import Switch from '@mui/material/Switch';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
 import { moneyFieldText } from '../formats.ts';
 
@@ -22,6 +25,20 @@ export function MoneyField({ onChange, 'data-testid': id, ...props }: FieldProps
         input: { startAdornment: <InputAdornment position="start">Rp</InputAdornment> },
         htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': id },
         formHelperText: { sx: clampLines(2) },
+      }}
+    />
+  );
+}
+
+/** For what may have a fraction, such as a quantity or a percentage; the unit stands behind the number. */
+export function DecimalField({ unit, 'data-testid': id, ...props }: FieldProps & { unit?: string | null }) {
+  return (
+    <TextField
+      onFocus={(event) => event.target.select()}
+      {...props}
+      slotProps={{
+        input: unit ? { endAdornment: <InputAdornment position="end">{unit}</InputAdornment> } : undefined,
+        htmlInput: { inputMode: 'decimal', autoComplete: 'off', 'data-testid': id },
       }}
     />
   );
@@ -72,3 +89,28 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
     />
   );
 }
+
+interface SwitchRowProps {
+  label: string;
+  hint?: string;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+export const SwitchRow = ({ label, hint, checked, onChange }: SwitchRowProps) => (
+  <FormControlLabel
+    labelPlacement="start"
+    label={
+      <>
+        {label}
+        {hint && (
+          <Typography variant="body2" color="textSecondary">
+            {hint}
+          </Typography>
+        )}
+      </>
+    }
+    control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
+    sx={{ display: 'flex', minHeight: 48, mx: 0, justifyContent: 'space-between' }}
+  />
+);

@@ -59,6 +59,7 @@ function takeBackPointsOfReturn(
   if (customerId === null || grandTotal <= 0) return;
   const { database } = context;
   const earned = loyaltyPointsByRef(database, { customerId, refType: 'sale', refId: id });
+  if (earned <= 0) return;
   const takenBack = -loyaltyPointsByRef(database, { customerId, refType: 'sale_refund', refId: id });
   const due = roundHalfAwayFromZero((earned * Math.min(grandTotal, returnedValue(database, id))) / grandTotal);
   if (due > takenBack) {

@@ -11,18 +11,19 @@ test('a voided payment leaves the bill of its table, and the others stay on it',
   addTables(store, 'online_orders');
   const [coffee] = addProduct(store, goods({ sellPrice: 20_000 })).variantIds;
   const sales = [await sell(store, [[String(coffee), 1_000]]), await sell(store, [[String(coffee), 2_000]])];
-  const receipts = sales.map(({ saleId, number }, index) => {
-    const total = 20_000 * (index + 1);
-    const sums = { subtotal: total + 1_000, discount: 1_000, serviceCharge: 0, tax: 0, rounding: 0, total };
-    return {
-      ...sums,
-      discounts: [{ label: 'Promo', amount: 1_000 }],
-      saleId,
-      number,
-      couponCode: `KOPI${index}`,
-      lines: [{ id: 'coffee', unitPrice: 21_000, qtyMilli: 1_000 * (index + 1), discount: 1_000, total, paid: true }],
-    };
+  const round = (cups: number) => ({
+    subtotal: 20_000 * cups,
+    discount: 1_000,
+    total: 20_000 * cups - 1_000,
+    discounts: [{ label: 'Promo', amount: 1_000 }],
+    lines: [{ id: 'coffee', unitPrice: 20_000, qtyMilli: 1_000 * cups, discount: 1_000, total: 20_000 * cups - 1_000 }],
   });
+  const receipts = sales.map(({ saleId, number }, index) => ({
+    ...round(index + 1),
+    saleId,
+    number,
+    couponCode: `KOPI${index}`,
+  }));
   const order = { number: 'Q-1', customer_name: '', customer_phone: '', fulfillment: '', payment_method: '' };
   const stamps = { placed_at: '', created_at: '', updated_at: '' };
   insertRow(database, 'online_orders', {
@@ -31,7 +32,7 @@ test('a voided payment leaves the bill of its table, and the others stay on it',
     id: 'order',
     channel: 'QR_TABLE',
     status: 'ACCEPTED',
-    bill_json: JSON.stringify({ paid: true, receipts, open: null }),
+    bill_json: JSON.stringify({ receipts, open: round(4) }),
   });
   const stored = () => {
     const row = database.selectOne<{ bill: string; history: string }>(
@@ -44,17 +45,17 @@ test('a voided payment leaves the bill of its table, and the others stay on it',
   await call.voidSale(String(first?.saleId), 'Salah input');
   expect(stored()).toMatchObject({
     bill: {
-      total: 40_000,
-      discounts: [{ label: 'Promo', amount: 1_000 }],
-      paid: true,
+      total: 118_000,
+      discounts: [{ label: 'Promo', amount: 2_000 }],
+      paid: false,
       couponCode: 'KOPI1',
-      lines: [{ id: 'coffee', qtyMilli: 2_000, paid: true }],
+      lines: [{ id: 'coffee', qtyMilli: 6_000, total: 118_000 }],
       receipts: [{ saleId: second?.saleId }],
-      voidedReceipts: [{ saleId: first?.saleId, number: first?.number, total: 20_000 }],
+      voidedReceipts: [{ saleId: first?.saleId, number: first?.number, total: 19_000 }],
     },
     history: [{ status: 'ACCEPTED', by: null, note: `Struk ${first?.number} dibatalkan kasir` }],
   });
   await call.voidSale(String(second?.saleId), 'Salah input');
-  expect(stored().bill).toMatchObject({ total: 0, paid: false, couponCode: null, receipts: [] });
+  expect(stored().bill).toMatchObject({ ...round(4), couponCode: null, receipts: [] });
   expect(stored().bill.voidedReceipts).toHaveLength(2);
 });

@@ -43,7 +43,7 @@ export function CashierScreen({ session }: { session: UserSession }) {
     // What lies over the screen hides it from everybody: nothing may come into a cart that is being paid.
     const isCovered = frame.current?.closest('[aria-hidden="true"]');
     const answer = isCovered ? 'Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.' : await takeCode(code);
-    if (answer) showMessage(answer, { seconds: 2, replaces: true });
+    if (answer) showMessage(answer, { seconds: 2 });
   });
 
   const openScanner = () => push(<CodeScanScreen title="Scan barang / kartu member" onCode={takeCode} />);

@@ -3,13 +3,11 @@ import Button from '@mui/material/Button';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Switch from '@mui/material/Switch';
-import Typography from '@mui/material/Typography';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { SwitchRow } from '../../core/screens/fields.tsx';
 import { emptyApproval, SupervisorApprovalPanel } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { readings, useRead } from '../../core/screens/use-read.ts';
@@ -138,28 +136,3 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
     </>
   );
 }
-
-interface SwitchRowProps {
-  label: string;
-  hint?: string;
-  checked: boolean;
-  onChange: (checked: boolean) => void;
-}
-
-const SwitchRow = ({ label, hint, checked, onChange }: SwitchRowProps) => (
-  <FormControlLabel
-    labelPlacement="start"
-    label={
-      <>
-        {label}
-        {hint && (
-          <Typography variant="body2" color="textSecondary">
-            {hint}
-          </Typography>
-        )}
-      </>
-    }
-    control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
-    sx={{ display: 'flex', minHeight: 48, mx: 0, justifyContent: 'space-between' }}
-  />
-);
