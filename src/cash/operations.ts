@@ -8,9 +8,11 @@ import { answerFirstCashQuestion } from './first-cash.ts';
 import { changeCashMode, checkCashModeSwitch } from './mode-change.ts';
 import { openShift } from './open-shift.ts';
 import { staffShiftOffer } from './staff-cash-advice.ts';
+import { canTakeCash } from './take-cash.ts';
 
 export const operations = {
   answerFirstCashQuestion,
+  canTakeCash,
   changeCashMode,
   checkCashModeSwitch,
   closeOwnShift,

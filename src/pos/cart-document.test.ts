@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
-import { type CartDocument, cartDocumentFromJson, cartFromDocument, cartDocumentToJson, documentQuoteLines } from './cart-document.ts';
+import {
+  type CartDocument,
+  cartDocumentFromJson,
+  cartDocumentToJson,
+  cartFromDocument,
+  documentQuoteLines,
+} from './cart-document.ts';
 
 const line = {
   key: 'l0',

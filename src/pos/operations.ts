@@ -4,10 +4,8 @@ import { loadCashierCatalog } from './cashier-catalog.ts';
 import { countHeldSales, deleteHeldSale, holdSale, listHeldSales, restoreHeldSale } from './held-sales.ts';
 import { postSale } from './post-sale.ts';
 import { findScannedCode } from './scanned-code.ts';
-import { canTakeCash } from './take-cash.ts';
 
 export const operations = {
-  canTakeCash,
   countHeldSales,
   deleteHeldSale,
   findScannedCode,

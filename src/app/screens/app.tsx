@@ -16,13 +16,17 @@ import { StoreConnection, useStoreConnection } from './store-connection.ts';
 
 const theme = buildTheme(appIdentity.seedColor);
 
+/** Takes the place of the start page as soon as there is something to show. */
 export function showApp(worker: Worker): void {
   const connection = new StoreConnection(worker);
   watchUncaughtErrors();
-  createRoot(document.getElementById('app') as HTMLElement).render(<App connection={connection} />);
+  const stopWaiting = connection.watch(() => {
+    stopWaiting();
+    createRoot(document.getElementById('app') as HTMLElement).render(<App connection={connection} />);
+  });
 }
 
-/** The app's frame: it waits for the store and then shows the first screen, or says why it can't. */
+/** The app's frame: the first screen and all that is opened over it, or why there is none. */
 function App({ connection }: { connection: StoreConnection }) {
   const store = useStoreConnection(connection);
   return (

@@ -2,6 +2,7 @@ import Goods from '@mui/icons-material/Inventory2Outlined';
 import Menu from '@mui/icons-material/MoreVert';
 import Cash from '@mui/icons-material/PaymentsOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
+import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
 import IconButton from '@mui/material/IconButton';
 import MuiMenu from '@mui/material/Menu';
@@ -18,6 +19,7 @@ import { HomeMenuLayout, type HomeTile, HomeTileGroup } from '../../core/screens
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
+import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
@@ -35,6 +37,15 @@ export function HomeMenu({ session, businessName }: { session: UserSession; busi
       icon: Sell,
       category: 'operational',
       open: () => push(<CashierScreen session={session} />),
+    });
+  }
+  if (sessionHasPermission(session, 'sales.view')) {
+    workshopTiles.push({
+      id: 'home-sales',
+      label: 'Transaksi',
+      icon: Receipt,
+      category: 'operational',
+      open: () => push(<TransactionsScreen session={session} />),
     });
   }
   if (drawer && sessionHasPermission(session, 'shift.manage')) {

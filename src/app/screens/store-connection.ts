@@ -18,7 +18,10 @@ export class StoreConnection {
       if (event === 'elsewhere') this.change({ state: 'elsewhere' });
       else void readings.invalidateQueries();
     });
-    worker.addEventListener('error', (event) => this.change({ state: 'failed', error: event.error ?? event.message }));
+    worker.addEventListener('error', ({ error, message }) => {
+      // Later on, one failed job must not take the screen away from a cashier.
+      if (this.current.state !== 'open') this.change({ state: 'failed', error: error ?? message });
+    });
     store
       .open(listener)
       .then(resultOf)

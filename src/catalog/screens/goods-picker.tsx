@@ -4,11 +4,11 @@ import Typography from '@mui/material/Typography';
 import { Screen, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { SearchField } from '../../core/screens/search-field.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { InventoryVariantRow } from '../variant-rows.ts';
 import { GoodsRow } from './goods-row.tsx';
-import { LongList } from './long-list.tsx';
-import { SearchField } from './search-field.tsx';
 
 const pageSize = 100;
 

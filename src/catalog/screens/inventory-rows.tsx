@@ -7,10 +7,10 @@ import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { memo } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { LongList } from '../../core/screens/long-list.tsx';
 import type { InventoryList } from '../inventory-list.ts';
 import type { CatalogVariantRow, InventoryVariantRow } from '../variant-rows.ts';
 import { GoodsRow } from './goods-row.tsx';
-import { LongList } from './long-list.tsx';
 import { PackageScreen } from './package-screen.tsx';
 import { StockCardScreen } from './stock-card-screen.tsx';
 

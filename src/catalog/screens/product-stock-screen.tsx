@@ -9,12 +9,12 @@ import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceChip } from '../../core/screens/filters.tsx';
+import { SearchField } from '../../core/screens/search-field.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { InventorySearch, InventorySummary } from '../inventory-list.ts';
 import { InventoryRows } from './inventory-rows.tsx';
 import { NewProductSheet } from './new-product-sheet.tsx';
 import { ProductEditor } from './product-editor.tsx';
-import { SearchField } from './search-field.tsx';
 import { StockCardPane } from './stock-card-screen.tsx';
 
 const pageSize = 100;

@@ -7,11 +7,11 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { LongList } from '../../core/screens/long-list.tsx';
 import { movementLabel } from '../../inventory/movement-types.ts';
 import type { StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import type { StockCard, StockCardMovement } from '../stock-card.ts';
 import type { InventoryVariantRow } from '../variant-rows.ts';
-import { LongList } from './long-list.tsx';
 import { StockAdjustmentDialog } from './stock-adjustment-dialog.tsx';
 
 /** The figures of the card, and below them its movements, which may be hundreds. */

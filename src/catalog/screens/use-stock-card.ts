@@ -4,19 +4,21 @@ import { AppError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import type { StockCard } from '../stock-card.ts';
 
-/** The card of a variant. Once its goods are taken out of sale there is none any more, which is no failure. */
-export function useStockCard(variantId: string, onGone: () => void): StockCard | undefined {
-  const { data, isRefetchError, isFetching } = useQuery({
+/** The card of a variant. It is gone, which is no failure, as soon as somebody takes the goods out of sale. */
+export function useStockCard(variantId: string, onGone: () => void): StockCard | null | undefined {
+  const { data } = useQuery({
     queryKey: ['loadVariantStockCard', variantId],
-    queryFn: () => call.loadVariantStockCard(variantId),
+    queryFn: () => call.loadVariantStockCard(variantId).catch(nullWhenNotFound),
     placeholderData: keepPreviousData,
-    throwOnError: (error, { state }) =>
-      state.data === undefined || !(error instanceof AppError && error.code === 'NOT_FOUND'),
   });
-  const isGone = isRefetchError && !isFetching;
   const leave = useEffectEvent(onGone);
   useEffect(() => {
-    if (isGone) leave();
-  }, [isGone]);
+    if (data === null) leave();
+  }, [data]);
   return data;
+}
+
+function nullWhenNotFound(error: unknown): null {
+  if (error instanceof AppError && error.code === 'NOT_FOUND') return null;
+  throw error;
 }

@@ -1,5 +1,6 @@
 import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
 import Stack from '@mui/material/Stack';
+import type { ReactNode } from 'react';
 import { ymdText } from '../dates.ts';
 import {
   customPeriod,
@@ -30,16 +31,7 @@ export function PeriodPicker({ period, onChanged }: PeriodPickerProps) {
     if (days) onChanged(customPeriod(startOf(days[0]), startOf(days[1])));
   };
   return (
-    <Stack direction="row" sx={{ gap: 1, overflowX: 'auto', '& > *': { flexShrink: 0 } }}>
-      {(Object.keys(periodPresets) as PeriodPreset[]).map((preset) => (
-        <ChoiceChip
-          key={preset}
-          id={`period-${preset}`}
-          label={periodPresets[preset]}
-          selected={period.preset === preset}
-          onClick={() => onChanged(selectPeriodPreset(preset))}
-        />
-      ))}
+    <PeriodPresetChips chosen={period.preset} onChoose={(preset) => onChanged(selectPeriodPreset(preset))}>
       <ChoiceChip
         id="period-custom"
         icon={<CalendarMonth />}
@@ -47,6 +39,31 @@ export function PeriodPicker({ period, onChanged }: PeriodPickerProps) {
         selected={period.preset === null}
         onClick={pickDays}
       />
+    </PeriodPresetChips>
+  );
+}
+
+interface PeriodPresetChipsProps {
+  chosen: PeriodPreset | null;
+  onChoose: (preset: PeriodPreset) => void;
+  /** What can be chosen besides. */
+  children?: ReactNode;
+}
+
+/** The quick periods, for lists that know no others. */
+export function PeriodPresetChips({ chosen, onChoose, children }: PeriodPresetChipsProps) {
+  return (
+    <Stack direction="row" sx={{ gap: 1, overflowX: 'auto', '& > *': { flexShrink: 0 } }}>
+      {(Object.keys(periodPresets) as PeriodPreset[]).map((preset) => (
+        <ChoiceChip
+          key={preset}
+          id={`period-${preset}`}
+          label={periodPresets[preset]}
+          selected={preset === chosen}
+          onClick={() => onChoose(preset)}
+        />
+      ))}
+      {children}
     </Stack>
   );
 }

@@ -13,7 +13,7 @@ interface StatusLabelProps {
 }
 
 /** What all status labels look like. Their text leans towards the page's own, so that it is readable in the dark too. */
-function StatusLabel({ tone, bold = false, id, children }: StatusLabelProps) {
+export function StatusLabel({ tone, bold = false, id, children }: StatusLabelProps) {
   const color = tone === 'neutral' ? 'var(--mui-palette-text-secondary)' : `var(--mui-palette-${tone}-main)`;
   return (
     <Box

@@ -114,7 +114,7 @@ export function useLineEditor(mayGiveDiscount: boolean) {
     const action = await showSheet<LineAction>(<LineActionSheet name={name} mayGiveDiscount={mayGiveDiscount} />);
     if (action === 'quantity') {
       const qtyMilli = await showDialog<number>(
-        <QuantityDialog title={name} unitCode={unitCode} initial={line.qtyMilli} />,
+        <QuantityDialog title={name} unitCode={unitCode} current={line.qtyMilli} />,
       );
       if (qtyMilli !== undefined) changeCart((cart) => changeLine(cart, line, { qtyMilli }));
     } else if (action === 'discount') {

@@ -1,5 +1,6 @@
 import Add from '@mui/icons-material/Add';
 import Edit from '@mui/icons-material/EditOutlined';
+import Pause from '@mui/icons-material/PauseCircleOutlined';
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Percent from '@mui/icons-material/Percent';
 import Alert from '@mui/material/Alert';
@@ -11,12 +12,12 @@ import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
-import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { type Cart, emptyCart } from '../cart.ts';
 import type { CartQuote, CashierCart } from '../cashier-cart.ts';
+import { discountText } from '../discount-entry.ts';
 import type { FeeEntry } from '../fee-kinds.ts';
 import { CartCustomerRow, CouponField } from './cart-buyer.tsx';
 import { CartLines, useLineEditor } from './cart-lines.tsx';
@@ -27,8 +28,14 @@ import { changeCart, useOpenCart } from './open-cart.ts';
 /** On a wide screen. */
 export const cartPanelWidth = 420;
 
+interface CartPanelProps {
+  onPay: () => void;
+  /** Null where carts can't be put aside. */
+  onHold: (() => void) | null;
+}
+
 /** The sale as it stands, down to the button that takes the money. */
-export function CartPanel({ onPay }: { onPay: () => void }) {
+export function CartPanel({ onPay, onHold }: CartPanelProps) {
   const cart = useOpenCart();
   const view = useRead(call.loadCashierCart, cart);
   if (!view) return null;
@@ -43,8 +50,19 @@ export function CartPanel({ onPay }: { onPay: () => void }) {
           <CouponField couponText={cart.couponText} isApplied={quote?.couponApplied ?? null} />
         </Box>
         <SectionHeader
-          title="Keranjang"
-          trailing={!isEmpty && <Button onClick={() => changeCart(() => emptyCart)}>Kosongkan</Button>}
+          title={cart.heldSale ? 'Keranjang · dari transaksi ditahan' : 'Keranjang'}
+          trailing={
+            !isEmpty && (
+              <Stack direction="row" sx={{ flexShrink: 0 }}>
+                {onHold && (
+                  <Button data-testid="cart-hold" startIcon={<Pause />} onClick={onHold}>
+                    Tahan
+                  </Button>
+                )}
+                <Button onClick={() => changeCart(() => emptyCart)}>Kosongkan</Button>
+              </Stack>
+            )
+          }
         />
         {isEmpty && <Typography color="textSecondary">Belum ada barang</Typography>}
         <RefusedLines view={view} />
@@ -110,9 +128,6 @@ function CartExtras({ cart, mayGiveDiscount }: { cart: Cart; mayGiveDiscount: bo
     </Stack>
   );
 }
-
-const discountText = ({ type, value }: DiscountValue): string =>
-  type === 'AMOUNT' ? formatRupiah(value) : `${value / 100}%`;
 
 function CartTotals({ quote, points }: { quote: CartQuote; points: number }) {
   const { promotions, hookDiscounts, discountTotal, taxTotal, roundingAdjustment } = quote;

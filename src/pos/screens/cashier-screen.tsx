@@ -1,24 +1,30 @@
+import Pause from '@mui/icons-material/PauseCircleOutlined';
+import Badge from '@mui/material/Badge';
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { Screen, useLeaveCheck, useNavigator, useWideLayout } from 'kovani_mobile_ui';
 import { Activity, useRef, useState } from 'react';
+import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
-import { LeaveCartDialog } from './leave-cart-dialog.tsx';
+import { ConfirmDialog } from './confirm-dialog.tsx';
 import { changeCart, currentCart, useOpenCart } from './open-cart.ts';
 import { PaymentSheet } from './payment-sheet.tsx';
 import { ProductPanel } from './product-panel.tsx';
 import { SaleDoneSheet } from './sale-done-sheet.tsx';
 import { useAddGoods } from './use-add-goods.tsx';
 import { useBarcodeKeys } from './use-barcode-keys.ts';
-import { useCashCheck } from './use-cash-check.tsx';
+import { useHeldSales } from './use-held-sales.tsx';
 
 type Panel = 'goods' | 'cart';
 
@@ -31,10 +37,12 @@ export function CashierScreen({ session }: { session: UserSession }) {
   const [panel, setPanel] = useState<Panel>('goods');
   const { addGoods, takeCode } = useAddGoods();
   const ensureCanTakeCash = useCashCheck(session);
+  const heldCount = useRead(call.countHeldSales) ?? null;
+  const { holdCart, takeUpCart } = useHeldSales();
   const frame = useRef<HTMLDivElement>(null);
 
   useLeaveCheck(cart !== emptyCart, async () => {
-    const isDropped = cart.lines.length === 0 || (await showDialog<boolean>(<LeaveCartDialog />)) === true;
+    const isDropped = cart.lines.length === 0 || (await showDialog<boolean>(leaveQuestion)) === true;
     if (isDropped) changeCart(() => emptyCart);
     return isDropped;
   });
@@ -57,11 +65,33 @@ export function CashierScreen({ session }: { session: UserSession }) {
     await showSheet(<SaleDoneSheet sale={sale} />);
   });
 
+  const hold = async () => {
+    if (await holdCart()) setPanel('goods');
+  };
+  const takeUp = async () => {
+    if (await takeUpCart()) setPanel('cart');
+  };
+
   const isShown = (which: Panel) => (isWide || panel === which ? 'visible' : 'hidden');
   return (
     <Screen
       title="Jual barang"
       fixed
+      actions={
+        heldCount !== null && (
+          <Button
+            data-testid="sale-holds"
+            startIcon={
+              <Badge color="primary" badgeContent={heldCount} max={999}>
+                <Pause />
+              </Badge>
+            }
+            onClick={takeUp}
+          >
+            Ditahan
+          </Button>
+        )
+      }
       footer={
         !isWide && (
           <Tabs variant="fullWidth" value={panel} onChange={(_, chosen: Panel) => setPanel(chosen)}>
@@ -86,10 +116,19 @@ export function CashierScreen({ session }: { session: UserSession }) {
               borderColor: 'divider',
             }}
           >
-            <CartPanel onPay={() => pay.run()} />
+            <CartPanel onPay={() => pay.run()} onHold={heldCount === null ? null : hold} />
           </Box>
         </Activity>
       </Stack>
     </Screen>
   );
 }
+
+/** A stray tap on "back" must not lose a cart. */
+const leaveQuestion = (
+  <ConfirmDialog
+    title="Keranjang masih berisi"
+    text="Keluar dari kasir mengosongkan keranjang ini."
+    confirmLabel="Kosongkan"
+  />
+);

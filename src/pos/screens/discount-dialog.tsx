@@ -1,16 +1,14 @@
 import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
-import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 import ToggleButton from '@mui/material/ToggleButton';
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import { useClose } from 'kovani_mobile_ui';
-import { type ChangeEvent, useState } from 'react';
+import { type ChangeEvent, type ReactNode, useState } from 'react';
 import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
+import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { discountFieldText, parseDiscount } from '../discount-entry.ts';
+import type { OrderDiscount } from '../order-payment.ts';
+import { FormDialog } from './form-dialog.tsx';
 
 /** Null takes the discount away. */
 export type DiscountAnswer = { discount: DiscountValue | null };
@@ -23,54 +21,100 @@ interface DiscountDialogProps {
 
 export function DiscountDialog({ subject, discount }: DiscountDialogProps) {
   const close = useClose<DiscountAnswer>();
+  return (
+    <DiscountForm
+      id="discount"
+      title={`Diskon ${subject}`}
+      types={{ AMOUNT: 'Rp', PERCENT: '%' }}
+      discount={discount}
+      onDone={(given) => close({ discount: given })}
+    />
+  );
+}
+
+/** For a whole order, where somebody will want to know why. */
+export function OrderDiscountDialog({ discount, reason }: OrderDiscount) {
+  const close = useClose<OrderDiscount>();
+  const [typedReason, setReason] = useState(reason ?? '');
+  const [isReasonMissing, setReasonMissing] = useState(false);
+  const finish = (given: DiscountValue | null) => {
+    const why = typedReason.trim();
+    if (given === null) close({ discount: null, reason: null });
+    else if (why === '') setReasonMissing(true);
+    else close({ discount: given, reason: why });
+  };
+  return (
+    <DiscountForm
+      id="order-discount"
+      title="Diskon"
+      types={{ AMOUNT: 'Rupiah', PERCENT: 'Persen' }}
+      discount={discount}
+      onDone={finish}
+    >
+      <TextField
+        label="Alasan diskon"
+        placeholder="mis. pelanggan langganan"
+        error={isReasonMissing}
+        helperText={isReasonMissing && 'Isi alasan diskon'}
+        value={typedReason}
+        onChange={(event) => setReason(event.target.value)}
+        slotProps={{
+          htmlInput: { maxLength: 200, autoCapitalize: 'sentences', 'data-testid': 'order-discount-reason' },
+        }}
+      />
+    </DiscountForm>
+  );
+}
+
+interface DiscountFormProps {
+  /** Begins the stable keys of the controls. */
+  id: string;
+  title: string;
+  types: Record<DiscountValue['type'], string>;
+  discount: DiscountValue | null;
+  onDone: (discount: DiscountValue | null) => void;
+  children?: ReactNode;
+}
+
+function DiscountForm({ id, title, types, discount, onDone, children }: DiscountFormProps) {
   const [type, setType] = useState<DiscountValue['type']>(discount?.type ?? 'AMOUNT');
   const [text, setText] = useState(discount ? discountFieldText(discount) : '');
   const typed = parseDiscount(type, text);
-  const isReady = typed !== null || text.trim() === '';
   const field = {
     autoFocus: true,
-    label: 'Diskon',
     value: text,
     onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setText(event.target.value),
+    'data-testid': `${id}-value`,
   };
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (isReady) close({ discount: typed });
-      }}
+    <FormDialog
+      title={title}
+      submitLabel="Pakai"
+      submitId={`${id}-ok`}
+      isReady={typed !== null || text.trim() === ''}
+      onSubmit={() => onDone(typed)}
+      otherActions={discount && <Button onClick={() => onDone(null)}>Hapus diskon</Button>}
     >
-      <DialogTitle>Diskon {subject}</DialogTitle>
-      <DialogContent>
-        <ToggleButtonGroup
-          exclusive
-          fullWidth
-          value={type}
-          onChange={(_, chosen) => chosen && setType(chosen)}
-          sx={{ mb: 2 }}
-        >
-          <ToggleButton value="AMOUNT">Rp</ToggleButton>
-          <ToggleButton value="PERCENT">%</ToggleButton>
-        </ToggleButtonGroup>
-        {type === 'AMOUNT' ? (
-          <MoneyField {...field} data-testid="discount-value" />
-        ) : (
-          <TextField
-            {...field}
-            slotProps={{
-              htmlInput: { inputMode: 'decimal', autoComplete: 'off', 'data-testid': 'discount-value' },
-              input: { endAdornment: <InputAdornment position="end">%</InputAdornment> },
-            }}
-          />
-        )}
-      </DialogContent>
-      <DialogActions>
-        {discount && <Button onClick={() => close({ discount: null })}>Hapus diskon</Button>}
-        <Button onClick={() => close()}>Batal</Button>
-        <Button type="submit" variant="contained" disabled={!isReady}>
-          Pakai
-        </Button>
-      </DialogActions>
-    </form>
+      <ToggleButtonGroup
+        exclusive
+        fullWidth
+        value={type}
+        onChange={(_, chosen: DiscountValue['type'] | null) => {
+          if (chosen === null) return;
+          setType(chosen);
+          // 15.000 rupiah must not become 15 percent.
+          setText('');
+        }}
+      >
+        <ToggleButton value="AMOUNT">{types.AMOUNT}</ToggleButton>
+        <ToggleButton value="PERCENT">{types.PERCENT}</ToggleButton>
+      </ToggleButtonGroup>
+      {type === 'AMOUNT' ? (
+        <MoneyField {...field} label="Diskon (Rp)" />
+      ) : (
+        <DecimalField {...field} label="Diskon (%)" unit="%" />
+      )}
+      {children}
+    </FormDialog>
   );
 }

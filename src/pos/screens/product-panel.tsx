@@ -7,7 +7,6 @@ import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import Typography from '@mui/material/Typography';
 import { MinHeightScroll } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
@@ -18,6 +17,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { Cart } from '../cart.ts';
 import type { CashierCatalogSearch } from '../cashier-catalog.ts';
+import { CenteredNotice } from './centered-notice.tsx';
 import { ProductGrid, ProductList } from './product-rows.tsx';
 
 const pageSize = 100;
@@ -117,11 +117,11 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
         </Stack>
       )}
       {catalog?.rows.length === 0 && (
-        <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
+        <CenteredNotice>
           {search !== '' ? `Tidak ada yang cocok dengan "${search}"` : 'Belum ada barang. Tambahkan di menu Produk.'}
-        </Typography>
+        </CenteredNotice>
       )}
-      {catalog && (
+      {catalog && catalog.rows.length > 0 && (
         <Rows
           key={`${categoryId} ${search}`}
           rows={catalog.rows}

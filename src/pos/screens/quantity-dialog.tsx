@@ -1,50 +1,36 @@
-import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
-import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { parseQtyMilli } from '../../catalog/quantities.ts';
 import { formatQtyMilli } from '../../core/formats.ts';
+import { DecimalField } from '../../core/screens/fields.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { requireQuantity } from '../order-line-entry.ts';
+import { FormDialog } from './form-dialog.tsx';
 
 interface QuantityDialogProps {
   title: string;
   unitCode: string | null;
-  /** In thousandths. */
-  initial?: number;
+  /** What there is of it so far, in thousandths; zero is an answer then, and takes it away. */
+  current?: number;
 }
 
-/** Closes with the quantity in thousandths. */
-export function QuantityDialog({ title, unitCode, initial = 1000 }: QuantityDialogProps) {
+/** Asks how much of something is sold; closes with thousandths. */
+export function QuantityDialog({ title, unitCode, current }: QuantityDialogProps) {
   const close = useClose<number>();
-  const [text, setText] = useState(formatQtyMilli(initial));
-  const quantity = parseQtyMilli(text);
+  const [text, setText] = useState(formatQtyMilli(current ?? 1000));
+  const isNew = current === undefined;
+  const finish = useAction(async () => close(!isNew && parseQtyMilli(text) === 0 ? 0 : requireQuantity(text)));
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (quantity !== null) close(quantity);
-      }}
-    >
-      <DialogTitle>{title}</DialogTitle>
-      <DialogContent>
-        <TextField
-          label={`Jumlah (${unitCode ?? ''})`}
-          autoFocus
-          value={text}
-          onFocus={(event) => event.target.select()}
-          onChange={(event) => setText(event.target.value)}
-          sx={{ mt: 1 }}
-          slotProps={{ htmlInput: { inputMode: 'decimal', autoComplete: 'off', 'data-testid': 'quantity' } }}
-        />
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={() => close()}>Batal</Button>
-        <Button type="submit" variant="contained" disabled={quantity === null}>
-          OK
-        </Button>
-      </DialogActions>
-    </form>
+    <FormDialog title={title} submitLabel={isNew ? 'Tambah' : 'OK'} submitId="qty-ok" onSubmit={finish.run}>
+      <DecimalField
+        label="Jumlah"
+        unit={unitCode}
+        helperText={isNew && 'Boleh pecahan, mis. 0,8'}
+        autoFocus
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        data-testid="qty-field"
+      />
+    </FormDialog>
   );
 }

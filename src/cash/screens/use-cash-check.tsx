@@ -4,10 +4,10 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { ShiftDrawerScreen } from '../../cash/screens/shift-drawer-screen.tsx';
 import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
+import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 
 /** `if (await ensureCanTakeCash())`: false when the user was told what must be done first. */
 export function useCashCheck(session: UserSession): () => Promise<boolean> {

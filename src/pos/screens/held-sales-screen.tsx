@@ -1,0 +1,87 @@
+import Delete from '@mui/icons-material/DeleteOutlined';
+import Pause from '@mui/icons-material/PauseCircleOutlined';
+import Box from '@mui/material/Box';
+import IconButton from '@mui/material/IconButton';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { Screen, useClose, useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { SearchField } from '../../core/screens/search-field.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { HeldSaleSummary } from '../held-sales.ts';
+import { CenteredNotice } from './centered-notice.tsx';
+import { ConfirmDialog } from './confirm-dialog.tsx';
+import { changeCart } from './open-cart.ts';
+
+/** Lists the carts that were put aside; closes with the id of the one that was tapped. */
+export function HeldSalesScreen() {
+  const close = useClose<string>();
+  const { showDialog } = useNavigator();
+  const [search, setSearch] = useState('');
+  const heldSales = useRead(call.listHeldSales, search);
+  const remove = useAction(async (id: string) => {
+    await call.deleteHeldSale(id);
+    // The cart at the counter may have come from there; it must not look for it when it is sold.
+    changeCart((cart) => (cart.heldSale?.id === id ? { ...cart, heldSale: null } : cart));
+  }, 'Dihapus');
+  const askToRemove = async (id: string) => {
+    if (await showDialog<boolean>(removeQuestion)) await remove.run(id);
+  };
+  return (
+    <Screen title="Transaksi ditahan" fixed>
+      <Stack sx={{ height: '100%', maxWidth: 760, mx: 'auto' }}>
+        <Box sx={{ p: 2 }}>
+          <SearchField hint="Cari label / pelanggan" value={search} onChange={setSearch} />
+        </Box>
+        {heldSales?.length === 0 && <CenteredNotice>Tidak ada transaksi yang ditahan</CenteredNotice>}
+        {heldSales && heldSales.length > 0 && (
+          <LongList rows={heldSales} idOf={({ id }) => id}>
+            {(row) => <HeldSaleRow row={row} onTake={() => close(row.id)} onRemove={() => askToRemove(row.id)} />}
+          </LongList>
+        )}
+      </Stack>
+    </Screen>
+  );
+}
+
+const removeQuestion = (
+  <ConfirmDialog title="Hapus transaksi ditahan?" text="Isi keranjangnya ikut terhapus." confirmLabel="Hapus" />
+);
+
+interface HeldSaleRowProps {
+  row: HeldSaleSummary;
+  onTake: () => void;
+  onRemove: () => void;
+}
+
+function HeldSaleRow({ row, onTake, onRemove }: HeldSaleRowProps) {
+  const { id, label, customer_name, lineCount, itemNames, user_name, created_at, estimated_total } = row;
+  const details = [`${lineCount} barang`, itemNames.join(', '), user_name ?? '-', formatDayMonthTime(created_at)];
+  return (
+    <Stack direction="row" sx={{ alignItems: 'center', pr: 1, borderBottom: 1, borderColor: 'divider' }}>
+      <ListItemButton data-testid={`hold-${id}`} onClick={onTake} sx={{ gap: 1 }}>
+        <ListItemIcon sx={{ minWidth: 40 }}>
+          <Pause />
+        </ListItemIcon>
+        <ListItemText
+          primary={label ?? customer_name ?? 'Tanpa label'}
+          secondary={details.filter(Boolean).join(' · ')}
+        />
+        <Typography noWrap sx={{ fontWeight: 600, flexShrink: 0 }}>
+          {formatRupiah(estimated_total)}
+        </Typography>
+      </ListItemButton>
+      <IconButton size="large" aria-label="Hapus" onClick={onRemove}>
+        <Delete />
+      </IconButton>
+    </Stack>
+  );
+}

@@ -1,0 +1,104 @@
+import Build from '@mui/icons-material/BuildOutlined';
+import Settings from '@mui/icons-material/SettingsOutlined';
+import TextField from '@mui/material/TextField';
+import ToggleButton from '@mui/material/ToggleButton';
+import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/formats.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { type FreeLine, type FreeLineForm, freeLineFromForm, requireQuantity } from '../order-line-entry.ts';
+import { FormDialog } from './form-dialog.tsx';
+
+type OrderLine = Pick<Row<'service_order_lines'>, 'description' | 'unit_price' | 'qty_milli'>;
+
+interface LineEditDialogProps {
+  line: OrderLine;
+  mayChangePrice: boolean;
+}
+
+/** Changes how much of something an order gets, and its price. */
+export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
+  const close = useClose<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>();
+  const [quantity, setQuantity] = useState(formatQtyMilli(line.qty_milli));
+  const [price, setPrice] = useState(amountFieldText(line.unit_price));
+  const save = useAction(async () =>
+    close({
+      qtyMilli: requireQuantity(quantity),
+      unitPrice: mayChangePrice ? amountFromField(price) : line.unit_price,
+    }),
+  );
+  return (
+    <FormDialog title={line.description} submitLabel="Simpan" submitId="line-save" onSubmit={save.run}>
+      <DecimalField
+        label="Jumlah"
+        helperText="Boleh pecahan, mis. 0,8 liter"
+        autoFocus
+        value={quantity}
+        onChange={(event) => setQuantity(event.target.value)}
+        data-testid="line-qty"
+      />
+      {mayChangePrice ? (
+        <MoneyField
+          label="Harga satuan"
+          value={price}
+          onChange={(event) => setPrice(event.target.value)}
+          data-testid="line-price"
+        />
+      ) : (
+        <Typography color="textSecondary">Harga dari katalog. Mengubah harga butuh hak Supervisor ke atas.</Typography>
+      )}
+    </FormDialog>
+  );
+}
+
+/** Takes a line that no catalogue knows. */
+export function FreeLineDialog() {
+  const close = useClose<FreeLine>();
+  const [form, setForm] = useState<FreeLineForm>({ kind: null, description: '', quantity: '1', unitPrice: '' });
+  const change = (part: Partial<FreeLineForm>) => setForm((earlier) => ({ ...earlier, ...part }));
+  const add = useAction(async () => close(freeLineFromForm(form)));
+  return (
+    <FormDialog title="Tulis sendiri" submitLabel="Tambah" submitId="free-ok" onSubmit={add.run}>
+      <div>
+        <Typography gutterBottom>Ini jasa atau part?</Typography>
+        <ToggleButtonGroup
+          exclusive
+          fullWidth
+          data-testid="free-kind"
+          value={form.kind}
+          onChange={(_, kind: FreeLineForm['kind']) => change({ kind })}
+        >
+          <ToggleButton value="SERVICE" data-testid="free-kind-SERVICE" sx={{ gap: 1 }}>
+            <Build />
+            Jasa
+          </ToggleButton>
+          <ToggleButton value="PART" data-testid="free-kind-PART" sx={{ gap: 1 }}>
+            <Settings />
+            Part
+          </ToggleButton>
+        </ToggleButtonGroup>
+      </div>
+      <TextField
+        label="Keterangan"
+        value={form.description}
+        onChange={(event) => change({ description: event.target.value })}
+        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'free-desc' } }}
+      />
+      <DecimalField
+        label="Jumlah"
+        value={form.quantity}
+        onChange={(event) => change({ quantity: event.target.value })}
+      />
+      <MoneyField
+        label="Harga satuan"
+        value={form.unitPrice}
+        onChange={(event) => change({ unitPrice: event.target.value })}
+        data-testid="free-price"
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,49 @@
+import Verified from '@mui/icons-material/Verified';
+import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow } from 'kovani_mobile_ui';
+import type { Row } from '../../core/schema/contract.ts';
+import { StatusLabel } from '../../core/screens/status-labels.tsx';
+import { type OrderPaymentSummary, orderDifferenceNote, orderPaymentRows, paymentBadge } from '../order-payment.ts';
+
+export function PaymentStatusBadge({ payment }: { payment: OrderPaymentSummary }) {
+  const badge = paymentBadge(payment);
+  return (
+    badge && (
+      <StatusLabel tone={badge.tone} bold>
+        {badge.tone === 'success' && <Verified />}
+        {badge.text}
+      </StatusLabel>
+    )
+  );
+}
+
+interface OrderPaymentPanelProps {
+  order: Pick<Row<'service_orders'>, 'kind' | 'status'>;
+  payment: OrderPaymentSummary;
+}
+
+/** The money side of a service order. */
+export function OrderPaymentPanel({ order, payment }: OrderPaymentPanelProps) {
+  const note = orderDifferenceNote(order, payment);
+  return (
+    <Card elevation={1} data-testid="payment-panel" sx={{ p: 2 }}>
+      <Stack direction="row" sx={{ alignItems: 'center', justifyContent: 'space-between', gap: 1, mb: 0.5 }}>
+        <Typography component="h2" sx={{ fontWeight: 700 }}>
+          Pembayaran
+        </Typography>
+        <PaymentStatusBadge payment={payment} />
+      </Stack>
+      {orderPaymentRows(payment).map((row, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two lines of an order may read the same
+        <AmountRow key={index} {...row} />
+      ))}
+      {note && (
+        <Typography variant="body2" color="textSecondary" sx={{ mt: 0.5 }}>
+          {note}
+        </Typography>
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,35 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import { cartFromDocument } from '../cart-document.ts';
+import { ConfirmDialog } from './confirm-dialog.tsx';
+import { HeldSalesScreen } from './held-sales-screen.tsx';
+import { HoldCartDialog } from './hold-cart-dialog.tsx';
+import { changeCart, currentCart } from './open-cart.ts';
+
+/** Puts the cart at this counter aside, and takes up another. Each gives true once that is done. */
+export function useHeldSales() {
+  const { push, showDialog } = useNavigator();
+  const restore = useAction(async (id: string) => {
+    const { heldSale, document } = await call.restoreHeldSale(id);
+    changeCart(() => ({ ...cartFromDocument(document), heldSale: { id, label: heldSale.label } }));
+    return true;
+  });
+
+  return {
+    holdCart: async () => (await showDialog<boolean>(<HoldCartDialog cart={currentCart()} />)) === true,
+    takeUpCart: async () => {
+      if (currentCart().lines.length > 0 && !(await showDialog<boolean>(cartInTheWay))) return false;
+      const id = await push<string>(<HeldSalesScreen />);
+      return id !== undefined && (await restore.run(id)) === true;
+    },
+  };
+}
+
+const cartInTheWay = (
+  <ConfirmDialog
+    title="Keranjang masih berisi"
+    text="Tahan dulu keranjang ini, atau kosongkan untuk melanjutkan transaksi lain?"
+    confirmLabel="Kosongkan"
+  />
+);

@@ -1,0 +1,66 @@
+import Add from '@mui/icons-material/Add';
+import Remove from '@mui/icons-material/Remove';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import IconButton from '@mui/material/IconButton';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { SwitchRow } from '../../core/screens/fields.tsx';
+import type { RefundFormLine } from '../refund-form.ts';
+import { refundQtyText, refundStepMilli } from '../refund-quantity.ts';
+import type { ReturnLine } from '../sale-return-check.ts';
+
+interface RefundLineCardProps {
+  line: RefundFormLine;
+  chosen: ReturnLine;
+  onChange: (part: Partial<ReturnLine>) => void;
+}
+
+/** A line of the sale, and how much of it comes back. */
+export function RefundLineCard({ line, chosen, onChange }: RefundLineCardProps) {
+  const { name, boughtMilli, leftMilli, canRestock } = line;
+  const { qtyMilli, restock } = chosen;
+  const step = refundStepMilli(line);
+  const choose = (wanted: number) => onChange({ qtyMilli: Math.max(0, Math.min(wanted, leftMilli)) });
+  return (
+    <Card variant="outlined" sx={{ px: 1.5, py: 0.5 }}>
+      <Stack direction="row" sx={{ alignItems: 'center' }}>
+        <ListItemText
+          primary={name}
+          secondary={
+            leftMilli > 0
+              ? `Dibeli ${refundQtyText(line, boughtMilli)} · bisa diretur ${refundQtyText(line, leftMilli)}`
+              : 'Sudah diretur semua'
+          }
+        />
+        <IconButton size="large" aria-label="Kurangi" disabled={qtyMilli === 0} onClick={() => choose(qtyMilli - step)}>
+          <Remove />
+        </IconButton>
+        <Typography sx={{ minWidth: 48, textAlign: 'center', fontWeight: 700 }}>
+          {qtyMilli === 0 ? '0' : refundQtyText(line, qtyMilli)}
+        </Typography>
+        <IconButton
+          size="large"
+          aria-label="Tambah"
+          disabled={qtyMilli >= leftMilli}
+          onClick={() => choose(qtyMilli + step)}
+        >
+          <Add />
+        </IconButton>
+      </Stack>
+      {qtyMilli > 0 && (
+        <Stack direction="row" sx={{ justifyContent: 'space-between' }}>
+          {canRestock && (
+            <SwitchRow
+              label="Kembali ke stok"
+              checked={restock}
+              onChange={(isRestocked) => onChange({ restock: isRestocked })}
+            />
+          )}
+          {qtyMilli < leftMilli && <Button onClick={() => choose(leftMilli)}>Semua</Button>}
+        </Stack>
+      )}
+    </Card>
+  );
+}

@@ -1,0 +1,201 @@
+import Return from '@mui/icons-material/AssignmentReturnOutlined';
+import Alert from '@mui/material/Alert';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Divider from '@mui/material/Divider';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import ToggleButton from '@mui/material/ToggleButton';
+import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
+import Typography from '@mui/material/Typography';
+import {
+  AmountRow,
+  MaxWidthContainer,
+  Screen,
+  SectionHeader,
+  useClose,
+  useStayOpen,
+  useWideLayout,
+} from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { validationError } from '../../core/errors.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../core/screens/supervisor-approval-panel.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { UserSession } from '../../core/session.ts';
+import { isReasonGiven } from '../correction-reason.ts';
+import type { RefundForm, RefundPreview } from '../refund-form.ts';
+import type { RefundMethod, RefundResult } from '../refund-sale.ts';
+import type { ReturnLine } from '../sale-return-check.ts';
+import { RefundLineCard } from './refund-line-card.tsx';
+
+interface RefundScreenProps {
+  saleId: string;
+  session: UserSession;
+}
+
+/** Takes goods of a sale back, and closes with the return once it is saved. */
+export function RefundScreen({ saleId, session }: RefundScreenProps) {
+  const close = useClose<RefundResult>();
+  const isWide = useWideLayout();
+  const ensureCanPayCash = useCashCheck(session);
+  // One key as long as the screen is open: however often it is sent, it makes one return.
+  const [idempotencyKey] = useState(() => `refund-${crypto.randomUUID()}`);
+  // By sale line, in the order in which they were first touched.
+  const [choices, setChoices] = useState<Readonly<Record<string, ReturnLine>>>({});
+  const [method, setMethod] = useState<RefundMethod>('CASH');
+  const [reason, setReason] = useState('');
+  const [approval, setApproval] = useState(emptyApproval);
+  const items = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0);
+  const form = useRead(call.loadRefundForm, saleId, items);
+
+  const save = useAction(async (needsApproval: boolean) => {
+    if (!isReasonGiven(reason)) throw validationError('Isi alasan retur (minimal 3 huruf)');
+    const supervisorCredentials = needsApproval ? completeApproval(approval) : null;
+    close(await call.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
+  });
+  useStayOpen(save.busy);
+  if (!form) return <Screen title="Retur">{null}</Screen>;
+
+  const { number, lines, openDebt, needsApproval, preview } = form;
+  const submit = async () => {
+    const paysCash = method === 'CASH' && 'total' in preview && preview.refundedAmount > 0;
+    if (!paysCash || (await ensureCanPayCash())) await save.run(needsApproval);
+  };
+  return (
+    <Screen title={`Retur ${number}`} fixed>
+      <Stack
+        direction={isWide ? 'row' : 'column'}
+        divider={<Divider flexItem orientation={isWide ? 'vertical' : 'horizontal'} />}
+        sx={{ height: '100%' }}
+      >
+        <Box sx={{ flexGrow: 1, minWidth: 0, minHeight: 0, overflowY: 'auto' }}>
+          <MaxWidthContainer>
+            <SaleFigures form={form} />
+            <SectionHeader title="Barang yang dikembalikan" />
+            <Stack sx={{ gap: 1 }}>
+              {lines.map((line) => {
+                const chosen = choices[line.saleItemId] ?? { saleItemId: line.saleItemId, qtyMilli: 0, restock: true };
+                return (
+                  <RefundLineCard
+                    key={line.saleItemId}
+                    line={line}
+                    chosen={chosen}
+                    onChange={(part) => setChoices({ ...choices, [line.saleItemId]: { ...chosen, ...part } })}
+                  />
+                );
+              })}
+            </Stack>
+            <SectionHeader title="Uang dikembalikan lewat" />
+            <MethodChoice method={method} customerName={form.customerName} onChange={setMethod} />
+            {openDebt > 0 && (
+              <Alert severity="info" sx={{ mt: 2 }}>
+                Transaksi ini masih punya piutang {formatRupiah(openDebt)}: nilai retur memotong piutang lebih dulu,
+                hanya kelebihannya yang dikembalikan.
+              </Alert>
+            )}
+            <TextField
+              label="Alasan retur"
+              placeholder="mis. kemasan bocor"
+              value={reason}
+              onChange={(event) => setReason(event.target.value)}
+              slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+              sx={{ mt: 2 }}
+            />
+            {needsApproval && (
+              <SupervisorApprovalPanel
+                reason="Anda tidak punya hak batal/retur."
+                approval={approval}
+                onChanged={setApproval}
+              />
+            )}
+          </MaxWidthContainer>
+        </Box>
+        <Stack sx={{ width: isWide ? 380 : '100%', p: 2, justifyContent: 'flex-end', bgcolor: 'background.paper' }}>
+          <PreviewFigures preview={preview} method={method} />
+          <Button
+            fullWidth
+            variant="contained"
+            size="large"
+            startIcon={<Return />}
+            disabled={save.busy || !('total' in preview) || preview.total < 1}
+            onClick={submit}
+            sx={{ minHeight: 52, mt: 1 }}
+          >
+            {save.busy ? 'Menyimpan…' : 'Simpan retur'}
+          </Button>
+        </Stack>
+      </Stack>
+    </Screen>
+  );
+}
+
+function SaleFigures({ form }: { form: RefundForm }) {
+  const { number, at, customerName, grandTotal, refundedTotal } = form;
+  return (
+    <>
+      <Typography>{[number, formatDayMonthTime(at), customerName].filter(Boolean).join(' · ')}</Typography>
+      <Typography color="textSecondary">
+        Total {formatRupiah(grandTotal)}
+        {refundedTotal > 0 && ` · sudah diretur ${formatRupiah(refundedTotal)}`}
+      </Typography>
+    </>
+  );
+}
+
+interface MethodChoiceProps {
+  method: RefundMethod;
+  customerName: string | null;
+  onChange: (method: RefundMethod) => void;
+}
+
+function MethodChoice({ method, customerName, onChange }: MethodChoiceProps) {
+  const explanation: Record<RefundMethod, string> = {
+    CASH: 'Diambil dari laci kas shift Anda.',
+    TRANSFER: 'Dicatat keluar dari rekening bank toko.',
+    STORE_CREDIT: `Ditambahkan ke saldo ${customerName} untuk belanja berikutnya.`,
+  };
+  return (
+    <>
+      <ToggleButtonGroup
+        exclusive
+        fullWidth
+        value={method}
+        onChange={(_, chosen: RefundMethod | null) => chosen && onChange(chosen)}
+      >
+        <ToggleButton value="CASH">Tunai</ToggleButton>
+        <ToggleButton value="TRANSFER">Transfer</ToggleButton>
+        {customerName !== null && <ToggleButton value="STORE_CREDIT">Saldo</ToggleButton>}
+      </ToggleButtonGroup>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
+        {explanation[method]}
+      </Typography>
+    </>
+  );
+}
+
+function PreviewFigures({ preview, method }: { preview: RefundForm['preview']; method: RefundMethod }) {
+  if ('problem' in preview) return <Typography color="error">{preview.problem}</Typography>;
+  const { total, receivableCredit, refundedAmount }: RefundPreview = preview;
+  if (total < 1) {
+    return <Typography color="textSecondary">Pilih barang & jumlah yang dikembalikan dengan tombol +.</Typography>;
+  }
+  return (
+    <>
+      <AmountRow label="Total retur" value={formatRupiah(total)} strong />
+      {receivableCredit > 0 && <AmountRow label="Memotong piutang" value={formatRupiah(receivableCredit)} />}
+      {refundedAmount > 0 && (
+        <AmountRow label={`Dikembalikan (${paymentMethodLabel(method)})`} value={formatRupiah(refundedAmount)} />
+      )}
+    </>
+  );
+}

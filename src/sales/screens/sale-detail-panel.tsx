@@ -1,0 +1,160 @@
+import Return from '@mui/icons-material/AssignmentReturnOutlined';
+import Void from '@mui/icons-material/Block';
+import Print from '@mui/icons-material/PrintOutlined';
+import Share from '@mui/icons-material/ShareOutlined';
+import Alert from '@mui/material/Alert';
+import AlertTitle from '@mui/material/AlertTitle';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, MinHeightScroll, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { UserSession } from '../../core/session.ts';
+import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import type { RefundResult } from '../refund-sale.ts';
+import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
+import { refundDetails } from '../transaction-text.ts';
+import { SalePaymentProofs } from './payment-proofs.tsx';
+import { RefundDoneDialog } from './refund-done-dialog.tsx';
+import { RefundNoteButton } from './refund-note-button.tsx';
+import { RefundScreen } from './refund-screen.tsx';
+import { SaleVoidDialog } from './sale-void-dialog.tsx';
+
+interface SaleDetailPanelProps {
+  saleId: string;
+  session: UserSession;
+}
+
+/** One sale with all that became of it, and what can still be done about it. */
+export function SaleDetailPanel({ saleId, session }: SaleDetailPanelProps) {
+  const sale = useRead(call.loadSaleDetail, saleId);
+  if (!sale) return null;
+  if ('unavailable' in sale) {
+    return (
+      <Stack sx={{ height: '100%', p: 3, alignItems: 'center', justifyContent: 'center', textAlign: 'center' }}>
+        <Typography color="textSecondary">{sale.unavailable}</Typography>
+      </Stack>
+    );
+  }
+  const { isVoided, voidReason, receipt, refunds, voidBlockedReason } = sale;
+  return (
+    <MinHeightScroll minHeight={360}>
+      <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
+        <MaxWidthContainer maxWidth={560}>
+          {isVoided && (
+            <Alert severity="error" icon={<Void />} sx={{ mb: 2 }}>
+              <AlertTitle>Transaksi dibatalkan</AlertTitle>
+              Alasan: {voidReason ?? '-'}
+            </Alert>
+          )}
+          <ReceiptPreview receipt={receipt} />
+          <SalePaymentProofs key={saleId} saleId={saleId} />
+          {refunds.length > 0 && <SectionHeader title="Retur" />}
+          {refunds.map((refund) => (
+            <RefundCard key={refund.id} refund={refund} />
+          ))}
+          {voidBlockedReason && (
+            <Typography variant="body2" color="textSecondary" sx={{ mt: 2 }}>
+              Batalkan tidak tersedia: {voidBlockedReason}.
+            </Typography>
+          )}
+        </MaxWidthContainer>
+      </Box>
+      <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>
+        <MaxWidthContainer maxWidth={560}>
+          <Stack sx={{ gap: 1 }}>
+            <CorrectionButtons saleId={saleId} sale={sale} session={session} />
+            <ReceiptButtons saleId={saleId} />
+          </Stack>
+        </MaxWidthContainer>
+      </Box>
+    </MinHeightScroll>
+  );
+}
+
+/** As it came out of the printer. Wide paper shows smaller on a narrow screen, for its columns must not break. */
+function ReceiptPreview({ receipt }: { receipt: string }) {
+  const columns = Math.max(...receipt.split('\n').map(({ length }) => length));
+  return (
+    <Card variant="outlined" sx={{ p: 2 }}>
+      <Box sx={{ containerType: 'inline-size' }}>
+        <Box
+          component="pre"
+          data-testid="receipt-preview"
+          sx={{ width: 'fit-content', m: 0, mx: 'auto', fontFamily: 'monospace', lineHeight: 1.3 }}
+          // A character of a monospaced font is some 0.6 times as wide as the font is high.
+          style={{ fontSize: `min(13px, ${160 / columns}cqw)` }}
+        >
+          {receipt}
+        </Box>
+      </Box>
+    </Card>
+  );
+}
+
+const RefundCard = ({ refund }: { refund: SaleRefund }) => (
+  <Card variant="outlined" sx={{ p: 2, pb: 1, mb: 1 }}>
+    <Typography sx={{ fontWeight: 600 }}>
+      {refund.number} · {formatRupiah(-refund.total)}
+    </Typography>
+    <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
+      {refundDetails(refund)}
+    </Typography>
+    <RefundNoteButton refundId={refund.id} copy />
+  </Card>
+);
+
+const sideBySide = { gap: 1, '& > *': { flex: 1 } };
+
+function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { sale: SaleDetail }) {
+  const { push, showDialog } = useNavigator();
+  const { canRefund, canVoid } = sale;
+  if (!canRefund && !canVoid) return null;
+  const takeBack = async () => {
+    const refund = await push<RefundResult>(<RefundScreen saleId={saleId} session={session} />);
+    if (refund) await showDialog(<RefundDoneDialog refund={refund} />);
+  };
+  return (
+    <Stack direction="row" sx={sideBySide}>
+      {canRefund && (
+        <Button variant="outlined" startIcon={<Return />} onClick={takeBack}>
+          Retur
+        </Button>
+      )}
+      {canVoid && (
+        <Button
+          variant="outlined"
+          color="error"
+          startIcon={<Void />}
+          onClick={() => showDialog(<SaleVoidDialog saleId={saleId} />)}
+        >
+          Batalkan
+        </Button>
+      )}
+    </Stack>
+  );
+}
+
+function ReceiptButtons({ saleId }: { saleId: string }) {
+  const canPrint = useCanPrint();
+  const receipt = usePrintOrShare(() => call.loadSaleReceipt(saleId, { copy: true, deviceLine: true }));
+  return (
+    <Stack direction="row" sx={sideBySide}>
+      <Button variant="outlined" startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.run(true)}>
+        Bagikan
+      </Button>
+      <Button
+        variant="contained"
+        startIcon={<Print />}
+        disabled={receipt.busy || !canPrint}
+        onClick={() => receipt.run()}
+      >
+        Cetak ulang
+      </Button>
+    </Stack>
+  );
+}

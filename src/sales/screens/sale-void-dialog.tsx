@@ -1,0 +1,87 @@
+import Alert from '@mui/material/Alert';
+import Button from '@mui/material/Button';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { validationError } from '../../core/errors.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../core/screens/supervisor-approval-panel.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { isReasonGiven } from '../correction-reason.ts';
+
+/** Voids a sale, or asks the owner to. */
+export function SaleVoidDialog({ saleId }: { saleId: string }) {
+  const close = useClose();
+  const sale = useRead(call.loadVoidDialog, saleId);
+  const [reason, setReason] = useState('');
+  const [approval, setApproval] = useState(emptyApproval);
+  const cancelSale = useAction(async (mayVoid: boolean) => {
+    if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)');
+    await call.voidSale(saleId, reason, mayVoid ? null : completeApproval(approval));
+    close();
+  }, 'Transaksi dibatalkan');
+  const askOwner = useAction(async () => {
+    await call.requestSaleVoid(saleId, reason);
+    close();
+  }, 'Permintaan pembatalan dikirim ke pemilik');
+  const isBusy = cancelSale.busy || askOwner.busy;
+  useStayOpen(isBusy);
+  if (!sale) return null;
+
+  const { number, grandTotal, hasCustomer, mayVoid, mayRequest, isRequested } = sale;
+  const creditReturn = hasCustomer ? 'saldo & poin pelanggan dikembalikan, ' : '';
+  return (
+    <>
+      <DialogTitle>Batalkan {number}?</DialogTitle>
+      <DialogContent>
+        <Typography>
+          Seluruh transaksi {formatRupiah(grandTotal)} dibatalkan: uang keluar dari kas/rekening, stok barang kembali,{' '}
+          {creditReturn}dan struk ditandai DIBATALKAN.
+        </Typography>
+        <TextField
+          label="Alasan pembatalan"
+          placeholder="mis. salah input barang"
+          value={reason}
+          onChange={(event) => setReason(event.target.value)}
+          slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+          sx={{ mt: 2 }}
+        />
+        {!mayVoid && (
+          <SupervisorApprovalPanel
+            reason="Anda tidak punya hak batal/retur."
+            approval={approval}
+            onChanged={setApproval}
+          />
+        )}
+        {isRequested && (
+          <Alert severity="info" sx={{ mt: 2 }}>
+            Permintaan pembatalan sudah dikirim — menunggu keputusan pemilik.
+          </Alert>
+        )}
+      </DialogContent>
+      <DialogActions disableSpacing sx={{ gap: 1, flexWrap: 'wrap' }}>
+        <Button disabled={isBusy} onClick={() => close()}>
+          Kembali
+        </Button>
+        {mayRequest && (
+          <Button disabled={isBusy} onClick={askOwner.run}>
+            Minta ke pemilik
+          </Button>
+        )}
+        <Button variant="contained" color="error" disabled={isBusy} onClick={() => cancelSale.run(mayVoid)}>
+          {cancelSale.busy ? 'Memproses…' : 'Batalkan transaksi'}
+        </Button>
+      </DialogActions>
+    </>
+  );
+}

@@ -1,0 +1,106 @@
+import Return from '@mui/icons-material/AssignmentReturnOutlined';
+import Voided from '@mui/icons-material/Block';
+import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Box from '@mui/material/Box';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MinHeightScroll, Screen, TwoPaneLayout, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { formatRupiah } from '../../core/formats.ts';
+import type { PeriodPreset } from '../../core/periods.ts';
+import { call } from '../../core/screens/call.ts';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { PeriodPresetChips } from '../../core/screens/period-picker.tsx';
+import { SearchField } from '../../core/screens/search-field.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { UserSession } from '../../core/session.ts';
+import type { TransactionList, TransactionRow } from '../transaction-list.ts';
+import { transactionDetails } from '../transaction-text.ts';
+import { SaleDetailPanel } from './sale-detail-panel.tsx';
+
+/** Where a sale is found again, to print its receipt once more or to put it right. */
+export function TransactionsScreen({ session }: { session: UserSession }) {
+  const { push } = useNavigator();
+  const isWide = useWideLayout();
+  const [period, setPeriod] = useState<PeriodPreset>('today');
+  const [search, setSearch] = useState('');
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const found = useRead(call.loadTransactions, period, search);
+
+  const open = ({ id, number }: TransactionRow) => {
+    if (isWide) {
+      setSelectedId(id);
+    } else {
+      void push(
+        <Screen title={number} fixed>
+          <SaleDetailPanel saleId={id} session={session} />
+        </Screen>,
+      );
+    }
+  };
+  const list = (
+    <MinHeightScroll minHeight={360}>
+      <Stack sx={{ p: 2, pb: 1, gap: 1.5, flexShrink: 0 }}>
+        <SearchField hint="Cari no. struk atau pelanggan" value={search} onChange={setSearch} />
+        <PeriodPresetChips chosen={period} onChoose={setPeriod} />
+        {found && <Totals found={found} />}
+      </Stack>
+      {found?.transactions.length === 0 && (
+        <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
+          Belum ada transaksi pada periode ini.
+        </Typography>
+      )}
+      {found && (
+        <LongList key={`${period} ${search}`} rows={found.transactions} idOf={({ id }) => id}>
+          {(sale) => <TransactionItem sale={sale} selected={isWide && sale.id === selectedId} onClick={open} />}
+        </LongList>
+      )}
+    </MinHeightScroll>
+  );
+
+  return (
+    <Screen title="Transaksi & retur" fixed>
+      {isWide ? (
+        <TwoPaneLayout
+          list={list}
+          listWidth={420}
+          detail={selectedId && <SaleDetailPanel key={selectedId} saleId={selectedId} session={session} />}
+          placeholder="Pilih transaksi untuk melihat struk"
+        />
+      ) : (
+        list
+      )}
+    </Screen>
+  );
+}
+
+const Totals = ({ found: { transactions, total, refundedTotal } }: { found: TransactionList }) => (
+  <Box>
+    <AmountRow label={`${transactions.length} transaksi`} value={formatRupiah(total)} strong />
+    {refundedTotal > 0 && <AmountRow label="Diretur" value={formatRupiah(-refundedTotal)} color="error.main" />}
+  </Box>
+);
+
+interface TransactionItemProps {
+  sale: TransactionRow;
+  selected: boolean;
+  onClick: (sale: TransactionRow) => void;
+}
+
+function TransactionItem({ sale, selected, onClick }: TransactionItemProps) {
+  const { number, isVoided, grandTotal, refundedTotal } = sale;
+  return (
+    <ListItemButton divider selected={selected} onClick={() => onClick(sale)} sx={{ gap: 1 }}>
+      <ListItemIcon sx={{ minWidth: 40 }}>
+        {isVoided ? <Voided color="error" /> : refundedTotal > 0 ? <Return /> : <Receipt />}
+      </ListItemIcon>
+      <ListItemText primary={number} secondary={transactionDetails(sale)} sx={{ overflowWrap: 'anywhere' }} />
+      <Typography sx={{ fontWeight: 700, textDecoration: isVoided ? 'line-through' : undefined }}>
+        {formatRupiah(grandTotal)}
+      </Typography>
+    </ListItemButton>
+  );
+}
