@@ -93,7 +93,11 @@ export function MinHeightScroll({ minHeight, children }: { minHeight: number; ch
 
 export function SectionHeader({ title, trailing }: { title: string; trailing?: ReactNode }) {
   return (
-    <Stack direction="row" sx={{ alignItems: 'center', justifyContent: 'space-between', mt: 2, mb: 1, gap: 1 }}>
+    <Stack
+      direction="row"
+      useFlexGap
+      sx={{ alignItems: 'center', justifyContent: 'space-between', flexWrap: 'wrap', mt: 2, mb: 1, gap: 1 }}
+    >
       <Typography component="h2" color="primary" sx={{ fontWeight: 600 }}>
         {title}
       </Typography>
@@ -113,7 +117,7 @@ export function AmountRow({ label, value, strong = false, color }: AmountRowProp
   return (
     <Stack direction="row" sx={{ gap: 2, py: 0.5 }}>
       <Typography sx={{ flexGrow: 1, fontWeight: strong ? 700 : 400 }}>{label}</Typography>
-      <Typography sx={{ maxWidth: '60%', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}>
+      <Typography sx={{ flexShrink: 0, maxWidth: '60%', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}>
         {value}
       </Typography>
     </Stack>

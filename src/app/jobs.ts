@@ -1,5 +1,5 @@
+import { deleteOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
-import { deleteOldPhotos } from '../sales/payment-proofs/photo-store.ts';
 import { runPaymentProofWorker } from '../sales/payment-proofs/proof-worker.ts';
 
 export interface Job {

@@ -14,7 +14,7 @@ import * as store from '../store/operations.ts';
 import { loadRootState } from './root-state.ts';
 
 /** Everything that screens may ask of the data worker, gathered from the doors of all rooms. */
-export const doors = {
+const doors = {
   operations: {
     ...printing.operations,
     ...staff.operations,
@@ -27,15 +27,8 @@ export const doors = {
     ...sales.operations,
   },
   openOperations: {
-    ...printing.openOperations,
     ...staff.openOperations,
     ...store.openOperations,
-    ...inventory.openOperations,
-    ...catalog.openOperations,
-    ...cash.openOperations,
-    ...customers.openOperations,
-    ...pos.openOperations,
-    ...sales.openOperations,
     loadRootState,
     noteShownError,
     noteScreenError,

@@ -5,22 +5,25 @@ import type { UserSession } from '../core/session.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { isJoining, loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 
-/** What decides the first screen, and the name that stands above it. */
-export interface RootState {
+/** What decides the first screen, and the names that stand above it. */
+interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
   session: UserSession | null;
   /** With the outlet's name where the store has several. */
   businessName: string;
+  outletName: string | null;
 }
 
 export function loadRootState({ database, session }: AppServices): RootState {
   const setupComplete = hasBusinessProfile(database) && !isJoining(database);
   const sync = loadSyncSettings(database);
+  const { name, outletName } = businessInfoFor(database, currentLocationIdOrNull(database));
   return {
     setupComplete,
     branchChoiceNeeded: setupComplete && syncEnabled(sync) && sync.branchChosen !== true && hasMultipleStores(database),
     session,
-    businessName: businessInfoFor(database, currentLocationIdOrNull(database)).name,
+    businessName: name,
+    outletName,
   };
 }

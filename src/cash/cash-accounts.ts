@@ -1,9 +1,8 @@
-import { allowedLocationIds } from '../core/access.ts';
+import { liveAllowedLocationIds } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
-import { listLocations } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readSetting } from '../core/settings.ts';
@@ -95,7 +94,7 @@ export interface CashAccountOption {
 
 /** The accounts that the user can choose from. A courier is one of them while holding money of the store. */
 export function listCashAccounts({ database, session }: RequestContext): CashAccountOption[] {
-  const allowed = limitedLocationIds(database, session.userId);
+  const allowed = liveAllowedLocationIds(database, session.userId);
   return database
     .selectAll<CashAccountOption & { locationId: string | null }>(
       `SELECT a.id, a.name, a.type, a.location_id AS locationId, ${balanceSql} AS balance FROM cash_accounts a
@@ -105,10 +104,4 @@ export function listCashAccounts({ database, session }: RequestContext): CashAcc
     .filter(({ type, balance }) => type !== 'COURIER' || balance > 0)
     .filter(({ locationId }) => allowed === null || (locationId !== null && allowed.includes(locationId)))
     .map(({ id, name, type, balance }) => ({ id, name, type, balance }));
-}
-
-/** The user's outlets, or null when these are all that there are. */
-function limitedLocationIds(database: AppDatabase, userId: string): string[] | null {
-  const allowed = allowedLocationIds(database, userId);
-  return allowed && listLocations(database).every(({ id }) => allowed.includes(id)) ? null : allowed;
 }

@@ -31,4 +31,3 @@ export const operations = {
   skipCloseStoreReminderToday,
   staffShiftOffer,
 };
-export const openOperations = {};

@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { readSetting } from '../core/settings.ts';
+import { isJsonObject } from '../core/stored-json.ts';
 import { normalizePaymentMethods, type PaymentMethod } from './payment-methods.ts';
 
 /** A bank account that customers are told to transfer to. */
@@ -24,14 +25,11 @@ export function paymentSettings(database: AppDatabase): PaymentSettings {
     enabledMethods: normalizePaymentMethods(
       Array.isArray(enabledMethods) ? enabledMethods : ['TRANSFER', 'QRIS_STATIC'],
     ),
-    transferAccounts: Array.isArray(transferAccounts) ? transferAccounts.filter(isObject).map(readAccount) : [],
+    transferAccounts: Array.isArray(transferAccounts) ? transferAccounts.filter(isJsonObject).map(readAccount) : [],
     qrisImagePath: (qrisImagePath as string | undefined) ?? null,
     requireVerification: (requireVerification as boolean | undefined) ?? true,
   };
 }
-
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const readAccount = ({ bank, number, holder }: Record<string, unknown>): TransferAccount => ({
   bank: String(bank ?? ''),

@@ -16,16 +16,21 @@ export interface CatalogSearch {
   limit?: number;
 }
 
-const goodsAndServices = "i.item_type IN ('STOCKED_GOOD', 'COMPOSITE', 'SERVICE')";
-
 /** What can be sold or picked: goods before packages before services, favourites first. */
 export function searchCatalogVariants(context: RequestContext, search: CatalogSearch = {}): CatalogVariantRow[] {
   requirePermission(context, 'catalog.view');
-  const { query = '', includeServices = false, includeArchived = false, limit } = search;
+  return selectCatalogRows(context, catalogConditions(search), search.limit);
+}
+
+export function catalogConditions({
+  query = '',
+  includeServices = false,
+  includeArchived = false,
+}: CatalogSearch): VariantCondition[] {
   const conditions = matchingText(query, { unitBarcodes: true });
-  conditions.push([includeServices ? goodsAndServices : "i.item_type IN ('STOCKED_GOOD', 'COMPOSITE')"]);
+  conditions.push([`i.item_type IN ('STOCKED_GOOD', 'COMPOSITE'${includeServices ? ", 'SERVICE'" : ''})`]);
   if (!includeArchived) conditions.push(['i.archived = 0']);
-  return selectCatalogRows(context, conditions, limit);
+  return conditions;
 }
 
 /** A variant by its code, with the selling unit if the code was that unit's. */
@@ -40,7 +45,7 @@ export function findVariantByCode(context: RequestContext, code: string): FoundC
   const wanted = code.trim();
   if (wanted === '') return null;
   const firstWith = (condition: VariantCondition) =>
-    selectCatalogRows(context, [condition, [goodsAndServices], ['i.archived = 0']], 1)[0];
+    selectCatalogRows(context, [condition, ...catalogConditions({ includeServices: true })], 1)[0];
 
   const own = firstWith([
     'v.rowid IN (SELECT rowid FROM item_variants WHERE barcode = ? UNION ALL SELECT rowid FROM item_variants WHERE sku = ? COLLATE NOCASE)',

@@ -2,7 +2,6 @@ import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { loadVariantSummary, lotTrackingAvailable } from './catalog-lookups.ts';
 import {
   type GoodsReceiptFormLine,
   type PurchaseUnitEntry,
@@ -11,6 +10,7 @@ import {
 } from './goods-receipt-line.ts';
 import { isStockedGood } from './product-records.ts';
 import { scaleMilli } from './quantities.ts';
+import { loadVariantSummary, lotTrackingAvailable } from './variant-summary.ts';
 import { loadVariantUnits } from './variant-units.ts';
 
 export interface GoodsReceiptForm {

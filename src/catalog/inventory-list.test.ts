@@ -52,7 +52,8 @@ test('stock at its minimum is low, and the summary always tells of all goods as 
 
 test('a cashier sees the stock but not what it cost', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
-  const { goods: rows, summary } = await load();
+  const { goods: rows, summary, mayAddProduct } = await load();
+  expect(mayAddProduct).toBe(false);
   expect(rows[0]).toMatchObject({ on_hand_milli: 3000, avg_cost: null });
   expect(summary).toMatchObject({ lowStockCount: 1, stockValue: null });
   workAs(store, addStaff(store, 'Cici', 'PETUGAS'));

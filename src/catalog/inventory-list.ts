@@ -3,7 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId, hasMultipleStores } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { selectCatalogRows } from './catalog-search.ts';
-import { costColumn, liveVariant, matchingText, selectVariants, type VariantCondition } from './variant-query.ts';
+import { costColumn, currentVariant, matchingText, selectVariants, type VariantCondition } from './variant-query.ts';
 import type { CatalogVariantRow, InventoryVariantRow } from './variant-rows.ts';
 
 export interface InventorySearch {
@@ -99,7 +99,7 @@ function stockTotals(database: AppDatabase): StockTotals {
        total(round(max(l.on_hand_milli, 0) * l.avg_cost / 1000.0)) AS stockValue
      FROM item_variants v JOIN items i ON i.id = v.item_id
        LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?
-     WHERE ${liveVariant} AND ${stockedAndSold}`,
+     WHERE ${currentVariant} AND ${stockedAndSold}`,
     [locationId],
   ) as StockTotals;
   lastTotals.set(database, { key, totals });

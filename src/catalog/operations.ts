@@ -10,9 +10,9 @@ import { listInventoryVariants, loadInventoryList } from './inventory-list.ts';
 import { loadPackageDetail } from './package-detail.ts';
 import { quoteCart } from './pricing/quote-cart.ts';
 import { loadProductEditor, saveProductForm } from './product-editor.ts';
+import { loadProductVariants } from './product-variants.ts';
 import { postStockAdjustment } from './stock-adjustment.ts';
 import { loadVariantStockCard } from './stock-card.ts';
-import { loadProductVariants } from './variant-lookup.ts';
 
 export const operations = {
   searchCatalogVariants,
@@ -32,4 +32,3 @@ export const operations = {
   loadFormSupplier,
   quoteCart,
 };
-export const openOperations = {};

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { addProduct, goods, unitId, withVariants } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { type BundleComponent, loadBundleComponents, loadComponentsWithStock } from './package-components.ts';
+import { type BundleComponent, loadComponentsWithStock } from './package-components.ts';
 import type { SingleProduct } from './product-input.ts';
 import { saveProduct } from './product-save.ts';
 
@@ -39,8 +39,15 @@ test('a package costs what it holds, and its contents are rewritten only when th
   expect(ids()).toEqual(before);
 
   saveProduct(store.context, kit([part(filter, 2000)], { id: itemId }));
-  expect(loadBundleComponents(store.database, [packageId, oil])).toEqual(new Map([[packageId, [part(filter, 2000)]]]));
+  expect(loadComponentsWithStock(store.context, packageId)).toMatchObject([part(filter, 2000)]);
   expect(costOf(packageId)).toBe(40_000);
+});
+
+test('a package follows the cost that somebody types for one of its parts', () => {
+  const plug = addProduct(store, goods({ costPrice: 10_000 }));
+  const packageId = add(kit([part(String(plug.variantIds[0]), 2000)]));
+  saveProduct(store.context, goods({ id: plug.itemId, costPrice: 12_000 }));
+  expect(costOf(packageId)).toBe(24_000);
 });
 
 test('contents that make no package are refused', () => {
@@ -60,7 +67,7 @@ test('contents that make no package are refused', () => {
   for (const [components, message] of refused) {
     expect(() => saveProduct(store.context, kit(components, { id: itemId }))).toThrow(message);
   }
-  expect(loadBundleComponents(store.database, [packageId]).get(packageId)).toEqual([part(oil)]);
+  expect(loadComponentsWithStock(store.context, packageId)).toMatchObject([part(oil)]);
 });
 
 test('a package with several variants says which of them has no contents', () => {

@@ -5,9 +5,9 @@ import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { componentCostLines, recomputePackageCost } from '../inventory/ledger.ts';
-import { isStockedGood } from './product-records.ts';
-import type { ProductSave } from './product-rows.ts';
+import { recomputePackageCost } from '../inventory/ledger.ts';
+import { isStockedGood, liveVariant } from './product-records.ts';
+import type { ProductSave } from './product-writes.ts';
 
 /** One kind of goods in a package. */
 export interface BundleComponent {
@@ -15,18 +15,6 @@ export interface BundleComponent {
   /** For one package. */
   qtyMilli: number;
 }
-
-/** The contents of each package. A package without contents has no entry. */
-export const loadBundleComponents = (
-  database: AppDatabase,
-  packageVariantIds: readonly string[],
-): Map<string, BundleComponent[]> =>
-  new Map(
-    [...componentCostLines(database, packageVariantIds)].map(([packageId, lines]) => [
-      packageId,
-      lines.map(({ variantId, qtyMilli }) => ({ componentVariantId: variantId, qtyMilli })),
-    ]),
-  );
 
 export interface ComponentWithStock extends BundleComponent {
   name: string;
@@ -48,13 +36,19 @@ export const loadComponentsWithStock = ({ database }: RequestContext, packageVar
     [currentLocationId(database), packageVariantId],
   );
 
+const loadBundleComponents = (database: AppDatabase, packageVariantId: string): BundleComponent[] =>
+  database.selectAll(
+    'SELECT component_variant_id AS componentVariantId, qty_milli AS qtyMilli FROM item_components WHERE parent_variant_id = ? AND deleted_at IS NULL ORDER BY rowid',
+    [packageVariantId],
+  );
+
 /** Gives a package its contents, or checks and keeps those that it has (null), and brings its cost up to date. */
 export function savePackageComponents(
   { database, session, now }: ProductSave,
   packageVariantId: string,
   given: readonly BundleComponent[] | null,
 ): void {
-  const before = loadBundleComponents(database, [packageVariantId]).get(packageVariantId) ?? [];
+  const before = loadBundleComponents(database, packageVariantId);
   const after = given ?? before;
   requireValidComponents(database, packageVariantId, after);
   if (!isSameContents(before, after)) {
@@ -96,7 +90,7 @@ function requireValidComponents(
   }
   for (const { componentVariantId } of components) {
     const item = database.selectOne<{ name: string; item_type: string }>(
-      'SELECT i.name, i.item_type FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL',
+      `SELECT i.name, i.item_type FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
       [componentVariantId],
     );
     if (!item) throw invalidError('Komponen paket tidak ditemukan');

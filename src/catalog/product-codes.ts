@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError } from '../core/errors.ts';
+import { liveVariant } from './product-records.ts';
 
 /** A SKU and a barcode may be alike; each is unique among its own kind. */
 interface ProductCodes {
@@ -23,6 +24,8 @@ export function requireDistinctCodes(products: readonly ProductCodes[]): void {
     }
   }
 }
+
+const ofOthers = `${liveVariant} AND v.id NOT IN (SELECT value FROM json_each(?))`;
 
 /** Refuses codes that a variant other than these own ones already has. */
 export function requireFreeCodes(
@@ -49,8 +52,7 @@ export function requireFreeBarcodes(
          JOIN units u ON u.id = vu.unit_id
          JOIN item_variants v ON v.id = vu.variant_id
          JOIN items i ON i.id = v.item_id
-       WHERE vu.barcode = ? AND vu.deleted_at IS NULL AND v.deleted_at IS NULL AND i.deleted_at IS NULL
-         AND v.id NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
+       WHERE vu.barcode = ? AND vu.deleted_at IS NULL AND ${ofOthers} LIMIT 1`,
       [barcode, JSON.stringify(ownVariantIds)],
     );
     if (user) {
@@ -68,8 +70,7 @@ function requireUnusedByVariants(
 ): void {
   const user = database.selectOne<{ name: string }>(
     `SELECT i.name FROM item_variants v JOIN items i ON i.id = v.item_id
-     WHERE v.${kind === 'SKU' ? 'sku' : 'barcode'} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL
-       AND v.id NOT IN (SELECT value FROM json_each(?)) LIMIT 1`,
+     WHERE v.${kind === 'SKU' ? 'sku' : 'barcode'} = ? AND ${ofOthers} LIMIT 1`,
     [code, JSON.stringify(ownVariantIds)],
   );
   if (user) throw invalidError(`${kind} "${code}" sudah dipakai oleh produk "${user.name}"`);

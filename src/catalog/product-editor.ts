@@ -3,13 +3,16 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { amountFieldText, formatQtyMilli } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { type CategoryChoice, listCategoryChoices, listUnitChoices, type UnitChoice } from './catalog-lookups.ts';
+import type { Row } from '../core/schema/contract.ts';
 import { setItemArchived } from './item-archive.ts';
 import { loadComponentsWithStock } from './package-components.ts';
 import { type ProductForm, productFromForm } from './product-form.ts';
 import { findDefaultVariant, findItem, hasStockHistory } from './product-records.ts';
 import { saveProduct } from './product-save.ts';
 import { loadVariantUnits } from './variant-units.ts';
+
+export type UnitChoice = Pick<Row<'units'>, 'id' | 'code' | 'name' | 'fractional'>;
+type CategoryChoice = Pick<Row<'categories'>, 'id' | 'name'>;
 
 export interface ProductEditor {
   form: ProductForm;
@@ -49,6 +52,14 @@ export function loadProductEditor(context: RequestContext, itemId: string | null
     showsCost: hasPermission(context, 'purchasing.view'),
   };
 }
+
+const listUnitChoices = ({ database }: RequestContext): UnitChoice[] =>
+  database.selectAll(
+    'SELECT id, code, name, fractional FROM units WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE',
+  );
+
+const listCategoryChoices = ({ database }: RequestContext): CategoryChoice[] =>
+  database.selectAll('SELECT id, name FROM categories WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE');
 
 function storedFields(context: RequestContext, itemId: string): Partial<ProductForm> {
   const { database } = context;

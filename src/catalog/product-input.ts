@@ -54,12 +54,7 @@ const longestProductName = 120;
 
 /** The product with its texts trimmed, or the first thing that is wrong with it. */
 export function checkSingleProduct(typed: SingleProduct): SingleProduct {
-  const product = {
-    ...typed,
-    name: typed.name.trim(),
-    sku: trimCode(typed.sku),
-    barcode: trimCode(typed.barcode),
-  };
+  const product = trimTexts(typed);
   const { name, itemType, units } = product;
   if (name === '') throw invalidError('Nama produk wajib diisi');
   if (name.length > longestProductName) throw invalidError('Nama produk terlalu panjang');
@@ -88,12 +83,7 @@ export function checkProductWithVariants(typed: ProductWithVariants): ProductWit
 }
 
 function checkVariant(typed: VariantInput): VariantInput {
-  const variant = {
-    ...typed,
-    name: typed.name.trim(),
-    sku: trimCode(typed.sku),
-    barcode: trimCode(typed.barcode),
-  };
+  const variant = trimTexts(typed);
   if (variant.name.length > 60) throw validationError('Nama varian maksimal 60 karakter');
   if (isCodeTooLong(variant.sku) || isCodeTooLong(variant.barcode)) throw validationError(codeLengthRule);
   if (variant.sellPrice < 0) throw validationError('Harga jual tidak boleh negatif');
@@ -101,3 +91,10 @@ function checkVariant(typed: VariantInput): VariantInput {
   if (variant.initialStockMilli < 0) throw validationError('Stok awal tidak boleh negatif');
   return variant;
 }
+
+const trimTexts = <Typed extends Pick<VariantInput, 'name' | 'sku' | 'barcode'>>(typed: Typed): Typed => ({
+  ...typed,
+  name: typed.name.trim(),
+  sku: trimCode(typed.sku),
+  barcode: trimCode(typed.barcode),
+});

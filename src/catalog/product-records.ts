@@ -7,7 +7,10 @@ export type ItemType = (typeof itemTypes)[number];
 
 export const isStockedGood = (itemType: string): boolean => itemType === 'STOCKED_GOOD';
 
-/** Puts an item's default variant first. For queries that call `item_variants` "v". */
+/** For queries that call `items` "i" and `item_variants` "v". What is archived still counts. */
+export const liveVariant = 'i.deleted_at IS NULL AND v.deleted_at IS NULL';
+
+/** Puts an item's default variant first. */
 export const defaultVariantFirst = 'v.is_default DESC, v.created_at, v.rowid';
 
 export const findItem = (database: AppDatabase, itemId: string): Row<'items'> | null =>

@@ -25,7 +25,7 @@ import {
   requireUnitAndCategory,
   saveItem,
   saveVariant,
-} from './product-rows.ts';
+} from './product-writes.ts';
 import { saveVariantUnits } from './variant-units.ts';
 
 /**

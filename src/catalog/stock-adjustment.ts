@@ -4,8 +4,8 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
 import { recordStockMovement, type StockMovementResult, stockLevelRow } from '../inventory/ledger.ts';
-import { requireBusinessProfile } from './catalog-lookups.ts';
 import { isStockedGood } from './product-records.ts';
 import type { StockAdjustment } from './stock-adjustment-form.ts';
 

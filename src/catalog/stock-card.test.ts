@@ -59,7 +59,12 @@ test('the movement after the five hundredth shows as well', async () => {
 
 test('goods that were taken out of sale have no card, and costs are for those who may see them', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
-  expect(await store.call.loadVariantStockCard(oil)).toMatchObject({ variant: { avg_cost: null }, stockValue: null });
+  expect(await store.call.loadVariantStockCard(oil)).toMatchObject({
+    variant: { avg_cost: null },
+    stockValue: null,
+    mayEditProduct: false,
+    mayAdjustStock: false,
+  });
   store.database.execute('UPDATE items SET archived = 1');
   await expect(store.call.loadVariantStockCard(oil)).rejects.toMatchObject({
     code: 'NOT_FOUND',

@@ -2,11 +2,13 @@ import { hasPermission } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { liveVariant } from './product-records.ts';
 
 /** A piece of SQL that must hold, and its values. It calls the item "i", the variant "v" and its stock here "l". */
 export type VariantCondition = [sql: string, ...values: SqlValue[]];
 
-export const liveVariant = 'i.deleted_at IS NULL AND v.deleted_at IS NULL AND v.archived = 0';
+/** A variant that is neither deleted nor archived. */
+export const currentVariant = `${liveVariant} AND v.archived = 0`;
 
 interface VariantSelection {
   columns: string;
@@ -17,15 +19,15 @@ interface VariantSelection {
 }
 
 /**
- * Lists live variants that aren't archived. The inner query finds and sorts them with as few tables as it can; what
- * the list shows besides is looked up for the chosen ones alone.
+ * Lists current variants. The inner query finds and sorts them with as few tables as it can; what the list shows
+ * besides is looked up for the chosen ones alone.
  */
 export function selectVariants<Result extends object>(
   { database }: RequestContext,
   { columns, conditions, order, limit }: VariantSelection,
 ): Result[] {
   const locationId = currentLocationId(database);
-  const where = [liveVariant, ...conditions.map(([sql]) => sql)].join(' AND ');
+  const where = [currentVariant, ...conditions.map(([sql]) => sql)].join(' AND ');
   const values = conditions.flatMap(([, ...rest]) => rest);
   return database.selectAll(
     `SELECT ${columns}

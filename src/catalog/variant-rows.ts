@@ -32,11 +32,11 @@ export interface InventoryVariantRow extends VariantRow {
   avg_cost: number | null;
 }
 
+export type VariantNames = Pick<InventoryVariantRow, 'item_name' | 'variant_name' | 'is_default'>;
+
 /** "Oli mesin - 1 L"; an item's default variant goes by the name of the item. */
-export const variantDisplayName = (
-  row: Pick<InventoryVariantRow, 'item_name' | 'variant_name' | 'is_default'>,
-): string =>
-  row.variant_name !== '' && row.is_default !== 1 ? `${row.item_name} - ${row.variant_name}` : row.item_name;
+export const variantDisplayName = ({ item_name, variant_name, is_default }: VariantNames): string =>
+  variant_name !== '' && is_default !== 1 ? `${item_name} - ${variant_name}` : item_name;
 
 export const variantLabelOfRow = (row: CatalogVariantRow): string =>
   variantDisplayName({ ...row, item_name: row.name });

@@ -7,7 +7,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { codeLengthRule, isCodeTooLong, requireFreeBarcodes, trimCode } from './product-codes.ts';
 import type { SingleProduct } from './product-input.ts';
 import { findUnit } from './product-records.ts';
-import type { ProductSave } from './product-rows.ts';
+import type { ProductSave } from './product-writes.ts';
 
 /** Another unit in which a variant is sold or bought, such as a box of 12. */
 export interface VariantUnitEntry {

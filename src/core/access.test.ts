@@ -83,10 +83,10 @@ test('sales are read within the scope of whoever is signed in', () => {
 });
 
 test('background jobs work for the first active owner', () => {
-  const { database, context } = store;
+  const { database, context, services } = store;
   addStaff(store, 'Dewi', 'OWNER');
-  expect(ownerRequestContext(database)?.session.name).toBe('Ani');
+  expect(ownerRequestContext(services)?.session.name).toBe('Ani');
   database.execute('UPDATE users SET active = 0 WHERE id = ?', [context.session.userId]);
-  expect(ownerRequestContext(database)?.session.name).toBe('Dewi');
-  expect(ownerRequestContext(openFreshDevice().database)).toBeNull();
+  expect(ownerRequestContext(services)?.session.name).toBe('Dewi');
+  expect(ownerRequestContext(openFreshDevice().services)).toBeNull();
 });

@@ -1,7 +1,9 @@
 import type { Permission } from './config/roles.ts';
 import type { AppDatabase, SqlValue } from './database/database.ts';
 import { AppError } from './errors.ts';
+import { listLocations } from './outlets.ts';
 import type { RequestContext } from './request-context.ts';
+import type { AppServices } from './services.ts';
 import { loadUserSession, type UserSession } from './session.ts';
 import { parseIdList } from './stored-json.ts';
 
@@ -19,11 +21,12 @@ export const sessionHasPermission = (session: UserSession, permission: Permissio
   session.permissions.has(permission);
 
 /** The context in which background jobs work for the owner; null before there is one. */
-export function ownerRequestContext(database: AppDatabase): RequestContext | null {
+export function ownerRequestContext(services: AppServices): RequestContext | null {
+  const { database } = services;
   const owner = database.selectOne<{ id: string }>(
     "SELECT u.id FROM users u JOIN roles r ON r.id = u.role_id WHERE r.system_role = 'OWNER' AND u.active = 1 ORDER BY u.created_at LIMIT 1",
   );
-  return owner && { database, session: loadUserSession(database, owner.id) };
+  return owner && { database, session: loadUserSession(database, owner.id), services };
 }
 
 /** The outlets that a user is assigned to; null means all of them, also future ones. */
@@ -35,8 +38,14 @@ export function allowedLocationIds(database: AppDatabase, userId: string): strin
   return row === null || row.sys === 'OWNER' ? null : parseIdList(row.json);
 }
 
+/** The same, but also null for who is assigned to every outlet there is now: that person sees the whole store. */
+export function liveAllowedLocationIds(database: AppDatabase, userId: string): string[] | null {
+  const allowed = allowedLocationIds(database, userId);
+  return allowed && listLocations(database).every(({ id }) => allowed.includes(id)) ? null : allowed;
+}
+
 /** Which outlets one query may read: one, some, or all of them when null. */
-export type LocationScope = string | readonly string[] | null;
+type LocationScope = string | readonly string[] | null;
 
 export function locationScopeFor(database: AppDatabase, userId: string, requested: string | null): LocationScope {
   const allowed = allowedLocationIds(database, userId);

@@ -1,4 +1,5 @@
-import { isPermission, type Permission } from './config/roles.ts';
+import { normalizeUsername } from './account-checks.ts';
+import type { Permission } from './config/roles.ts';
 import { AppError } from './errors.ts';
 import { verifyPin } from './pin.ts';
 import type { RequestContext } from './request-context.ts';
@@ -24,17 +25,13 @@ export function requireSupervisorApproval(
   if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
   const { database } = context;
   const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [
-    approval.username.trim().toLowerCase(),
+    normalizeUsername(approval.username),
   ]);
   if (supervisor?.active !== 1 || !verifyPin(approval.pin, supervisor.pin_hash)) {
     throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah');
   }
   const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [supervisor.role_id]);
-  const mayApprove =
-    role?.system_role === 'OWNER'
-      ? isPermission(permission)
-      : jsonListOrEmpty(role?.permissions_json).includes(permission);
-  if (!mayApprove) {
+  if (role?.system_role !== 'OWNER' && !jsonListOrEmpty(role?.permissions_json).includes(permission)) {
     throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini');
   }
   return supervisor.id;

@@ -3,7 +3,7 @@ import { hasMultipleStores } from './location.ts';
 import type { Row } from './schema/contract.ts';
 
 /** Who the business is, on receipts and in messages to customers. */
-export interface BusinessInfo {
+interface BusinessInfo {
   name: string;
   /** Only where customers have to tell outlets apart. */
   outletName: string | null;

@@ -4,7 +4,7 @@ import { pad2 } from './formats.ts';
 export type DayKey = string;
 
 export const weekdayNames = ['Senin', 'Selasa', 'Rabu', 'Kamis', 'Jumat', 'Sabtu', 'Minggu'] as const;
-export const monthNames = [
+const monthNames = [
   'Januari',
   'Februari',
   'Maret',

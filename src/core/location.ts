@@ -1,6 +1,5 @@
 import type { AppDatabase } from './database/database.ts';
 import { AppError } from './errors.ts';
-import type { Row } from './schema/contract.ts';
 import { readSetting } from './settings.ts';
 import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
@@ -52,14 +51,11 @@ function liveManagedOutlet(database: AppDatabase): string | null {
   return row?.id ?? null;
 }
 
+/** The default outlet, or else the oldest. */
 function mainLocationId(database: AppDatabase): string | null {
-  const row =
-    database.selectOne<Pick<Row<'locations'>, 'id'>>(
-      'SELECT id FROM locations WHERE is_default = 1 AND deleted_at IS NULL LIMIT 1',
-    ) ??
-    database.selectOne<Pick<Row<'locations'>, 'id'>>(
-      'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY created_at LIMIT 1',
-    );
+  const row = database.selectOne<{ id: string }>(
+    'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY is_default DESC, created_at LIMIT 1',
+  );
   return row?.id ?? null;
 }
 

@@ -33,7 +33,7 @@ export function listLocations(
     .sort(compareLocations);
 }
 
-export const locationFromRow = ({ id, name, code, address, active, is_default }: LocationRow): LocationRecord => ({
+const locationFromRow = ({ id, name, code, address, active, is_default }: LocationRow): LocationRecord => ({
   id,
   name,
   code,

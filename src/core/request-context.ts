@@ -1,14 +1,18 @@
 import type { AppDatabase } from './database/database.ts';
 import { AppError } from './errors.ts';
+import type { AppServices } from './services.ts';
 import type { UserSession } from './session.ts';
 
 /** For whom and on which data one operation works. Made anew for every call and never kept. */
 export interface RequestContext {
   readonly database: AppDatabase;
   readonly session: UserSession;
+  /** For the few operations that need more than rows, such as the photos on this device. */
+  readonly services: AppServices;
 }
 
-export function requireRequestContext(holder: { database: AppDatabase; session: UserSession | null }): RequestContext {
-  if (!holder.session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu');
-  return { database: holder.database, session: holder.session };
+export function requireRequestContext(services: AppServices): RequestContext {
+  const { database, session } = services;
+  if (!session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu');
+  return { database, session, services };
 }

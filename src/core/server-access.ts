@@ -20,10 +20,6 @@ export class ServerAccess {
 
   /** Null while the device isn't connected to a server account. */
   apiToken(): string | null {
-    return this.readRecord().token ?? null;
-  }
-
-  private readRecord(): { token?: string } {
-    return readSetting<{ token?: string }>(this.database, recordKey) ?? {};
+    return readSetting<{ token?: string }>(this.database, recordKey)?.token ?? null;
   }
 }

@@ -1,4 +1,7 @@
 import type { AppDatabase } from './database/database.ts';
+import { AppError } from './errors.ts';
+import type { RequestContext } from './request-context.ts';
+import type { Row } from './schema/contract.ts';
 import { nowIso } from './time.ts';
 
 /** Reads a value of the store's settings; the caller knows its type. */
@@ -20,6 +23,10 @@ export function readMeta(database: AppDatabase, key: string): string | null {
   return (value as string | undefined) ?? null;
 }
 
+/** A text of this device that is a list, such as "sales,payments". */
+export const readMetaList = (database: AppDatabase, key: string): string[] =>
+  (readMeta(database, key) ?? '').split(',').filter((entry) => entry !== '');
+
 export function writeMeta(database: AppDatabase, key: string, value: string): void {
   database.connection.exec({
     sql: 'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
@@ -30,6 +37,15 @@ export function writeMeta(database: AppDatabase, key: string, value: string): vo
 /** True once the store has been set up on this device. */
 export function hasBusinessProfile(database: AppDatabase): boolean {
   return database.selectOne('SELECT id FROM business_profile LIMIT 1') !== null;
+}
+
+/** The store's tax, rounding and stock policy; whoever needs them can't work before the store is set up. */
+export function requireBusinessProfile({ database }: RequestContext): Row<'business_profile'> {
+  const profile = database.selectOne<Row<'business_profile'>>(
+    'SELECT * FROM business_profile ORDER BY created_at LIMIT 1',
+  );
+  if (!profile) throw new AppError('SETUP_REQUIRED', 'Profil usaha belum diatur');
+  return profile;
 }
 
 /** Module switches: a module that was never switched counts as on. */

@@ -1,16 +1,16 @@
 import type { AppDatabase } from './database/database.ts';
 import { AppError, errorText } from './errors.ts';
-import { readMeta, readSetting, writeSetting } from './settings.ts';
+import { readMetaList, readSetting, writeSetting } from './settings.ts';
 import { nowIso } from './time.ts';
 
-export interface SyncErrorRecord {
+interface SyncErrorRecord {
   code: string;
   message: string;
   at: string;
 }
 
 /** What the device remembers of its syncing between runs. */
-export interface SyncSettings {
+interface SyncSettings {
   enabled: boolean;
   /** The server's id of this device. */
   deviceId: string | null;
@@ -73,7 +73,7 @@ export function syncErrorRecord(error: unknown): SyncErrorRecord {
 }
 
 /** Flags that the change triggers read: "enabled", "applying", "joining". */
-export type SyncFlag = 'enabled' | 'applying' | 'joining';
+type SyncFlag = 'enabled' | 'applying' | 'joining';
 
 export function readSyncFlag(database: AppDatabase, flag: SyncFlag): string | null {
   return database.selectOne<{ value: string }>('SELECT value FROM sync_flags WHERE key = ?', [flag])?.value ?? null;
@@ -90,9 +90,7 @@ export function setSyncFlag(database: AppDatabase, flag: SyncFlag, value: '0' | 
 export const isJoining = (database: AppDatabase): boolean => readSyncFlag(database, 'joining') === '1';
 
 /** The tables that the next sync run pulls again from the start. */
-export function repullTables(database: AppDatabase): string[] {
-  return (readMeta(database, 'repull_tables') ?? '').split(',').filter((name) => name !== '');
-}
+export const repullTables = (database: AppDatabase): string[] => readMetaList(database, 'repull_tables');
 
 export function clearRepull(database: AppDatabase): void {
   database.execute("DELETE FROM mobile_meta WHERE key IN ('repull_tables', 'repull_cursor')");

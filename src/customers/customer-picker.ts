@@ -9,7 +9,7 @@ export interface PickableCustomer extends CustomerView {
   samePhoneAs: string | null;
 }
 
-export interface CustomerPicker {
+interface CustomerPicker {
   customers: PickableCustomer[];
   mayAddCustomer: boolean;
 }

@@ -17,4 +17,3 @@ export const operations = {
   customerPriceGroups,
   customerVouchers,
 };
-export const openOperations = {};

@@ -110,7 +110,7 @@ export interface StockLineCost {
 }
 
 /** Brings the cost of the packages that contain a variant up to date; packages don't contain packages. */
-function refreshParentCosts(database: AppDatabase, componentVariantId: string): void {
+export function refreshParentCosts(database: AppDatabase, componentVariantId: string): void {
   const rows = database.selectAll<{ id: string }>(
     'SELECT parent_variant_id AS id FROM item_components WHERE component_variant_id = ? AND deleted_at IS NULL ORDER BY rowid',
     [componentVariantId],

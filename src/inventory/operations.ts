@@ -1,2 +1,1 @@
 export const operations = {};
-export const openOperations = {};

@@ -1,11 +1,10 @@
 import type { PaymentMethod } from '../cash/payment-methods.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
-import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { hasPermission } from '../core/access.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isModuleOn } from '../core/settings.ts';
+import { isModuleOn, requireBusinessProfile } from '../core/settings.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
 import type { Cart } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';

@@ -1,6 +1,15 @@
-import { type CartLine, cartLineMerge } from '../catalog/pricing/cart-lines.ts';
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
 import type { FeeEntry } from './fee-kinds.ts';
+
+/** Goods in the cashier's cart. */
+export interface CartLine {
+  variantId: string;
+  /** The selling unit; null is the base unit. */
+  uomId: string | null;
+  /** Thousandths of that unit. */
+  qtyMilli: number;
+  discount: DiscountValue | null;
+}
 
 /** The sale that a cashier is putting together. */
 export interface Cart {
@@ -15,7 +24,7 @@ export interface Cart {
   heldSale: HeldCart | null;
 }
 
-export interface HeldCart {
+interface HeldCart {
   id: string;
   label: string | null;
 }
@@ -32,21 +41,26 @@ export const emptyCart: Cart = {
 /** What tells the lines of a cart apart. */
 export type CartLineId = Pick<CartLine, 'variantId' | 'uomId'>;
 
-/** Adds to a line or, with a negative quantity, takes from it. A line that runs out is gone. */
-export const addCartLine = (cart: Cart, line: CartLineId, qtyMilli = 1000): Cart => ({
-  ...cart,
-  lines: withoutEmpty(cartLineMerge(cart.lines, { variantId: line.variantId, uomId: line.uomId, qtyMilli })),
-});
+/**
+ * Adds to a line or, with a negative quantity, takes from it. The same variant in the same unit stays one line, which
+ * keeps its place and its discount. A line that runs out is gone.
+ */
+export function addCartLine(cart: Cart, line: CartLineId, qtyMilli = 1000): Cart {
+  const known = cart.lines.find((other) => isSameLine(other, line));
+  if (known) return changeLine(cart, line, { qtyMilli: known.qtyMilli + qtyMilli });
+  const added = { variantId: line.variantId, uomId: line.uomId, qtyMilli, discount: null };
+  return { ...cart, lines: withoutEmpty([...cart.lines, added]) };
+}
 
 export const changeLine = (
   cart: Cart,
-  { variantId, uomId }: CartLineId,
+  line: CartLineId,
   change: Partial<Pick<CartLine, 'qtyMilli' | 'discount'>>,
 ): Cart => ({
   ...cart,
-  lines: withoutEmpty(
-    cart.lines.map((line) => (line.variantId === variantId && line.uomId === uomId ? { ...line, ...change } : line)),
-  ),
+  lines: withoutEmpty(cart.lines.map((other) => (isSameLine(other, line) ? { ...other, ...change } : other))),
 });
+
+const isSameLine = (a: CartLineId, b: CartLineId): boolean => a.variantId === b.variantId && a.uomId === b.uomId;
 
 const withoutEmpty = (lines: readonly CartLine[]): CartLine[] => lines.filter(({ qtyMilli }) => qtyMilli >= 1);

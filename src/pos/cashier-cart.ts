@@ -1,8 +1,7 @@
-import { loadVariantSummary } from '../catalog/catalog-lookups.ts';
-import type { CartLine } from '../catalog/pricing/cart-lines.ts';
 import type { PriceQuote, QuotedLine } from '../catalog/pricing/quote.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { isStockedGood } from '../catalog/product-records.ts';
+import { loadVariantSummary } from '../catalog/variant-summary.ts';
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
@@ -10,7 +9,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loyaltySnapshot } from '../customers/loyalty/loyalty-points.ts';
 import { stockLevelRow } from '../inventory/ledger.ts';
-import type { Cart } from './cart.ts';
+import type { Cart, CartLine } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
 
 /** Everything that the cashier's screen shows of a cart. */

@@ -1,10 +1,10 @@
-import type { CategoryChoice } from '../catalog/catalog-lookups.ts';
-import { selectCatalogRows } from '../catalog/catalog-search.ts';
-import { liveVariant, matchingText, type VariantCondition } from '../catalog/variant-query.ts';
+import { catalogConditions, selectCatalogRows } from '../catalog/catalog-search.ts';
+import { currentVariant, type VariantCondition } from '../catalog/variant-query.ts';
 import type { CatalogVariantRow } from '../catalog/variant-rows.ts';
 import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
 
 export interface CashierCatalogSearch {
   search: string;
@@ -13,10 +13,12 @@ export interface CashierCatalogSearch {
   limit: number;
 }
 
+type Category = Pick<Row<'categories'>, 'id' | 'name'>;
+
 export interface CashierCatalog {
   rows: CatalogVariantRow[];
   /** Those of everything that matches the search, whatever category is chosen. */
-  categories: CategoryChoice[];
+  categories: Category[];
 }
 
 /** The goods and packages that a cashier can tap on. */
@@ -25,11 +27,7 @@ export function loadCashierCatalog(
   { search, categoryId, limit }: CashierCatalogSearch,
 ): CashierCatalog {
   requirePermission(context, 'catalog.view');
-  const found: VariantCondition[] = [
-    ["i.item_type IN ('STOCKED_GOOD', 'COMPOSITE')"],
-    ['i.archived = 0'],
-    ...matchingText(search, { unitBarcodes: true }),
-  ];
+  const found = catalogConditions({ query: search });
   const chosen: VariantCondition[] = categoryId === null ? found : [...found, ['i.category_id = ?', categoryId]];
   return {
     rows: selectCatalogRows(context, chosen, limit),
@@ -37,12 +35,12 @@ export function loadCashierCatalog(
   };
 }
 
-const categoriesOf = (database: AppDatabase, conditions: readonly VariantCondition[]): CategoryChoice[] =>
+const categoriesOf = (database: AppDatabase, conditions: readonly VariantCondition[]): Category[] =>
   database.selectAll(
     `SELECT c.id, c.name FROM categories c
      WHERE c.deleted_at IS NULL AND EXISTS (
        SELECT 1 FROM items i JOIN item_variants v ON v.item_id = i.id
-       WHERE i.category_id = c.id AND ${[liveVariant, ...conditions.map(([sql]) => sql)].join(' AND ')})
+       WHERE i.category_id = c.id AND ${[currentVariant, ...conditions.map(([sql]) => sql)].join(' AND ')})
      ORDER BY c.name COLLATE NOCASE`,
     conditions.flatMap(([, ...values]) => values),
   );

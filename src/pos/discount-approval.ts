@@ -1,9 +1,9 @@
-import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
 import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import { hasPermission } from '../core/access.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
 import { checkCashierDiscountLimit, isAboveLimit } from './discount-limit.ts';
 
 /** How a sale's discounts may be allowed when they are more than the cashier can give. */

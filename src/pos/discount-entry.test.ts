@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { discountFieldText, parseDiscount } from './discount-entry.ts';
+import { discountFieldText, discountText, parseDiscount } from './discount-entry.ts';
 
 test.each([
   ['PERCENT', '12,5', 1250],
@@ -19,5 +19,6 @@ test.each([
 test('a discount comes back into the field as it was typed', () => {
   expect(discountFieldText({ type: 'PERCENT', value: 1000 })).toBe('10');
   expect(discountFieldText({ type: 'PERCENT', value: 1250 })).toBe('12.5');
+  expect(discountText({ type: 'PERCENT', value: 1250 })).toBe('12.5%');
   expect(discountFieldText({ type: 'AMOUNT', value: 15_000 })).toBe('15.000');
 });

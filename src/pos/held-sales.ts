@@ -25,7 +25,7 @@ export interface HeldSaleSummary extends HeldSale {
   itemNames: string[];
 }
 
-export interface RestoredHeldSale {
+interface RestoredHeldSale {
   heldSale: HeldSale;
   document: CartDocument;
 }

@@ -18,4 +18,3 @@ export const operations = {
   restoreHeldSale,
   sellCart,
 };
-export const openOperations = {};

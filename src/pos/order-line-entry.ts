@@ -2,14 +2,14 @@ import { parseQtyMilli } from '../catalog/quantities.ts';
 import { validationError } from '../core/errors.ts';
 import { amountFromField } from '../core/formats.ts';
 
-/** Reads how much of something an order gets, in thousandths; nothing of it would be no line. */
+/** Reads how much of something is sold, in thousandths; nothing of it would be no line. */
 export function requireQuantity(text: string): number {
   const qtyMilli = parseQtyMilli(text);
   if (!qtyMilli) throw validationError('Isi jumlah lebih dari 0');
   return qtyMilli;
 }
 
-export type FreeLineKind = 'SERVICE' | 'PART';
+type FreeLineKind = 'SERVICE' | 'PART';
 
 /** Work or goods on an order that no catalogue knows. */
 export interface FreeLine {

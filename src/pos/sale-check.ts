@@ -1,5 +1,4 @@
 import { requireOpenShift } from '../cash/booking-shift.ts';
-import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
 import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
@@ -7,6 +6,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
 import { getLiveCustomer } from '../customers/customer-view.ts';
 import { type DiscountApproval, requireDiscountRight } from './discount-approval.ts';
 import { checkPayments } from './sale-payments.ts';

@@ -1,6 +1,7 @@
 import type { QuotedLine } from '../catalog/pricing/quote.ts';
 import { isStockedGood } from '../catalog/product-records.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
+import { type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import {
@@ -75,10 +76,9 @@ export function checkStockAvailable(database: AppDatabase, sold: readonly SoldLi
 
 /** The name under which the cart shows a variant. */
 function variantNameById(database: AppDatabase, variantId: string): string {
-  const row = database.selectOne<{ name: string }>(
-    `SELECT CASE WHEN v.name <> '' AND v.is_default <> 1 THEN i.name || ' - ' || v.name ELSE i.name END AS name
-     FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?`,
+  const names = database.selectOne<VariantNames>(
+    'SELECT i.name AS item_name, v.name AS variant_name, v.is_default FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?',
     [variantId],
   );
-  return row?.name ?? variantId;
+  return names ? variantDisplayName(names) : variantId;
 }

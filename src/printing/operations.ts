@@ -2,4 +2,3 @@ import { loadMobilePrinterSettings, saveMobilePrinterSettings } from './printer-
 import { loadDrawerTest, loadTestPage } from './trial-prints.ts';
 
 export const operations = { loadDrawerTest, loadMobilePrinterSettings, loadTestPage, saveMobilePrinterSettings };
-export const openOperations = {};

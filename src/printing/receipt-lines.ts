@@ -10,12 +10,12 @@ export interface ReceiptLine {
 }
 
 /** Prints as a QR code and is left out of a text. */
-export interface ReceiptQrLine extends ReceiptLine {
+interface ReceiptQrLine extends ReceiptLine {
   readonly qr: string;
 }
 
 /** Prints as bars; a text shows the data itself. */
-export interface ReceiptBarcodeLine extends ReceiptLine {
+interface ReceiptBarcodeLine extends ReceiptLine {
   readonly barcode: string;
 }
 

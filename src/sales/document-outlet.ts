@@ -1,14 +1,8 @@
-import { allowedLocationIds } from '../core/access.ts';
+import { liveAllowedLocationIds } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
-import { findLocation, listLocations } from '../core/outlets.ts';
+import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
-
-/** The outlets whose documents a user may see; null when these are all that there are. */
-export function liveAllowedLocationIds(database: AppDatabase, userId: string): string[] | null {
-  const allowed = allowedLocationIds(database, userId);
-  return allowed && listLocations(database).every(({ id }) => allowed.includes(id)) ? null : allowed;
-}
 
 /** A document without an outlet belongs to the main one. */
 export function mayAccessOutlet({ database, session }: RequestContext, locationId: string | null): boolean {

@@ -14,20 +14,17 @@ import { loadVoidDialog, requestSaleVoid } from './void-request.ts';
 import { voidSale } from './void-sale.ts';
 
 export const operations = {
+  deletePaymentProof,
+  fetchPaymentProofPhoto,
   loadRefundForm,
   loadRefundNote,
   loadSaleDetail,
+  loadSalePaymentProofs,
   loadSaleReceipt,
   loadTransactions,
   loadVoidDialog,
   refundSale,
   requestSaleVoid,
-  voidSale,
-};
-/** Photos are files, which the services have. Each of these first asks for the signed-in user. */
-export const openOperations = {
-  deletePaymentProof,
-  fetchPaymentProofPhoto,
-  loadSalePaymentProofs,
   savePaymentProof,
+  voidSale,
 };

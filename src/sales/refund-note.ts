@@ -1,10 +1,10 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
-import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { formatQtyMilli, groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {

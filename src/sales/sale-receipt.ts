@@ -1,5 +1,4 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
-import { requireBusinessProfile } from '../catalog/catalog-lookups.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
@@ -7,6 +6,7 @@ import { formatQtyMilli, groupThousands, roundHalfAwayFromZero } from '../core/f
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
 import { loadSyncSettings, syncDeviceCode } from '../core/sync-settings.ts';
 import { isLoyaltyEnabled, loadLoyaltySettings } from '../customers/loyalty/loyalty-settings.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';

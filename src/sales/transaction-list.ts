@@ -1,9 +1,8 @@
-import { locationFilterSql, requirePermission } from '../core/access.ts';
+import { liveAllowedLocationIds, locationFilterSql, requirePermission } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
 import { type PeriodPreset, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isoUtc } from '../core/time.ts';
-import { liveAllowedLocationIds } from './document-outlet.ts';
 
 /** A sale as a line of the list. */
 export interface TransactionRow {

@@ -1,4 +1,5 @@
 import { allowedLocationIds } from '../core/access.ts';
+import { normalizeUsername } from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
@@ -41,7 +42,7 @@ const attemptsByDatabase = new WeakMap<AppDatabase, Map<string, SignInAttempts>>
 
 export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {
   const { database } = services;
-  const username = typedUsername.trim().toLowerCase();
+  const username = normalizeUsername(typedUsername);
   const attempts = attemptsOn(database);
   if ((attempts.get(username)?.lockedUntilMs ?? 0) > Date.now()) {
     throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.');

@@ -1,6 +1,14 @@
+import {
+  normalizeUsername,
+  pinPattern,
+  pinRule,
+  usernamePattern,
+  usernameRule,
+  validateOptionalPhone,
+} from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { allPermissions, fixedRoleIds, rolePresets, type SystemRole } from '../core/config/roles.ts';
-import { newStore, toggleableModules, type UnitPreset, workshopPreset } from '../core/config/store-presets.ts';
+import { newStore, toggleableModules, workshopPreset } from '../core/config/store-presets.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -10,14 +18,6 @@ import { uuidV7 } from '../core/ids.ts';
 import { markRolesCurrent } from '../core/role-upgrades.ts';
 import { hasBusinessProfile, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
-import {
-  normalizeUsername,
-  pinPattern,
-  pinRule,
-  usernamePattern,
-  usernameRule,
-  validateOptionalPhone,
-} from './owner-checks.ts';
 
 export interface NewStore {
   name: string;
@@ -67,7 +67,7 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       business_type: profile.businessType,
       tax_rate_bps: profile.taxRateBps,
       tax_inclusive: profile.taxInclusive,
-      receipt_footer: workshopPreset.receiptFooter ?? newStore.receiptFooter,
+      receipt_footer: workshopPreset.receiptFooter,
       allow_negative_stock: workshopPreset.allowNegativeStock,
       ...stamps,
     });
@@ -89,16 +89,20 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       phone: ownerPhone,
       ...stamps,
     });
-    for (const preset of [newStore, workshopPreset]) {
-      addUnits(database, preset.units);
-      addCategories(database, preset.categories);
+    for (const unit of [...newStore.units, ...workshopPreset.units]) {
+      insertRow(database, 'units', { id: uuidV7(), ...unit, ...stamps });
+    }
+    for (const name of [...newStore.categories, ...workshopPreset.categories]) {
+      insertRow(database, 'categories', { id: uuidV7(), name, ...stamps });
     }
     for (const account of newStore.cashAccounts) {
       insertRow(database, 'cash_accounts', { id: uuidV7(), ...account, is_default: true, ...stamps });
     }
+    for (const key of toggleableModules) {
+      insertRow(database, 'module_flags', { key, enabled: true, updated_at: now });
+    }
     writeSetting(database, 'permissions.known', allPermissions, now);
     writeAuditLog(database, ownerId, 'SETUP_INITIALIZE', 'business_profile', { after: profile });
-    switchModules(database);
     return ownerId;
   });
 }
@@ -120,35 +124,4 @@ function insertRoles(database: AppDatabase, stamps: { created_at: string; update
   }
   markRolesCurrent(database);
   return roleIds.get('OWNER') as string;
-}
-
-function switchModules(database: AppDatabase): void {
-  for (const module of toggleableModules) {
-    database.execute(
-      'INSERT INTO module_flags(key, enabled, updated_at) VALUES(?, ?, ?) ON CONFLICT(key) DO UPDATE SET enabled = excluded.enabled, updated_at = excluded.updated_at',
-      [module, !workshopPreset.modulesOff.includes(module), nowIso()],
-    );
-  }
-}
-
-const comparable = (text: string): string => text.trim().toLowerCase();
-
-function addUnits(database: AppDatabase, units: readonly UnitPreset[]): void {
-  const known = new Set(
-    database.selectAll<{ code: string }>('SELECT code FROM units').map(({ code }) => comparable(code)),
-  );
-  const now = nowIso();
-  for (const unit of units.filter(({ code }) => !known.has(comparable(code)))) {
-    insertRow(database, 'units', { id: uuidV7(), ...unit, created_at: now, updated_at: now });
-  }
-}
-
-function addCategories(database: AppDatabase, names: readonly string[]): void {
-  const known = new Set(
-    database.selectAll<{ name: string }>('SELECT name FROM categories').map(({ name }) => comparable(name)),
-  );
-  const now = nowIso();
-  for (const name of names.filter((name) => !known.has(comparable(name)))) {
-    insertRow(database, 'categories', { id: uuidV7(), name, created_at: now, updated_at: now });
-  }
 }

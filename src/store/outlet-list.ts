@@ -2,7 +2,7 @@ import { currentLocationIdOrNull } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 
-export interface OutletRow extends Row<'locations'> {
+interface OutletRow extends Row<'locations'> {
   /** The outlet in which this device works. */
   isDevice: boolean;
 }

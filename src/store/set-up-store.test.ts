@@ -35,6 +35,16 @@ test('the wizard ends with a store whose owner is signed in', async () => {
   });
 });
 
+test('an owner whose consent could not be noted is let in all the same, and told', async () => {
+  const { call, database } = openFreshDevice();
+  database.execute(
+    "CREATE TRIGGER broken BEFORE INSERT ON audit_logs WHEN NEW.action = 'ACCEPT_TERMS' BEGIN SELECT RAISE(ABORT, 'penuh'); END",
+  );
+  expect(await call.setUpStore(setup)).toEqual([expect.stringMatching('penuh')]);
+  expect(await call.loadRootState()).toMatchObject({ setupComplete: true, session: { name: 'Ani' } });
+  expect(readSetting(database, 'workshop')).toEqual({ mode: 'CAR' });
+});
+
 test('a refused store leaves the device as it was', async () => {
   const { call, database } = openFreshDevice();
   const before = database.totalChangeCount();

@@ -22,19 +22,25 @@ export interface StoreSetup {
 /** Makes the store and signs its owner in. Gives what the owner should know of it. */
 export async function setUpStore(services: AppServices, setup: StoreSetup): Promise<string[]> {
   const { database, device } = services;
-  const messages: string[] = [];
   const pinHash = await hashPinInBackground(setup.owner.pin);
   const ownerId = createStore(database, setup.store, setup.owner, pinHash);
-  recordTermsAcceptance(database, device.model, ownerId);
-  if (setup.heardFrom) writeMeta(database, 'heard_from', setup.heardFrom);
-  try {
-    saveWorkshopMode(database, ownerId, setup.workshopMode);
-  } catch (error) {
-    // The store exists by now, and the settings offer the same choice.
-    messages.push(errorMessageText(error));
-  }
+  // The store exists by now and can't be made again: what fails from here on must not keep its owner out.
+  const messages = [
+    () => recordTermsAcceptance(database, device.model, ownerId),
+    () => setup.heardFrom && writeMeta(database, 'heard_from', setup.heardFrom),
+    () => saveWorkshopMode(database, ownerId, setup.workshopMode),
+  ].flatMap(failureOf);
   setSignedInSession(services, loadUserSession(database, ownerId));
   return messages;
+}
+
+function failureOf(step: () => unknown): string[] {
+  try {
+    step();
+    return [];
+  } catch (error) {
+    return [errorMessageText(error)];
+  }
 }
 
 function saveWorkshopMode(database: AppDatabase, userId: string, mode: WorkshopMode): void {

@@ -8,14 +8,20 @@ import IconButton from '@mui/material/IconButton';
 import MuiMenu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import { useNavigator } from 'kovani_mobile_ui';
-import { useState } from 'react';
+import { type ComponentType, type ReactElement, useState } from 'react';
 import { shiftTileLabel } from '../../cash/recording-mode.ts';
 import { DrawerCards, useDrawerNotices } from '../../cash/screens/drawer-cards.tsx';
 import { ShiftDrawerScreen } from '../../cash/screens/shift-drawer-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { sessionHasPermission } from '../../core/access.ts';
+import type { Permission } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
-import { HomeMenuLayout, type HomeTile, HomeTileGroup } from '../../core/screens/home-pieces.tsx';
+import {
+  HomeMenuLayout,
+  type HomeTile,
+  type HomeTileCategory,
+  HomeTileGroup,
+} from '../../core/screens/home-pieces.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
@@ -24,60 +30,43 @@ import { positionLabel } from '../../staff/positions.ts';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
 
+interface HomeMenuProps {
+  session: UserSession;
+  businessName: string;
+  /** Null where the store has only one. */
+  outletName: string | null;
+}
+
 /** The first screen of a signed-in user: a tile for everything that this person may open. */
-export function HomeMenu({ session, businessName }: { session: UserSession; businessName: string }) {
+export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
   const { push } = useNavigator();
   const drawer = useDrawerNotices();
-  const openSettings = () => push(<SettingsMenu session={session} />);
-  const workshopTiles: HomeTile[] = [];
-  if (sessionHasPermission(session, 'sales.checkout')) {
-    workshopTiles.push({
-      id: 'home-goods',
-      label: 'Jual sparepart',
-      icon: Sell,
-      category: 'operational',
-      open: () => push(<CashierScreen session={session} />),
-    });
-  }
-  if (sessionHasPermission(session, 'sales.view')) {
-    workshopTiles.push({
-      id: 'home-sales',
-      label: 'Transaksi',
-      icon: Receipt,
-      category: 'operational',
-      open: () => push(<TransactionsScreen session={session} />),
-    });
-  }
-  if (drawer && sessionHasPermission(session, 'shift.manage')) {
-    workshopTiles.push({
-      id: 'home-shift',
-      label: shiftTileLabel(drawer.mode),
-      icon: Cash,
-      category: 'money',
-      open: () => push(<ShiftDrawerScreen session={session} />),
-    });
-  }
-  if (sessionHasPermission(session, 'catalog.view')) {
-    workshopTiles.push({
-      id: 'home-products',
-      label: 'Sparepart & stok',
-      icon: Goods,
-      category: 'catalog',
-      open: () => push(<ProductStockScreen />),
-    });
-  }
-  workshopTiles.push({
-    id: 'home-settings',
-    label: 'Pengaturan',
-    icon: Settings,
-    category: 'settings',
-    open: openSettings,
-  });
+  const may = (permission: Permission) => sessionHasPermission(session, permission);
+  const tile = (
+    id: string,
+    label: string,
+    icon: ComponentType,
+    category: HomeTileCategory,
+    screen: ReactElement,
+  ): HomeTile => ({ id, label, icon, category, open: () => push(screen) });
+  const settings = <SettingsMenu session={session} />;
+  const workshopTiles = [
+    may('sales.checkout') &&
+      tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen session={session} />),
+    may('sales.view') &&
+      tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen session={session} />),
+    drawer !== undefined &&
+      may('shift.manage') &&
+      tile('home-shift', shiftTileLabel(drawer.mode), Cash, 'money', <ShiftDrawerScreen session={session} />),
+    may('catalog.view') && tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
+    tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
+  ].filter((offered) => offered !== false);
+  const position = positionLabel(session.systemRole, session.roleName);
   return (
     <HomeMenuLayout
       title={businessName}
-      subtitle={`Halo, ${session.name} · ${positionLabel(session.systemRole, session.roleName)}`}
-      actions={<HomeActions onSettings={openSettings} />}
+      subtitle={[`Halo, ${session.name}`, position, outletName].filter(Boolean).join(' · ')}
+      actions={<HomeActions onSettings={() => push(settings)} />}
     >
       {session.systemRole === 'OWNER' && <StorageNotice />}
       {drawer && <DrawerCards session={session} notices={drawer} />}

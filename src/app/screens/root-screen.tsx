@@ -9,7 +9,8 @@ export function RootScreen() {
   const root = useRead(call.loadRootState);
 
   if (!root) return null;
-  if (!root.setupComplete) return <WelcomeScreen />;
-  if (!root.session) return <SignInScreen businessName={root.businessName} />;
-  return <HomeMenu key={root.session.userId} session={root.session} businessName={root.businessName} />;
+  const { setupComplete, session, businessName, outletName } = root;
+  if (!setupComplete) return <WelcomeScreen />;
+  if (!session) return <SignInScreen businessName={businessName} />;
+  return <HomeMenu key={session.userId} session={session} businessName={businessName} outletName={outletName} />;
 }

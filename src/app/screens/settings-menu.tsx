@@ -13,6 +13,7 @@ import { cashModeLabels } from '../../cash/recording-mode.ts';
 import { CashModeScreen } from '../../cash/screens/cash-mode-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { sessionHasPermission } from '../../core/access.ts';
+import type { Permission } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
@@ -33,52 +34,52 @@ export function SettingsMenu({ session }: { session: UserSession }) {
   const { push } = useNavigator();
   const printer = useRead(call.loadMobilePrinterSettings);
   const drawer = useRead(call.loadDrawerNotices);
-  const rows: SettingsRow[] = [];
-  if (sessionHasPermission(session, 'catalog.view')) {
-    rows.push({
+  const may = (permission: Permission) => sessionHasPermission(session, permission);
+  const rows: (SettingsRow | false)[] = [
+    may('catalog.view') && {
       id: 'settings-products',
       title: 'Sparepart & stok',
       state: 'Harga jual, stok minimum, stok masuk',
       icon: Goods,
       screen: <ProductStockScreen />,
-    });
-  }
-  rows.push({
-    id: 'settings-cash-mode',
-    title: 'Cara mencatat uang laci',
-    state: drawer && cashModeLabels[drawer.mode],
-    icon: Cash,
-    screen: <CashModeScreen session={session} />,
-  });
-  rows.push({
-    id: 'settings-printer',
-    title: 'Printer struk',
-    state: printer && printerStateText(printer),
-    icon: Print,
-    screen: <PrinterSettingsScreen />,
-  });
-  if (sessionHasPermission(session, 'audit.view')) {
-    rows.push({
+    },
+    {
+      id: 'settings-cash-mode',
+      title: 'Cara mencatat uang laci',
+      state: drawer && cashModeLabels[drawer.mode],
+      icon: Cash,
+      screen: <CashModeScreen session={session} />,
+    },
+    {
+      id: 'settings-printer',
+      title: 'Printer struk',
+      state: printer && printerStateText(printer),
+      icon: Print,
+      screen: <PrinterSettingsScreen />,
+    },
+    may('audit.view') && {
       id: 'settings-activity',
       title: 'Aktivitas',
       state: 'Siapa melakukan apa, dan kapan',
       icon: History,
       screen: <ActivityLogScreen />,
-    });
-  }
+    },
+  ];
   return (
     <Screen title="Pengaturan">
       <MaxWidthContainer>
         <List disablePadding>
-          {rows.map(({ id, title, state, icon: Icon, screen }) => (
-            <ListItemButton key={id} data-testid={id} onClick={() => push(screen)}>
-              <ListItemIcon>
-                <Icon />
-              </ListItemIcon>
-              <ListItemText primary={title} secondary={state} />
-              <ChevronRight />
-            </ListItemButton>
-          ))}
+          {rows
+            .filter((row) => row !== false)
+            .map(({ id, title, state, icon: Icon, screen }) => (
+              <ListItemButton key={id} data-testid={id} onClick={() => push(screen)}>
+                <ListItemIcon>
+                  <Icon />
+                </ListItemIcon>
+                <ListItemText primary={title} secondary={state} />
+                <ChevronRight />
+              </ListItemButton>
+            ))}
         </List>
       </MaxWidthContainer>
     </Screen>

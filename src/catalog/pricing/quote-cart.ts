@@ -4,8 +4,9 @@ import { invalidError } from '../../core/errors.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { requireBusinessProfile } from '../../core/settings.ts';
 import { isoUtc } from '../../core/time.ts';
-import { requireBusinessProfile } from '../catalog-lookups.ts';
+import { type VariantNames, variantDisplayName } from '../variant-rows.ts';
 import { loadUnitsOfVariants } from '../variant-units.ts';
 import { carePriceKey, type ListedVariant, type PriceList, type PriceTier } from './line-price.ts';
 import { priceCart } from './price-cart.ts';
@@ -58,10 +59,8 @@ function listedVariants(
   variantIds: readonly string[],
   locationId: string,
 ): Map<string, ListedVariant> {
-  const rows = database.selectAll<
-    Omit<ListedVariant, 'taxable'> & { variantName: string; isDefault: number; taxable: number }
-  >(
-    `SELECT v.id, i.item_type AS itemType, i.name, v.name AS variantName, v.is_default AS isDefault,
+  const rows = database.selectAll<Omit<ListedVariant, 'name' | 'taxable'> & VariantNames & { taxable: number }>(
+    `SELECT v.id, i.item_type AS itemType, i.name AS item_name, v.name AS variant_name, v.is_default,
        i.category_id AS categoryId, i.taxable, v.sku, u.code AS unitCode,
        coalesce(p.price, v.sell_price) AS price, v.cost_price AS unitCost
      FROM item_variants v
@@ -71,12 +70,7 @@ function listedVariants(
      WHERE v.id IN (SELECT value FROM json_each(?)) AND v.deleted_at IS NULL`,
     [locationId, JSON.stringify(variantIds)],
   );
-  return new Map(
-    rows.map(({ variantName, isDefault, taxable, ...row }) => {
-      const name = variantName !== '' && isDefault !== 1 ? `${row.name} - ${variantName}` : row.name;
-      return [row.id, { ...row, name, taxable: taxable === 1 }];
-    }),
-  );
+  return new Map(rows.map((row) => [row.id, { ...row, name: variantDisplayName(row), taxable: row.taxable === 1 }]));
 }
 
 /** The tiers for everybody and for the customer's group. */

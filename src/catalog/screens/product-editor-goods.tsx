@@ -9,7 +9,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { MoneyField } from '../../core/screens/fields.tsx';
-import type { UnitChoice } from '../catalog-lookups.ts';
+import type { UnitChoice } from '../product-editor.ts';
 import type { ProductForm, ProductFormUnit } from '../product-form.ts';
 import { UnitField } from './select-field.tsx';
 

@@ -1,6 +1,7 @@
 import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
-import type { UnitChoice } from '../catalog-lookups.ts';
+import Typography from '@mui/material/Typography';
+import type { UnitChoice } from '../product-editor.ts';
 
 interface SelectFieldProps {
   label: string;
@@ -24,7 +25,7 @@ export function SelectField({ label, emptyLabel, value, options, onChange }: Sel
       {emptyLabel && <MenuItem value="">{emptyLabel}</MenuItem>}
       {options.map(({ id, name }) => (
         <MenuItem key={id} value={id}>
-          {name}
+          <Typography noWrap>{name}</Typography>
         </MenuItem>
       ))}
       {/* What was deleted since it was chosen leaves the field blank, until something else is chosen. */}

@@ -84,7 +84,7 @@ const supervisorPermissions: Permission[] = [
 
 export type SystemRole = 'OWNER' | 'ADMIN' | 'SUPERVISOR' | 'MANAGER' | 'CASHIER' | 'GUDANG' | 'PELAYAN' | 'PETUGAS';
 
-export interface RolePreset {
+interface RolePreset {
   label: string;
   permissions: readonly Permission[];
 }

@@ -1,16 +1,9 @@
 /** The module switches that a store may turn on and off. */
 export const toggleableModules = ['inventory', 'customers', 'purchasing', 'finance', 'promotions'] as const;
 
-export interface UnitPreset {
-  name: string;
-  code: string;
-  fractional: boolean;
-}
-
 /** What every new store starts with, whatever its business. */
 export const newStore = {
   locationName: 'Toko Utama',
-  receiptFooter: 'Terima kasih atas kunjungan Anda',
   units: [
     { name: 'Pcs', code: 'pcs', fractional: false },
     { name: 'Kilogram', code: 'kg', fractional: true },
@@ -19,7 +12,7 @@ export const newStore = {
     { name: 'Lusin', code: 'lsn', fractional: false },
     { name: 'Box', code: 'box', fractional: false },
     { name: 'Pack', code: 'pak', fractional: false },
-  ] satisfies UnitPreset[],
+  ],
   categories: ['Umum'],
   cashAccounts: [
     { name: 'Laci Kasir', type: 'CASH_DRAWER' },
@@ -27,17 +20,8 @@ export const newStore = {
   ],
 };
 
-/** What a kind of business gets on top. */
-export interface BusinessPreset {
-  modulesOff: readonly string[];
-  units: readonly UnitPreset[];
-  categories: readonly string[];
-  allowNegativeStock?: boolean;
-  receiptFooter?: string;
-}
-
-export const workshopPreset: BusinessPreset = {
-  modulesOff: [],
+/** What a workshop gets on top. */
+export const workshopPreset = {
   units: [
     { name: 'Set', code: 'set', fractional: false },
     { name: 'Botol', code: 'btl', fractional: false },

@@ -2,7 +2,7 @@ import type { PreparedStatement, Sqlite3Static, Database as SqliteConnection } f
 import type { SchemaContract } from '../schema/contract.ts';
 
 export type SqlValue = string | number | boolean | null | Uint8Array;
-export type SqlRow = Record<string, string | number | null | Uint8Array>;
+type SqlRow = Record<string, string | number | null | Uint8Array>;
 
 const cachedStatements = 300;
 

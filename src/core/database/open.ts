@@ -8,7 +8,7 @@ import {
   type SchemaContract,
 } from '../schema/contract.ts';
 import { type ColumnDefinition, columnParts } from '../schema/table.ts';
-import { readMeta, writeMeta } from '../settings.ts';
+import { readMeta, readMetaList, writeMeta } from '../settings.ts';
 import { AppDatabase } from './database.ts';
 import { stockTriggers } from './stock-triggers.ts';
 import { runInTransaction } from './transaction.ts';
@@ -85,7 +85,7 @@ function queueNewlySynced(
     .map((table) => table.name)
     .filter((name) => (known ? !known.has(name) : !existing.has(name) || isEmpty(name)));
   if (queued.length === 0) return;
-  const waiting = (readMeta(database, 'repull_tables') ?? '').split(',').filter((name) => name !== '');
+  const waiting = readMetaList(database, 'repull_tables');
   writeMeta(database, 'repull_tables', [...new Set([...waiting, ...queued])].join(','));
 }
 

@@ -8,9 +8,9 @@ import { nowIso } from '../time.ts';
 import { redactSensitiveText } from './redact.ts';
 
 /** Where an error came up: while drawing a screen, uncaught while running, or in the printer or sync services. */
-export type ErrorSource = 'screen' | 'runtime' | 'printer' | 'sync' | 'app';
+type ErrorSource = 'screen' | 'runtime' | 'printer' | 'sync' | 'app';
 
-export interface ErrorRecord {
+interface ErrorRecord {
   /** One and the same error has one hash, whatever numbers its message names. */
   hash: string;
   /** The last time it happened. */

@@ -51,7 +51,7 @@ export type NewRow<Name extends TableName> = RowChange<Name> & {
 };
 
 /** The settings that belong to the store and not to one device: only these leave it. */
-export const sharedSettingKeys = [
+const sharedSettingKeys = [
   'pos',
   'expense.categories',
   'finance.paymentAccounts',

@@ -18,7 +18,7 @@ export interface TableDefinition {
   readonly indexes?: Readonly<Record<string, string>>;
 }
 
-export interface MergeRule {
+interface MergeRule {
   /** A row that reached one of these values never goes back. */
   readonly terminal?: { readonly column: string; readonly values: readonly string[] };
   /** Columns that keep their value once they have one. */
@@ -29,7 +29,7 @@ export function defineTables<const Tables extends Record<string, TableDefinition
   return tables;
 }
 
-export interface ColumnParts {
+interface ColumnParts {
   type: string;
   notNull: boolean;
   /** The default as SQL, such as "'DRAFT'" or "0". */

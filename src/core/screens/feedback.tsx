@@ -24,7 +24,7 @@ interface MessageOptions {
   action?: Message['action'];
 }
 
-export interface Feedback {
+interface Feedback {
   showMessage(text: string, options?: MessageOptions): void;
   showError(error: unknown): void;
 }

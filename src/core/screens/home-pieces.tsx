@@ -168,7 +168,7 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, badge, open }
           <Icon />
         </Box>
       </Badge>
-      <Typography sx={{ fontSize: 13, lineHeight: 1.15, textAlign: 'center' }}>{label}</Typography>
+      <Typography sx={{ ...clampLines(2), fontSize: 13, lineHeight: 1.15, textAlign: 'center' }}>{label}</Typography>
     </ButtonBase>
   );
 }

@@ -4,7 +4,7 @@ import CardActionArea from '@mui/material/CardActionArea';
 import Typography from '@mui/material/Typography';
 import type { ComponentType } from 'react';
 
-export interface StatusCard {
+interface StatusCard {
   /** Also its stable key. */
   id: string;
   label: string;

@@ -87,7 +87,7 @@ export function DueBadge({ due }: { due: string }) {
   );
 }
 
-export interface WashCardState {
+interface WashCardState {
   stamps: number;
   /** The stamps that a free wash takes; 0 when the business has no wash card. */
   needed: number;

@@ -81,7 +81,7 @@ const multiplierOf = (settings: LoyaltySettings, tierCode: string | null): numbe
   findLoyaltyTier(settings, tierCode)?.multiplierBps ?? 10_000;
 
 /** What a screen shows of the programme, and of one member in it. */
-export interface LoyaltySnapshot {
+interface LoyaltySnapshot {
   /** The store uses the loyalty module at all. */
   active: boolean;
   /** The module is on and the programme runs. */

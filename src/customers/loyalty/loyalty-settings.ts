@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { isModuleOn, readSetting } from '../../core/settings.ts';
+import { isJsonObject } from '../../core/stored-json.ts';
 
 /** A voucher yet to be issued: the value is in Rupiah or, for a percentage, in basis points. */
 export interface VoucherTemplate {
@@ -103,7 +104,7 @@ function parseTier(stored: unknown): LoyaltyTier {
 
 /** A damaged voucher costs the member that voucher, not the tier. */
 function parseVoucher(stored: unknown): VoucherTemplate | null {
-  if (!isRecord(stored)) return null;
+  if (!isJsonObject(stored)) return null;
   const { kind, value, minSpend, validDays, maxDiscount } = stored;
   if ((kind !== 'AMOUNT' && kind !== 'PERCENT') || !isInteger(value) || value <= 0) return null;
   return {
@@ -115,13 +116,10 @@ function parseVoucher(stored: unknown): VoucherTemplate | null {
   };
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 const isInteger = (value: unknown): value is number => Number.isInteger(value);
 
 function record(value: unknown): Record<string, unknown> {
-  if (!isRecord(value)) throw new TypeError('not an object');
+  if (!isJsonObject(value)) throw new TypeError('not an object');
   return value;
 }
 

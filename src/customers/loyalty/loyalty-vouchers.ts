@@ -100,7 +100,7 @@ export function voucherProblem({ code, status, valid_from, expires_at }: Loyalty
   return null;
 }
 
-export interface VoucherView {
+interface VoucherView {
   voucher: LoyaltyVoucher;
   /** What it is worth. */
   description: string;

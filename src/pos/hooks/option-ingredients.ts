@@ -1,4 +1,3 @@
-import { requireBusinessProfile } from '../../catalog/catalog-lookups.ts';
 import type { ModifierChoice, PriceQuote, QuotedLine, QuoteRequest } from '../../catalog/pricing/quote.ts';
 import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { scaleMilli } from '../../catalog/quantities.ts';
@@ -6,6 +5,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { AppError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { requireBusinessProfile } from '../../core/settings.ts';
 import { isJsonObject, jsonListOrEmpty } from '../../core/stored-json.ts';
 import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from '../../inventory/ledger.ts';
 import { raiseSaleLineCost } from './line-cost.ts';

@@ -1,6 +1,6 @@
-import { loadVariantSummary, lotTrackingAvailable } from '../../catalog/catalog-lookups.ts';
 import type { QuotedLine } from '../../catalog/pricing/quote.ts';
 import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
+import { loadVariantSummary, lotTrackingAvailable } from '../../catalog/variant-summary.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable, insertRow } from '../../core/database/rows.ts';

@@ -82,7 +82,12 @@ export function CashierScreen({ session }: { session: UserSession }) {
           <Button
             data-testid="sale-holds"
             startIcon={
-              <Badge color="primary" badgeContent={heldCount} max={999}>
+              <Badge
+                color="primary"
+                badgeContent={heldCount}
+                max={999}
+                anchorOrigin={{ vertical: 'top', horizontal: 'left' }}
+              >
                 <Pause />
               </Badge>
             }

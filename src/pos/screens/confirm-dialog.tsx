@@ -7,22 +7,23 @@ import { useClose } from 'kovani_mobile_ui';
 
 interface ConfirmDialogProps {
   title: string;
-  text: string;
+  text?: string;
   confirmLabel: string;
-  cancelLabel?: string;
 }
 
 /** Closes with true to go on. */
-export function ConfirmDialog({ title, text, confirmLabel, cancelLabel = 'Batal' }: ConfirmDialogProps) {
+export function ConfirmDialog({ title, text, confirmLabel }: ConfirmDialogProps) {
   const close = useClose<boolean>();
   return (
     <>
       <DialogTitle>{title}</DialogTitle>
-      <DialogContent>
-        <DialogContentText>{text}</DialogContentText>
-      </DialogContent>
+      {text && (
+        <DialogContent>
+          <DialogContentText>{text}</DialogContentText>
+        </DialogContent>
+      )}
       <DialogActions>
-        <Button onClick={() => close(false)}>{cancelLabel}</Button>
+        <Button onClick={() => close(false)}>Batal</Button>
         <Button variant="contained" onClick={() => close(true)}>
           {confirmLabel}
         </Button>

@@ -52,9 +52,7 @@ export function HeldSalesScreen() {
   );
 }
 
-const removeQuestion = (
-  <ConfirmDialog title="Hapus transaksi ditahan?" text="Isi keranjangnya ikut terhapus." confirmLabel="Hapus" />
-);
+const removeQuestion = <ConfirmDialog title="Hapus transaksi ditahan?" confirmLabel="Hapus" />;
 
 interface HeldSaleRowProps {
   row: HeldSaleSummary;

@@ -29,7 +29,11 @@ export function OrderPaymentPanel({ order, payment }: OrderPaymentPanelProps) {
   const note = orderDifferenceNote(order, payment);
   return (
     <Card elevation={1} data-testid="payment-panel" sx={{ p: 2 }}>
-      <Stack direction="row" sx={{ alignItems: 'center', justifyContent: 'space-between', gap: 1, mb: 0.5 }}>
+      <Stack
+        direction="row"
+        useFlexGap
+        sx={{ alignItems: 'center', justifyContent: 'space-between', flexWrap: 'wrap', gap: 1, mb: 0.5 }}
+      >
         <Typography component="h2" sx={{ fontWeight: 700 }}>
           Pembayaran
         </Typography>

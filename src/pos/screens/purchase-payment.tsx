@@ -27,7 +27,7 @@ interface PaidFromAccountPickerProps {
 export const PaidFromAccountPicker = ({ accounts, accountId, onChange }: PaidFromAccountPickerProps) => (
   <SelectField
     label="Dibayar dari"
-    value={accountId}
+    value={accounts.some(({ id }) => id === accountId) ? accountId : null}
     options={accounts.map(({ id, name, type }) => ({ id, name: `${name} (${accountTypeLabels[type] ?? type})` }))}
     onChange={(id) => id && onChange(id)}
   />

@@ -1,9 +1,9 @@
 import { downloadPhoto, uploadFile } from '../../core/api-client.ts';
 import { AppError } from '../../core/errors.ts';
+import { photoPath } from '../../core/photos/photo-store.ts';
 import type { ServerAccess } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
 import { loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
-import { photoPath } from './photo-store.ts';
 
 export const paymentProofUploadActive = ({ database, serverAccess }: AppServices): boolean =>
   serverAccess.apiToken() !== null && syncEnabled(loadSyncSettings(database));

@@ -1,10 +1,10 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import { AppError } from '../../core/errors.ts';
+import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from '../../core/photos/photo-store.ts';
 import type { AppServices } from '../../core/services.ts';
-import { readMeta, writeMeta } from '../../core/settings.ts';
+import { readMetaList, writeMeta } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
-import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from './photo-store.ts';
 import { deletePaymentProofOnServer, paymentProofUploadActive, uploadPaymentProofPhoto } from './proof-server.ts';
 
 const mostPerRun = 10;
@@ -85,8 +85,7 @@ function waitingForUpload(database: AppDatabase, storedIds: readonly string[]): 
 
 const skippedKey = 'payment_proof_upload_skip';
 
-const skippedIds = (database: AppDatabase): string[] =>
-  (readMeta(database, skippedKey) ?? '').split(',').filter((id) => id !== '');
+const skippedIds = (database: AppDatabase): string[] => readMetaList(database, skippedKey);
 
 const hasCode = (error: unknown, codes: readonly string[]): boolean =>
   error instanceof AppError && codes.includes(error.code);

@@ -5,14 +5,14 @@ import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { AppError, fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
-import { type RequestContext, requireRequestContext } from '../../core/request-context.ts';
+import { stripPhotoMetadata } from '../../core/photos/photo-metadata.ts';
+import { deleteStoredPhoto, readStoredPhoto, storePhoto } from '../../core/photos/photo-store.ts';
+import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { isoUtc, nowIso } from '../../core/time.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
 import { canHaveProof, elsewhereText, type PaymentProof } from './payment-proof.ts';
-import { stripPhotoMetadata } from './photo-metadata.ts';
-import { deleteStoredPhoto, readStoredPhoto, storePhoto } from './photo-store.ts';
 import { downloadPaymentProofPhoto, paymentProofUploadActive } from './proof-server.ts';
 
 const keptDays = 90;
@@ -31,9 +31,8 @@ export interface ProvablePayment {
   proof: PaymentProof | null;
 }
 
-export async function loadSalePaymentProofs(services: AppServices, saleId: string): Promise<SalePaymentProofs> {
-  const context = requireRequestContext(services);
-  const { database } = context;
+export async function loadSalePaymentProofs(context: RequestContext, saleId: string): Promise<SalePaymentProofs> {
+  const { database, services } = context;
   const payments: ProvablePayment[] = [];
   for (const { id, method, amount } of salePayments(database, saleId)) {
     const row = latestPaymentProof(database, id);
@@ -84,13 +83,12 @@ function requireCanVerifyPayment(context: RequestContext, saleId: string): void 
  * it had.
  */
 export async function savePaymentProof(
-  services: AppServices,
+  context: RequestContext,
   saleId: string,
   { bytes, source }: PickedPhoto,
   paymentId?: string,
 ): Promise<void> {
-  const context = requireRequestContext(services);
-  const { database, session } = context;
+  const { database, session, services } = context;
   requireCanVerifyPayment(context, saleId);
   const sale =
     database.selectOne<{ status: string }>('SELECT status FROM sales WHERE id = ?', [saleId]) ??
@@ -135,9 +133,8 @@ export async function savePaymentProof(
 
 const proofPurgeAt = (takenAt: string): string => isoUtc(new Date(Date.parse(takenAt) + keptDays * 86_400_000));
 
-export async function deletePaymentProof(services: AppServices, proofId: string): Promise<void> {
-  const context = requireRequestContext(services);
-  const { database, session } = context;
+export async function deletePaymentProof(context: RequestContext, proofId: string): Promise<void> {
+  const { database, session, services } = context;
   const proof = findProof(database, proofId) ?? fail(notFoundError('Foto bukti'));
   requireCanVerifyPayment(context, proof.sale_id);
   runInTransaction(database, () => {
@@ -163,8 +160,10 @@ const dropPhoto = ({ photoFiles }: AppServices, id: string): Promise<void> =>
   deleteStoredPhoto(photoFiles, id).catch(() => undefined);
 
 /** The photo of a proof, fetched from the server when another device took it; from then on it is here too. */
-export async function fetchPaymentProofPhoto(services: AppServices, proofId: string): Promise<Uint8Array> {
-  const { database } = requireRequestContext(services);
+export async function fetchPaymentProofPhoto(
+  { database, services }: RequestContext,
+  proofId: string,
+): Promise<Uint8Array> {
   const { photoFiles, serverAccess } = services;
   const stored = await readStoredPhoto(photoFiles, proofId);
   if (stored) return stored;

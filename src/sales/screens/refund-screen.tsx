@@ -17,7 +17,7 @@ import {
   useStayOpen,
   useWideLayout,
 } from 'kovani_mobile_ui';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { formatDayMonthTime } from '../../core/dates.ts';
@@ -54,12 +54,17 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
   const [choices, setChoices] = useState<Readonly<Record<string, ReturnLine>>>({});
   const [method, setMethod] = useState<RefundMethod>('CASH');
   const [reason, setReason] = useState('');
+  const reasonField = useRef<HTMLInputElement>(null);
   const [approval, setApproval] = useState(emptyApproval);
   const items = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0);
   const form = useRead(call.loadRefundForm, saleId, items);
 
   const save = useAction(async (needsApproval: boolean) => {
-    if (!isReasonGiven(reason)) throw validationError('Isi alasan retur (minimal 3 huruf)');
+    if (!isReasonGiven(reason)) {
+      // Below many goods the field may be out of sight.
+      reasonField.current?.focus();
+      throw validationError('Isi alasan retur (minimal 3 huruf)');
+    }
     const supervisorCredentials = needsApproval ? completeApproval(approval) : null;
     close(await call.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
   });
@@ -104,6 +109,7 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
               </Alert>
             )}
             <TextField
+              inputRef={reasonField}
               label="Alasan retur"
               placeholder="mis. kemasan bocor"
               value={reason}

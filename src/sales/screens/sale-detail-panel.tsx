@@ -19,7 +19,7 @@ import type { RefundResult } from '../refund-sale.ts';
 import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
 import { refundDetails } from '../transaction-text.ts';
 import { SalePaymentProofs } from './payment-proofs.tsx';
-import { RefundDoneDialog } from './refund-done-dialog.tsx';
+import { RefundDoneSheet } from './refund-done-sheet.tsx';
 import { RefundNoteButton } from './refund-note-button.tsx';
 import { RefundScreen } from './refund-screen.tsx';
 import { SaleVoidDialog } from './sale-void-dialog.tsx';
@@ -99,7 +99,7 @@ function ReceiptPreview({ receipt }: { receipt: string }) {
 const RefundCard = ({ refund }: { refund: SaleRefund }) => (
   <Card variant="outlined" sx={{ p: 2, pb: 1, mb: 1 }}>
     <Typography sx={{ fontWeight: 600 }}>
-      {refund.number} · {formatRupiah(-refund.total)}
+      {refund.number} · <span style={{ whiteSpace: 'nowrap' }}>{formatRupiah(-refund.total)}</span>
     </Typography>
     <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
       {refundDetails(refund)}
@@ -108,15 +108,15 @@ const RefundCard = ({ refund }: { refund: SaleRefund }) => (
   </Card>
 );
 
-const sideBySide = { gap: 1, '& > *': { flex: 1 } };
+const sideBySide = { gap: 1, '& > *': { flex: 1, px: 1, whiteSpace: 'nowrap' } };
 
 function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { sale: SaleDetail }) {
-  const { push, showDialog } = useNavigator();
+  const { push, showDialog, showSheet } = useNavigator();
   const { canRefund, canVoid } = sale;
   if (!canRefund && !canVoid) return null;
   const takeBack = async () => {
     const refund = await push<RefundResult>(<RefundScreen saleId={saleId} session={session} />);
-    if (refund) await showDialog(<RefundDoneDialog refund={refund} />);
+    if (refund) await showSheet(<RefundDoneSheet refund={refund} />);
   };
   return (
     <Stack direction="row" sx={sideBySide}>

@@ -44,6 +44,11 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
     <>
       <DialogTitle>Batalkan {number}?</DialogTitle>
       <DialogContent>
+        {isRequested && (
+          <Alert severity="info" sx={{ mb: 2 }}>
+            Permintaan pembatalan sudah dikirim — menunggu keputusan pemilik.
+          </Alert>
+        )}
         <Typography>
           Seluruh transaksi {formatRupiah(grandTotal)} dibatalkan: uang keluar dari kas/rekening, stok barang kembali,{' '}
           {creditReturn}dan struk ditandai DIBATALKAN.
@@ -63,13 +68,8 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
             onChanged={setApproval}
           />
         )}
-        {isRequested && (
-          <Alert severity="info" sx={{ mt: 2 }}>
-            Permintaan pembatalan sudah dikirim — menunggu keputusan pemilik.
-          </Alert>
-        )}
       </DialogContent>
-      <DialogActions disableSpacing sx={{ gap: 1, flexWrap: 'wrap' }}>
+      <DialogActions disableSpacing sx={{ p: 2, gap: 1, flexWrap: 'wrap', '& > *': { flexGrow: 1 } }}>
         <Button disabled={isBusy} onClick={() => close()}>
           Kembali
         </Button>

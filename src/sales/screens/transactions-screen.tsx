@@ -94,7 +94,7 @@ function TransactionItem({ sale, selected, onClick }: TransactionItemProps) {
   const { number, isVoided, grandTotal, refundedTotal } = sale;
   return (
     <ListItemButton divider selected={selected} onClick={() => onClick(sale)} sx={{ gap: 1 }}>
-      <ListItemIcon sx={{ minWidth: 40 }}>
+      <ListItemIcon sx={{ minWidth: 32 }}>
         {isVoided ? <Voided color="error" /> : refundedTotal > 0 ? <Return /> : <Receipt />}
       </ListItemIcon>
       <ListItemText primary={number} secondary={transactionDetails(sale)} sx={{ overflowWrap: 'anywhere' }} />

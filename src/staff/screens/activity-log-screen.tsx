@@ -6,7 +6,7 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
+import { clampLines, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { ChipRow, ChoiceChip, FilterSelect } from '../../core/screens/filters.tsx';
@@ -81,9 +81,7 @@ function ActivityRow({ entry }: { entry: ActivityEntry }) {
         secondary={activityDetails(entry)}
         slotProps={{
           primary: { sx: { fontWeight: isSensitive ? 600 : 400 } },
-          secondary: {
-            sx: { display: '-webkit-box', WebkitLineClamp: 4, WebkitBoxOrient: 'vertical', overflow: 'hidden' },
-          },
+          secondary: { sx: clampLines(4) },
         }}
       />
     </ListItem>

@@ -2,7 +2,6 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardContent from '@mui/material/CardContent';
-import Chip from '@mui/material/Chip';
 import FormControlLabel from '@mui/material/FormControlLabel';
 import Radio from '@mui/material/Radio';
 import RadioGroup from '@mui/material/RadioGroup';
@@ -11,17 +10,25 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator, useStayOpen } from 'kovani_mobile_ui';
 import { type FormEvent, useState } from 'react';
+import {
+  normalizeUsername,
+  phoneRule,
+  pinPattern,
+  pinRule,
+  usernamePattern,
+  usernameRule,
+} from '../../core/account-checks.ts';
 import { workshopPreset } from '../../core/config/store-presets.ts';
 import { toInternationalPhone } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { PinField } from '../../core/screens/fields.tsx';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useFields } from '../../core/screens/use-fields.ts';
 import { type HeardFrom, heardFromAnswers } from '../heard-from.ts';
-import { normalizeUsername, phoneRule, pinPattern, pinRule, usernamePattern, usernameRule } from '../owner-checks.ts';
 
 const emptyFields = {
   storeName: '',
@@ -172,18 +179,17 @@ function HeardFromQuestion({ answer, onChanged }: HeardFromQuestionProps) {
       <Typography variant="body2" color="textSecondary" sx={{ mb: 1 }}>
         Boleh dilewati.
       </Typography>
-      <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1 }}>
+      <ChipRow>
         {Object.entries(heardFromAnswers).map(([code, label]) => (
-          <Chip
+          <ChoiceChip
             key={code}
-            data-testid={`heard-from-${code}`}
+            id={`heard-from-${code}`}
             label={label}
-            color={code === answer ? 'primary' : 'default'}
-            aria-pressed={code === answer}
+            selected={code === answer}
             onClick={() => onChanged(code === answer ? null : (code as HeardFrom))}
           />
         ))}
-      </Stack>
+      </ChipRow>
       {answer && <Button onClick={() => onChanged(null)}>Lewati</Button>}
     </Box>
   );

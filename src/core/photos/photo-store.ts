@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
-import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import type { PhotoFiles } from '../../platform/photo-files.ts';
+import { fail, invalidError, notFoundError } from '../errors.ts';
 
 const mostBytes = 8 * 1024 * 1024;
 const keptDays = 180;

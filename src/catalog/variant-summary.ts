@@ -1,22 +1,12 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable } from '../core/database/rows.ts';
-import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { isStockedGood } from './product-records.ts';
 
-/** The store's tax, rounding and stock policy; whoever needs them can't work before the store is set up. */
-export function requireBusinessProfile({ database }: RequestContext): Row<'business_profile'> {
-  const profile = database.selectOne<Row<'business_profile'>>(
-    'SELECT * FROM business_profile ORDER BY created_at LIMIT 1',
-  );
-  if (!profile) throw new AppError('SETUP_REQUIRED', 'Profil usaha belum diatur');
-  return profile;
-}
-
 /** What a document says of a variant. */
-export interface VariantSummary {
+interface VariantSummary {
   itemId: string;
   itemType: string;
   /** "Oli mesin - 1 L" */
@@ -54,14 +44,3 @@ export function loadVariantSummary(database: AppDatabase, variantId: string): Va
 
 export const lotTrackingAvailable = ({ database }: RequestContext): boolean =>
   hasTable(database, 'stock_lots') && isModuleOn(database, 'inventory_advanced');
-
-export type UnitChoice = Pick<Row<'units'>, 'id' | 'code' | 'name' | 'fractional'>;
-export type CategoryChoice = Pick<Row<'categories'>, 'id' | 'name'>;
-
-export const listUnitChoices = ({ database }: RequestContext): UnitChoice[] =>
-  database.selectAll(
-    'SELECT id, code, name, fractional FROM units WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE',
-  );
-
-export const listCategoryChoices = ({ database }: RequestContext): CategoryChoice[] =>
-  database.selectAll('SELECT id, name FROM categories WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE');

@@ -8,7 +8,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import type { RefundResult } from '../refund-sale.ts';
 import { RefundNoteButton } from './refund-note-button.tsx';
 
-export function RefundDoneDialog({ refund }: { refund: RefundResult }) {
+export function RefundDoneSheet({ refund }: { refund: RefundResult }) {
   const close = useClose();
   const { refundId, number, method, total, receivableCredit, refundedAmount } = refund;
   return (
@@ -26,7 +26,7 @@ export function RefundDoneDialog({ refund }: { refund: RefundResult }) {
           />
         )}
       </DialogContent>
-      <DialogActions>
+      <DialogActions disableSpacing sx={{ p: 2, gap: 1, flexWrap: 'wrap', '& > *': { flexGrow: 1 } }}>
         <RefundNoteButton refundId={refundId} />
         <Button variant="contained" onClick={() => close()}>
           Selesai

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addProduct, withVariants } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { loadVariantSummary, lotTrackingAvailable, requireBusinessProfile } from './catalog-lookups.ts';
+import { loadVariantSummary, lotTrackingAvailable } from './variant-summary.ts';
 
 test('documents name a variant with its product, and only stocked goods track lots', () => {
   const store = openWorkshop();
@@ -23,13 +23,4 @@ test('lots are tracked where the store keeps them and the module is on', () => {
   expect(lotTrackingAvailable(context)).toBe(true);
   database.execute("INSERT INTO module_flags (key, enabled, updated_at) VALUES ('inventory_advanced', 0, '2026')");
   expect(lotTrackingAvailable(context)).toBe(false);
-});
-
-test('without a business profile there is nothing to work with', () => {
-  const { context, database } = openWorkshop();
-  expect(requireBusinessProfile(context).name).toBe('Bengkel Maju');
-  database.execute('DELETE FROM business_profile');
-  expect(() => requireBusinessProfile(context)).toThrow(
-    expect.objectContaining({ code: 'SETUP_REQUIRED', message: 'Profil usaha belum diatur' }),
-  );
 });

@@ -6,7 +6,7 @@ import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { recordStockMovement } from '../inventory/ledger.ts';
+import { recordStockMovement, refreshParentCosts } from '../inventory/ledger.ts';
 import type { ProductInput, VariantInput } from './product-input.ts';
 import { findItem, findUnit, hasStockHistory, isStockedGood } from './product-records.ts';
 
@@ -47,24 +47,21 @@ function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what:
 
 export function saveItem(save: ProductSave, stored: Row<'items'> | null, product: ProductInput): string {
   const { database, session, now } = save;
+  const columns = { ...itemColumns(product), updated_at: now };
+  const id = stored?.id ?? uuidV7();
+  if (stored) updateWhere(database, 'items', { ...columns, version: stored.version + 1 }, 'id = ?', [id]);
+  else insertRow(database, 'items', { id, ...columns, created_at: now });
+
+  const after = itemSnapshot(findItem(database, id) as Row<'items'>);
   if (stored) {
-    const before = itemSnapshot(database, stored.id);
-    const change = { ...itemColumns(product), updated_at: now, version: stored.version + 1 };
-    updateWhere(database, 'items', change, 'id = ?', [stored.id]);
-    const after = itemSnapshot(database, stored.id);
-    writeAuditLog(database, session.userId, 'UPDATE', 'items', { entityId: stored.id, before, after });
-    return stored.id;
+    writeAuditLog(database, session.userId, 'UPDATE', 'items', { entityId: id, before: itemSnapshot(stored), after });
+  } else {
+    const details =
+      'variants' in product
+        ? { durationMin: product.durationMin || null, variants: product.variants.length }
+        : { variants: 1 };
+    writeAuditLog(database, session.userId, 'CREATE', 'items', { entityId: id, after: { ...after, ...details } });
   }
-  const id = uuidV7();
-  insertRow(database, 'items', { id, ...itemColumns(product), created_at: now, updated_at: now });
-  const details =
-    'variants' in product
-      ? { durationMin: product.durationMin || null, variants: product.variants.length }
-      : { variants: 1 };
-  writeAuditLog(database, session.userId, 'CREATE', 'items', {
-    entityId: id,
-    after: { ...itemSnapshot(database, id), ...details },
-  });
   return id;
 }
 
@@ -80,23 +77,20 @@ const itemColumns = (product: ProductInput) => ({
   duration_min: 'variants' in product && product.durationMin !== null ? product.durationMin || null : undefined,
 });
 
-function itemSnapshot(database: AppDatabase, itemId: string): object {
-  const item = findItem(database, itemId) as Row<'items'>;
-  return {
-    name: item.name,
-    description: item.description,
-    itemType: item.item_type,
-    categoryId: item.category_id,
-    unitId: item.unit_id,
-    imagePath: item.image_path,
-    taxable: item.taxable === 1,
-    minStockMilli: item.min_stock_milli,
-    favorite: item.favorite === 1,
-  };
-}
+const itemSnapshot = (item: Row<'items'>) => ({
+  name: item.name,
+  description: item.description,
+  itemType: item.item_type,
+  categoryId: item.category_id,
+  unitId: item.unit_id,
+  imagePath: item.image_path,
+  taxable: item.taxable === 1,
+  minStockMilli: item.min_stock_milli,
+  favorite: item.favorite === 1,
+});
 
 /** How a variant is to be stored. */
-export interface VariantValues extends Omit<VariantInput, 'id'> {
+interface VariantValues extends Omit<VariantInput, 'id'> {
   isDefault: boolean;
 }
 
@@ -132,6 +126,7 @@ export function saveVariant(
         after: { sellPrice, costPrice },
       });
     }
+    if (costPrice !== stored.cost_price) refreshParentCosts(database, id);
   } else {
     insertRow(database, 'item_variants', { id, item_id: itemId, ...columns, created_at: now });
   }
