@@ -1,6 +1,6 @@
 import * as cash from '../cash/operations.ts';
 import * as catalog from '../catalog/operations.ts';
-import { noteScreenError, noteShownError, noteUncaughtError } from '../core/diagnostics/error-notes.ts';
+import { noteScreenError } from '../core/diagnostics/error-notes.ts';
 import type { Door } from '../core/door.ts';
 import { requireRequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
@@ -30,9 +30,7 @@ const doors = {
     ...staff.openOperations,
     ...store.openOperations,
     loadRootState,
-    noteShownError,
     noteScreenError,
-    noteUncaughtError,
   },
 } satisfies Door;
 

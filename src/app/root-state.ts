@@ -1,5 +1,6 @@
 import { businessInfoFor } from '../core/business-info.ts';
-import { currentLocationIdOrNull, hasMultipleStores } from '../core/location.ts';
+import { currentLocationIdOrNull } from '../core/location.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { hasBusinessProfile } from '../core/settings.ts';

@@ -1,6 +1,7 @@
 import { hasPermission, requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { currentLocationId, hasMultipleStores } from '../core/location.ts';
+import { currentLocationId } from '../core/location.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { selectCatalogRows } from './catalog-search.ts';
 import { costColumn, currentVariant, matchingText, selectVariants, type VariantCondition } from './variant-query.ts';

@@ -1,5 +1,5 @@
 import type { AppDatabase } from './database/database.ts';
-import { hasMultipleStores } from './location.ts';
+import { hasMultipleStores } from './outlets.ts';
 import type { Row } from './schema/contract.ts';
 
 /** Who the business is, on receipts and in messages to customers. */

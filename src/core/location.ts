@@ -1,5 +1,5 @@
 import type { AppDatabase } from './database/database.ts';
-import { AppError } from './errors.ts';
+import { AppError, fail } from './errors.ts';
 import { readSetting } from './settings.ts';
 import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
@@ -25,21 +25,12 @@ export function deviceLocationId(database: AppDatabase): string | null {
 }
 
 /** The outlet to work in: sales, shifts, stock and numbers carry it. */
-export function currentLocationId(database: AppDatabase): string {
-  const id = liveManagedOutlet(database) ?? deviceLocationId(database) ?? mainLocationId(database);
-  if (id === null) throw new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur');
-  return id;
-}
+export const currentLocationId = (database: AppDatabase): string =>
+  currentLocationIdOrNull(database) ?? fail(new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur'));
 
 /** For callers that can work before any outlet exists. */
-export function currentLocationIdOrNull(database: AppDatabase): string | null {
-  try {
-    return currentLocationId(database);
-  } catch (error) {
-    if (error instanceof AppError) return null;
-    throw error;
-  }
-}
+export const currentLocationIdOrNull = (database: AppDatabase): string | null =>
+  liveManagedOutlet(database) ?? deviceLocationId(database) ?? mainLocationId(database);
 
 function liveManagedOutlet(database: AppDatabase): string | null {
   const managed = managedOutlets.get(database);
@@ -57,12 +48,4 @@ function mainLocationId(database: AppDatabase): string | null {
     'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY is_default DESC, created_at LIMIT 1',
   );
   return row?.id ?? null;
-}
-
-/** True when people have to tell outlets apart. */
-export function hasMultipleStores(database: AppDatabase): boolean {
-  const row = database.selectOne<{ n: number }>(
-    "SELECT COUNT(*) AS n FROM locations WHERE deleted_at IS NULL AND active = 1 AND type = 'STORE'",
-  );
-  return (row?.n ?? 0) >= 2;
 }

@@ -61,3 +61,11 @@ export const currentLocationOrNull = (database: AppDatabase): LocationRecord | n
 /** "Cabang Timur (TMR)" */
 export const outletLabel = ({ name, code }: Pick<LocationRecord, 'name' | 'code'>): string =>
   code ? `${name} (${code})` : name;
+
+/** True when people have to tell outlets apart. */
+export function hasMultipleStores(database: AppDatabase): boolean {
+  const row = database.selectOne<{ n: number }>(
+    "SELECT COUNT(*) AS n FROM locations WHERE deleted_at IS NULL AND active = 1 AND type = 'STORE'",
+  );
+  return (row?.n ?? 0) >= 2;
+}

@@ -25,10 +25,7 @@ export function addCustomerCredit({ database, session }: RequestContext, booking
   const { amount, kind, refType, refId, note } = booking;
   if (amount === 0) throw invalidError('Nominal saldo tidak valid');
   const customerId = resolveMergedCustomer(database, booking.customerId);
-  const balance = customerCreditBalance(database, customerId);
-  if (balance + amount < 0) {
-    throw new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${groupThousands(balance)})`);
-  }
+  const balance = requireCredit(database, customerId, -amount);
   const now = nowIso();
   insertRow(database, 'customer_credits', {
     id: uuidV7(),
@@ -45,13 +42,28 @@ export function addCustomerCredit({ database, session }: RequestContext, booking
   return balance + amount;
 }
 
-export const customerCreditBalance = (database: AppDatabase, customerId: string): number =>
-  creditBookedOn(database, mergedCustomerIds(database, customerId));
+/** Gives the balance, and refuses when less is there than somebody wants to spend. */
+export function requireCredit(database: AppDatabase, customerId: string, spent: number): number {
+  const balance = customerCreditBalance(database, customerId);
+  if (balance < spent) {
+    throw new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${groupThousands(balance)})`);
+  }
+  return balance;
+}
 
-export function creditBookedOn(database: AppDatabase, customerIds: readonly string[]): number {
+/** Now, or as it was right after some time. */
+export const customerCreditBalance = (database: AppDatabase, customerId: string, until: string | null = null): number =>
+  creditBookedOn(database, mergedCustomerIds(database, customerId), until);
+
+export function creditBookedOn(
+  database: AppDatabase,
+  customerIds: readonly string[],
+  until: string | null = null,
+): number {
   const row = database.selectOne<{ total: number }>(
-    'SELECT coalesce(sum(amount), 0) AS total FROM customer_credits WHERE customer_id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify(customerIds)],
+    `SELECT coalesce(sum(amount), 0) AS total FROM customer_credits
+     WHERE customer_id IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR at <= ?2)`,
+    [JSON.stringify(customerIds), until],
   );
   return row?.total ?? 0;
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods, unitId } from '../testing/test-products.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
@@ -13,10 +13,7 @@ let cart: Cart;
 beforeEach(async () => {
   store = openWorkshop();
   const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, barcode: 'BOX-1', sellPrice: 500_000 }];
-  oil = String(
-    addProduct(store, goods({ name: 'Oli', sellPrice: 50_000, initialStockMilli: 10_000, barcode: '899', units }))
-      .variantIds[0],
-  );
+  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, initialStockMilli: 10_000, barcode: '899', units });
   const found = await store.call.findScannedCode('BOX-1');
   box = found && 'goods' in found ? String(found.goods.unit?.id) : '';
   cart = addCartLine(emptyCart, { variantId: oil, uomId: null });

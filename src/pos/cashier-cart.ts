@@ -1,16 +1,14 @@
 import type { PriceQuote, QuotedLine } from '../catalog/pricing/quote.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
-import { isStockedGood } from '../catalog/product-records.ts';
 import { loadVariantSummary } from '../catalog/variant-summary.ts';
 import { hasPermission } from '../core/access.ts';
-import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { loyaltySnapshot } from '../customers/loyalty/loyalty-points.ts';
-import { stockLevelRow } from '../inventory/ledger.ts';
+import { loyaltySnapshot } from '../customers/loyalty/loyalty-snapshot.ts';
 import type { Cart, CartLine } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
+import { findShortGoods, lineStockConsumption } from './sold-goods.ts';
 
 /** Everything that the cashier's screen shows of a cart. */
 export interface CashierCart {
@@ -66,32 +64,17 @@ function priceCashierCart(context: RequestContext, cart: Cart): Pick<CashierCart
   try {
     const quote = quoteCart(context, cartQuoteRequest(database, cart));
     const goods = quote.lines.slice(0, cart.lines.length);
-    const shortStock = findShortStock(database, goods);
+    const shortGoods = findShortGoods(database, goods.flatMap(lineStockConsumption), currentLocationId(database));
     const lines = goods.map((quoted, index) => ({
       ...quoted,
       line: cart.lines[index] as CartLine,
-      shortStockMilli: shortStock.get(quoted.variantId) ?? null,
+      shortStockMilli: shortGoods.get(quoted.variantId) ?? null,
     }));
     return { quote: { ...quote, lines, fees: quote.lines.slice(cart.lines.length) }, problem: null, refused: [] };
   } catch (error) {
     if (!(error instanceof AppError)) throw error;
     return { quote: null, problem: error.message, refused: findRefusedLines(context, cart.lines) };
   }
-}
-
-/** Lines that take the same goods count together. */
-function findShortStock(database: AppDatabase, lines: readonly QuotedLine[]): Map<string, number> {
-  const locationId = currentLocationId(database);
-  const needs = new Map<string, number>();
-  for (const { itemType, variantId, qtyMilli } of lines) {
-    if (isStockedGood(itemType)) needs.set(variantId, (needs.get(variantId) ?? 0) + qtyMilli);
-  }
-  const short = new Map<string, number>();
-  for (const [variantId, needed] of needs) {
-    const onHand = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
-    if (onHand < needed) short.set(variantId, onHand);
-  }
-  return short;
 }
 
 /** Such as goods that were deleted on another device since they came into the cart. */

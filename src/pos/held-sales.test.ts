@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
@@ -14,9 +14,7 @@ let cart: Cart;
 beforeEach(() => {
   store = openWorkshop();
   addTables(store, 'held_sales');
-  const oil = String(
-    addProduct(store, goods({ name: 'Oli', sellPrice: 50_000, initialStockMilli: 9000 })).variantIds[0],
-  );
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, initialStockMilli: 9000 });
   cart = {
     ...addCartLine(emptyCart, { variantId: oil, uomId: null }, 2000),
     discount: { type: 'PERCENT', value: 1000 },

@@ -2,7 +2,6 @@ import { loadCartBill, sellCart } from './cart-payment.ts';
 import { loadCashierCart } from './cashier-cart.ts';
 import { loadCashierCatalog } from './cashier-catalog.ts';
 import { countHeldSales, deleteHeldSale, holdSale, listHeldSales, restoreHeldSale } from './held-sales.ts';
-import { postSale } from './post-sale.ts';
 import { findScannedCode } from './scanned-code.ts';
 
 export const operations = {
@@ -14,7 +13,6 @@ export const operations = {
   loadCartBill,
   loadCashierCart,
   loadCashierCatalog,
-  postSale,
   restoreHeldSale,
   sellCart,
 };

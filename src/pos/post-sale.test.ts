@@ -2,13 +2,15 @@ import { beforeEach, expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
-import { allTables, createTableSql } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods, unitId, withVariants } from '../testing/test-products.ts';
+import { addGoods, addService, unitId } from '../testing/test-products.ts';
+import { storedData } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
+import { addTables } from '../testing/test-tables.ts';
+import { postSale } from './post-sale.ts';
 import type { SaleCheckoutRequest } from './sale-check.ts';
 import type { PaymentInput } from './tender.ts';
 
@@ -19,11 +21,10 @@ let oil: string;
 let budi: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = add(goods({ name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 }));
+  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 });
   budi = addCustomer(store, 'Budi');
 });
 
-const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
 const line = (variantId: string, qtyMilli = 1000) => ({ key: variantId, variantId, qtyMilli });
 const cash = (amount: number): PaymentInput => ({ method: 'CASH', amount });
 
@@ -35,6 +36,7 @@ const sale = (change: Partial<SaleCheckoutRequest> = {}): SaleCheckoutRequest =>
   allowPayLater: false,
   ...change,
 });
+const post = (change?: Partial<SaleCheckoutRequest>) => postSale(store.context, sale(change));
 
 const rows = (sql: string) => store.database.selectAll(sql);
 const onHand = () =>
@@ -43,12 +45,6 @@ const onHand = () =>
       .selectAll<{ id: string; stock: number }>('SELECT variant_id AS id, on_hand_milli AS stock FROM stock_levels')
       .map(({ id, stock }) => [id, stock]),
   );
-
-/** Everything that the device has stored. */
-const everything = () => {
-  const { database } = store;
-  return database.contract.tables.map(({ name }) => [name, database.selectAll(`SELECT * FROM "${name}"`)]);
-};
 
 interface PaymentCase {
   how: string;
@@ -78,8 +74,8 @@ test.each<PaymentCase>([
   { how: 'a gift card', paid: [{ method: 'GIFT_CARD', amount: 100_000 }] },
   { how: 'nothing yet', paid: [], status: 'UNPAID', due: 100_000 },
   { how: 'a part', paid: [cash(30_000)], status: 'PARTIAL', due: 70_000, kept: { CASH: 30_000 } },
-])('paid with $how', async ({ paid, status = 'PAID', change = 0, due = 0, kept = {}, waiting = [] }) => {
-  const posted = await store.call.postSale(sale({ customerId: budi, payments: paid, allowPayLater: true }));
+])('paid with $how', ({ paid, status = 'PAID', change = 0, due = 0, kept = {}, waiting = [] }) => {
+  const posted = post({ customerId: budi, payments: paid, allowPayLater: true });
 
   const paidTotal = 100_000 - due;
   expect(posted).toMatchObject({ grandTotal: 100_000, paidTotal, changeAmount: change, dueAmount: due });
@@ -97,25 +93,25 @@ test.each<PaymentCase>([
   );
 });
 
-test('one key is one sale, whatever the second attempt holds', async () => {
-  const first = await store.call.postSale(sale({ idempotencyKey: 'again' }));
-  const before = everything();
-  const second = await store.call.postSale(sale({ idempotencyKey: 'again', lines: [], payments: [], customerId: '?' }));
+test('one key is one sale, whatever the second attempt holds', () => {
+  const first = post({ idempotencyKey: 'again' });
+  const before = storedData(store);
+  const second = post({ idempotencyKey: 'again', lines: [], payments: [], customerId: '?' });
   expect(second).toEqual({ ...first, replayed: true });
-  expect(everything()).toEqual(before);
+  expect(storedData(store)).toEqual(before);
 });
 
-test('a package takes its parts from the stock, at what they cost now', async () => {
+test('a package takes its parts from the stock, at what they cost now', () => {
+  const filter = addGoods(store, { name: 'Filter', costPrice: 9_999 });
   const components = [
     { componentVariantId: oil, qtyMilli: 800 },
-    { componentVariantId: add(goods({ name: 'Filter', costPrice: 9_999 })), qtyMilli: 1000 },
+    { componentVariantId: filter, qtyMilli: 1000 },
   ];
-  const [, filter] = components.map(({ componentVariantId }) => componentVariantId) as [string, string];
-  const kit = add(goods({ name: 'Paket servis', itemType: 'COMPOSITE', sellPrice: 80_000, components }));
-  const work = add(withVariants([{ sellPrice: 20_000 }], { name: 'Ganti oli', itemType: 'SERVICE' }));
+  const kit = addGoods(store, { name: 'Paket servis', itemType: 'COMPOSITE', sellPrice: 80_000, components });
+  const work = addService(store, 'Ganti oli', 20_000);
   updateWhere(store.database, 'item_variants', { cost_price: 1 }, 'id = ?', [kit]);
 
-  await store.call.postSale(sale({ lines: [line(kit, 3000), line(work)], payments: [cash(260_000)] }));
+  post({ lines: [line(kit, 3000), line(work)], payments: [cash(260_000)] });
   expect(onHand()).toEqual({ [oil]: 7_600, [filter]: -3_000 });
   expect(rows("SELECT variant_id, reason, unit_cost FROM stock_movements WHERE type = 'SALE'")).toEqual([
     { variant_id: oil, reason: 'Paket: Paket servis', unit_cost: 30_000 },
@@ -133,18 +129,16 @@ test('a package takes its parts from the stock, at what they cost now', async ()
   expect(rows(`SELECT cost_price FROM item_variants WHERE id = '${kit}'`)).toEqual([{ cost_price: 33_999 }]);
 });
 
-test('a selling unit counts in base units wherever stock and cost are concerned', async () => {
-  const bolts = add(
-    goods({
-      name: 'Baut',
-      unitId: unitId(store, 'pcs'),
-      sellPrice: 1_000,
-      costPrice: 600,
-      units: [{ id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, sellPrice: 10_000, barcode: null }],
-    }),
-  );
+test('a selling unit counts in base units wherever stock and cost are concerned', () => {
+  const bolts = addGoods(store, {
+    name: 'Baut',
+    unitId: unitId(store, 'pcs'),
+    sellPrice: 1_000,
+    costPrice: 600,
+    units: [{ id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, sellPrice: 10_000, barcode: null }],
+  });
   const [box] = rows('SELECT id FROM variant_units') as [{ id: string }];
-  await store.call.postSale(sale({ lines: [{ ...line(bolts, 2000), uomId: box.id }] }));
+  post({ lines: [{ ...line(bolts, 2000), uomId: box.id }] });
   expect(rows('SELECT qty_milli, unit_price, total, cost_snapshot, uom_code FROM sale_items')).toEqual([
     { qty_milli: 24_000, unit_price: 10_000, total: 20_000, cost_snapshot: 600, uom_code: 'box' },
   ]);
@@ -152,37 +146,39 @@ test('a selling unit counts in base units wherever stock and cost are concerned'
   expect(onHand()[bolts]).toBe(-24_000);
 });
 
-test('a strict store sells only what is there, counting all lines together', async () => {
-  const filter = add(goods({ name: 'Filter', unitId: unitId(store, 'l'), initialStockMilli: 1_500 }));
-  const kit = add(goods({ itemType: 'COMPOSITE', components: [{ componentVariantId: filter, qtyMilli: 1000 }] }));
-  const big = sale({ lines: [line(filter), line(kit), { ...line(oil, 10_001), key: 'l' }], payments: [cash(600_000)] });
+test('a strict store sells only what is there, counting all lines together', () => {
+  const filter = addGoods(store, { name: 'Filter', unitId: unitId(store, 'l'), initialStockMilli: 1_500 });
+  const components = [{ componentVariantId: filter, qtyMilli: 1000 }];
+  const kit = addGoods(store, { itemType: 'COMPOSITE', components });
+  const big = { lines: [line(filter), line(kit), line(oil, 10_001)], payments: [cash(600_000)] };
   store.database.execute('UPDATE business_profile SET allow_negative_stock = 0');
-  await expect(store.call.postSale(big)).rejects.toThrow('Stok tidak cukup: Filter (sisa 1.5), Oli (sisa 10)');
+  expect(() => post(big)).toThrow('Stok tidak cukup: Filter (sisa 1.5), Oli (sisa 10)');
 
   store.database.execute('UPDATE business_profile SET allow_negative_stock = 1');
-  await store.call.postSale(big);
+  post(big);
   expect(onHand()).toEqual({ [filter]: -500, [oil]: -1 });
 });
 
-test('who may not give the discount needs somebody who may, and the log names that person', async () => {
+test('who may not give the discount needs somebody who may, and the log names that person', () => {
   const supervisor = addStaff(store, 'Citra', 'SUPERVISOR');
   const notes = () => rows("SELECT note FROM audit_logs WHERE entity = 'sales' ORDER BY rowid").map(({ note }) => note);
   const discounted = (value: number, change: Partial<SaleCheckoutRequest> = {}) =>
-    store.call.postSale(sale({ cartDiscount: { type: 'PERCENT', value }, ...change }));
+    post({ cartDiscount: { type: 'PERCENT', value }, ...change });
 
-  await discounted(5000);
+  discounted(5000);
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
-  await discounted(1000);
-  await discounted(1001, {
+  discounted(1000);
+  discounted(1001, {
     allowSupervisorApproval: true,
     supervisorCredentials: { username: 'Citra', pin: testPin },
   });
-  await discounted(5000, { discountApprovedBy: supervisor });
+  discounted(5000, { discountApprovedBy: supervisor });
   expect(notes()).toEqual([null, null, `Diskon disetujui oleh ${supervisor}`, `Diskon disetujui oleh ${supervisor}`]);
 });
 
-test('store credit, promotions and a cart put aside are settled with the sale', async () => {
-  const { database, context, call } = store;
+test('store credit, promotions and a cart put aside are settled with the sale', () => {
+  const { database, context } = store;
+  addTables(store, 'held_sales');
   addCustomerCredit(context, { customerId: budi, amount: 60_000, kind: 'TOPUP', refType: 'topup', note: '' });
   insertRow(database, 'promotions', {
     id: 'p',
@@ -192,16 +188,14 @@ test('store credit, promotions and a cart put aside are settled with the sale', 
     code: 'hemat',
     ...stamps,
   });
-  database.execute(createTableSql({ name: 'held_sales', ...allTables.held_sales }));
   insertRow(database, 'held_sales', { id: 'h', user_id: 'u', cart_json: '{}', history_json: 'broken', ...stamps });
-  const request = {
+  const { saleId, number } = post({
     customerId: budi,
     couponCode: ' HEMAT ',
     lines: [line(oil), { ...line(oil), key: 'other' }],
     heldSaleId: 'h',
-    payments: [{ method: 'STORE_CREDIT', amount: 60_000 } as const, cash(30_000)],
-  };
-  const { saleId, number } = await call.postSale(sale(request));
+    payments: [{ method: 'STORE_CREDIT', amount: 60_000 }, cash(30_000)],
+  });
 
   expect(rows("SELECT amount, note, ref_id FROM customer_credits WHERE kind = 'PAYMENT'")).toEqual([
     { amount: -60_000, note: `Pembayaran ${number}`, ref_id: saleId },
@@ -212,17 +206,17 @@ test('store credit, promotions and a cart put aside are settled with the sale', 
   expect(held).toMatchObject({ status: 'COMPLETED', sale_id: saleId });
   expect(JSON.parse(String(held?.history_json))).toMatchObject([{ status: 'COMPLETED', note: `Dibayar: ${number}` }]);
 
-  await expect(call.postSale(sale({ heldSaleId: 'h' }))).rejects.toThrow('Pesanan sudah selesai atau dibatalkan');
+  expect(() => post({ heldSaleId: 'h' })).toThrow('Pesanan sudah selesai atau dibatalkan');
 });
 
 test('refusals come in their order, and none of them leaves a trace', async () => {
-  const { database, services, call } = store;
+  const { database } = store;
+  addTables(store, 'held_sales');
   const cashier = addStaff(store, 'Dewi', 'CASHIER');
   const gone = addCustomer(store, 'Tono', { deleted_at: stamps.created_at });
   database.execute("UPDATE roles SET permissions_json = '[\"sales.checkout\"]' WHERE system_role = 'CASHIER'");
   database.execute("UPDATE module_flags SET enabled = 0 WHERE key = 'finance'");
   database.execute('UPDATE business_profile SET allow_negative_stock = 0');
-  database.execute(createTableSql({ name: 'held_sales', ...allTables.held_sales }));
   const voucher = { source: 'BIRTHDAY', kind: 'AMOUNT', value: 1, valid_from: '', status: 'USED', ...stamps };
   insertRow(database, 'loyalty_vouchers', { id: 'v', code: 'VBUDI', ...voucher });
   writeSetting(database, 'cash', { mode: 'SHIFT' });
@@ -249,7 +243,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
 
   const refusals: [string, string, () => unknown][] = [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => allow()],
-    ['SHIFT_REQUIRED', 'Buka shift terlebih dahulu sebelum melakukan transaksi', () => call.openShift(0)],
+    ['SHIFT_REQUIRED', 'Buka shift terlebih dahulu sebelum melakukan transaksi', () => store.call.openShift(0)],
     ['NOT_FOUND', 'Pelanggan tidak ditemukan', mend({ customerId: null })],
     ['INVALID', 'Jumlah barang harus lebih dari 0', mend({ lines: [sold] })],
     ['NOT_FOUND', 'Staf tidak ditemukan', mend({ lines: [{ ...sold, staffUserId: cashier }] })],
@@ -265,26 +259,26 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['NOT_FOUND', 'Transaksi tertahan / pesanan tidak ditemukan', mend({ heldSaleId: null })],
   ];
   for (const [code, message, repair] of refusals) {
-    const before = everything();
-    await expect(call.postSale(request)).rejects.toMatchObject({ code, message });
-    expect(everything()).toEqual(before);
+    const before = storedData(store);
+    expect(() => postSale(store.context, request)).toThrow(expect.objectContaining({ code, message }));
+    expect(storedData(store)).toEqual(before);
     await repair();
   }
-  await call.postSale(request);
-
-  const tooCheap = sale({ lines: [{ ...line(oil), discount: { type: 'PERCENT', value: 1001 } }], payments: [] });
-  await expect(call.postSale(tooCheap)).rejects.toMatchObject({
-    code: 'APPROVAL_REQUIRED',
-    message: 'Diskon melebihi batas kasir — butuh persetujuan supervisor (lakukan di desktop)',
-  });
-  await expect(call.postSale({ ...tooCheap, allowSupervisorApproval: true })).rejects.toMatchObject({
-    code: 'APPROVAL_REQUIRED',
-    message: 'Tindakan ini memerlukan otorisasi supervisor',
-  });
-  expect(services.session?.userId).toBe(cashier);
+  postSale(store.context, request);
 });
 
-test('every hook has its turn at each step, and one that fails takes the whole sale back', async () => {
+test.each([
+  [false, 'Diskon melebihi batas kasir — butuh persetujuan supervisor (lakukan di desktop)'],
+  [true, 'Tindakan ini memerlukan otorisasi supervisor'],
+])('a discount above the limit where a supervisor can agree to it: %s', (allowSupervisorApproval, message) => {
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  const cheap = { ...line(oil), discount: { type: 'PERCENT', value: 1001 } } as const;
+  expect(() => post({ lines: [cheap], allowSupervisorApproval })).toThrow(
+    expect.objectContaining({ code: 'APPROVAL_REQUIRED', message }),
+  );
+});
+
+test('every hook has its turn at each step, and one that fails takes the whole sale back', () => {
   const steps: string[] = [];
   const stored = () => rows('SELECT 1 FROM sale_items').length + rows('SELECT 1 FROM payments').length;
   const hook = (name: string, fails = false) => ({
@@ -296,13 +290,13 @@ test('every hook has its turn at each step, and one that fails takes the whole s
     },
   });
   registerSaleHooks([hook('a'), hook('b', true)]);
-  const before = everything();
+  const before = storedData(store);
   const lines = [line(oil), { ...line(oil), key: 'other' }];
-  await expect(store.call.postSale(sale({ lines }))).rejects.toThrow('Poin habis');
+  expect(() => post({ lines })).toThrow('Poin habis');
   expect(steps).toEqual([
     ...['a checks 0', 'b checks 0'],
     ...['a line 1', 'b line 1', 'a line 2', 'b line 2'],
     ...['a sale 3', 'b sale 3'],
   ]);
-  expect(everything()).toEqual(before);
+  expect(storedData(store)).toEqual(before);
 });

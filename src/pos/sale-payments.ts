@@ -13,7 +13,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
-import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
+import { addCustomerCredit, requireCredit } from '../customers/store-credit.ts';
 import { computeTender, type PaymentInput, storeCreditUsed, type TenderSummary, withoutChange } from './tender.ts';
 
 /** Whether a total may be paid in this way, before anything is written. */
@@ -29,10 +29,7 @@ export function checkPayments(
   const credit = storeCreditUsed(payments);
   if (credit > 0) {
     if (customerId === null) throw invalidError('Pilih pelanggan untuk membayar dengan saldo pelanggan');
-    const balance = customerCreditBalance(database, customerId);
-    if (balance < credit) {
-      throw new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${groupThousands(balance)})`);
-    }
+    requireCredit(database, customerId, credit);
   }
 
   if (tender.due > 0) {

@@ -48,7 +48,8 @@ export function loadSoldLines(database: AppDatabase, lines: readonly QuotedLine[
 
 const isPackage = ({ itemType }: QuotedLine): boolean => itemType === 'COMPOSITE';
 
-const lineStockConsumption = ({ itemType, variantId, qtyMilli, unitCost }: QuotedLine): StockConsumption[] =>
+/** What a line takes by itself; the parts of a package are not among it. */
+export const lineStockConsumption = ({ itemType, variantId, qtyMilli, unitCost }: QuotedLine): StockConsumption[] =>
   isStockedGood(itemType) ? [{ variantId, qtyMilli, unitCost, reason: null }] : [];
 
 const packageConsumption = (line: QuotedLine, components: readonly StockLineCost[]): StockConsumption[] =>
@@ -59,19 +60,29 @@ const packageConsumption = (line: QuotedLine, components: readonly StockLineCost
     reason: `Paket: ${line.name}`,
   }));
 
-/** For stores that never sell what isn't there. Lines that take the same goods count together. */
+/** For stores that never sell what isn't there. */
 export function checkStockAvailable(database: AppDatabase, sold: readonly SoldLine[], locationId: string): void {
+  const needed = sold.flatMap(({ consumption }) => consumption);
+  const missing = [...findShortGoods(database, needed, locationId)].map(
+    ([variantId, onHandMilli]) => `${variantNameById(database, variantId)} (sisa ${qtyMilliPlainText(onHandMilli)})`,
+  );
+  if (missing.length > 0) throw new AppError('INSUFFICIENT_STOCK', `Stok tidak cukup: ${missing.join(', ')}`);
+}
+
+/** What there is of the goods that don't suffice, by variant. Lines that take the same goods count together. */
+export function findShortGoods(
+  database: AppDatabase,
+  needed: readonly Pick<StockConsumption, 'variantId' | 'qtyMilli'>[],
+  locationId: string,
+): Map<string, number> {
   const needs = new Map<string, number>();
-  for (const { variantId, qtyMilli } of sold.flatMap(({ consumption }) => consumption)) {
-    needs.set(variantId, (needs.get(variantId) ?? 0) + qtyMilli);
-  }
-  const missing: string[] = [];
+  for (const { variantId, qtyMilli } of needed) needs.set(variantId, (needs.get(variantId) ?? 0) + qtyMilli);
+  const short = new Map<string, number>();
   for (const [variantId, qtyMilli] of needs) {
     const onHandMilli = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
-    if (onHandMilli >= qtyMilli) continue;
-    missing.push(`${variantNameById(database, variantId)} (sisa ${qtyMilliPlainText(onHandMilli)})`);
+    if (onHandMilli < qtyMilli) short.set(variantId, onHandMilli);
   }
-  if (missing.length > 0) throw new AppError('INSUFFICIENT_STOCK', `Stok tidak cukup: ${missing.join(', ')}`);
+  return short;
 }
 
 /** The name under which the cart shows a variant. */
@@ -82,3 +93,7 @@ function variantNameById(database: AppDatabase, variantId: string): string {
   );
   return names ? variantDisplayName(names) : variantId;
 }
+
+/** False for sales from elsewhere that took nothing from this stock: nothing of them can come back to it. */
+export const saleHasStockMovements = (database: AppDatabase, saleId: string): boolean =>
+  database.selectOne("SELECT 1 FROM stock_movements WHERE ref_type = 'sale' AND ref_id = ? LIMIT 1", [saleId]) !== null;

@@ -1,4 +1,9 @@
+import { formatQtyMilli } from '../core/formats.ts';
 import { isJsonObject, jsonListOrEmpty } from '../core/stored-json.ts';
+
+/** "1,5 kg"; pieces go without saying. */
+export const receiptQuantity = (qtyMilli: number, unitCode: string | null): string =>
+  formatQtyMilli(qtyMilli) + (unitCode && unitCode !== 'pcs' ? ` ${unitCode}` : '');
 
 /** "PPN 12,5% (inklusif)" */
 export function taxLineLabel(rateBps: number, inclusive: boolean, label: string): string {

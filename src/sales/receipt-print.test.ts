@@ -1,17 +1,13 @@
 import { expect, test } from 'vitest';
 import type { DrawerKick } from '../printing/printer-settings.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 
 async function sellOil(method: 'CASH' | 'TRANSFER') {
   const store = openWorkshop();
-  const variantId = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
-  const { saleId, number } = await store.call.postSale({
-    lines: [{ key: 'oil', variantId, qtyMilli: 1000 }],
-    payments: [{ method, amount: 50_000 }],
-    idempotencyKey: 'sale',
-    allowPayLater: false,
-  });
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
+  const { saleId, number } = await sell(store, [[oil, 1000]], { payments: [{ method, amount: 50_000 }] });
   return { ...store, saleId, number };
 }
 

@@ -1,9 +1,9 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loadMobilePrinterSettings } from '../printing/printer-service.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import { buildSaleReceipt, type ReceiptMarks } from './sale-receipt.ts';
+import { getSale } from './stored-sale.ts';
 
 interface ReceiptRequest extends ReceiptMarks {
   /** Cash that changed hands with the sale and isn't among its payments. */
@@ -15,12 +15,9 @@ export function loadSaleReceipt(
   saleId: string,
   { copy = false, deviceLine = false, cashAmount = 0 }: ReceiptRequest = {},
 ): ReadyDocument {
-  const { database } = context;
-  const sale = database.selectOne<{ number: string }>('SELECT number FROM sales WHERE id = ?', [saleId]);
-  const { number } = sale ?? fail(notFoundError('Transaksi'));
   return readyDocument(
     context,
-    `Struk ${number}`,
+    `Struk ${getSale(context.database, saleId).number}`,
     (columns) => buildSaleReceipt(context, saleId, columns, { copy, deviceLine }),
     { name: 'Struk', kickDrawer: !copy && shouldOpenCashDrawer(context, saleId, cashAmount) },
   );

@@ -1,30 +1,27 @@
 import { expect, test } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods, unitId, withVariants } from '../testing/test-products.ts';
-import { sell } from '../testing/test-sales.ts';
+import { addGoods, addService, unitId } from '../testing/test-products.ts';
+import { sell, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 
 test('the form shows what is left, and what the chosen goods are worth', async () => {
   const store = openWorkshop();
   const { call, database } = store;
-  const oil = String(
-    addProduct(store, goods({ name: 'Oli', sellPrice: 50_000, unitId: unitId(store, 'l') })).variantIds[0],
-  );
-  const work = addProduct(store, withVariants([{ sellPrice: 20_000 }], { name: 'Ganti oli', itemType: 'SERVICE' }));
-  const { saleId, number, itemIds } = await sell(
+  const sale = await sell(
     store,
     [
-      [oil, 2_000],
-      [String(work.variantIds[0]), 1_000],
+      [addGoods(store, { name: 'Oli', sellPrice: 50_000, unitId: unitId(store, 'l') }), 2_000],
+      [addService(store, 'Ganti oli', 20_000), 1_000],
     ],
     {
       customerId: addCustomer(store, 'Budi'),
       payments: [{ method: 'CASH', amount: 90_000 }],
     },
   );
+  const { saleId, number, itemIds } = sale;
   const chosen = (qtyMilli: number) => [{ saleItemId: String(itemIds[0]), qtyMilli, restock: true }];
-  await call.refundSale({ saleId, items: chosen(250), method: 'CASH', reason: 'Bocor', idempotencyKey: 'refund-1' });
+  await takeBack(store, sale, { 0: 250 });
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
 
   expect(await call.loadRefundForm(saleId, chosen(1_000))).toMatchObject({

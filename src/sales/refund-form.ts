@@ -2,8 +2,8 @@ import { isStockedGood } from '../catalog/product-records.ts';
 import { hasPermission } from '../core/access.ts';
 import { AppError, fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import type { SoldUnits } from './refund-quantity.ts';
-import { saleHasStockMovements } from './returned-goods.ts';
 import { checkSaleReturn, type ReturnLine } from './sale-return-check.ts';
 
 /** What the screen shows on which goods of a sale are taken back. */

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods, unitId } from '../testing/test-products.ts';
-import { sell } from '../testing/test-sales.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
+import { sell, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, testPin } from '../testing/test-store.ts';
 
@@ -14,10 +14,7 @@ test('the note tells what came back, what was paid and who approved it', async (
   const store = openWorkshop();
   const { call, database } = store;
   const box = { id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, sellPrice: 60_000, barcode: null };
-  const bolts = String(
-    addProduct(store, goods({ name: 'Baut', unitId: unitId(store, 'pcs'), sellPrice: 5_000, units: [box] }))
-      .variantIds[0],
-  );
+  const bolts = addGoods(store, { name: 'Baut', unitId: unitId(store, 'pcs'), sellPrice: 5_000, units: [box] });
   const uomId = String(database.selectOne('SELECT id FROM variant_units')?.id);
   const lines = [
     { key: 'a', variantId: bolts, qtyMilli: 1_000, uomId },
@@ -73,11 +70,8 @@ Pelanggan                  Kasir
 
 test('a plain return in cash shows nothing that it does not have', async () => {
   const store = openWorkshop();
-  const oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
-  const sale = await sell(store, [[oil, 1_000]]);
-  const items = [{ saleItemId: String(sale.itemIds[0]), qtyMilli: 1_000, restock: true }];
-  const refund = { saleId: sale.saleId, items, method: 'CASH', reason: 'Bocor', idempotencyKey: 'refund-1' } as const;
-  const { refundId } = await store.call.refundSale(refund);
+  const sale = await sell(store, [[addGoods(store, { name: 'Oli', sellPrice: 50_000 }), 1_000]]);
+  const { refundId } = await takeBack(store, sale, { 0: 1_000 });
   const { text } = await store.call.loadRefundNote(refundId);
   expect(text).toMatch(/TOTAL RETUR +50\.000\nDikembalikan \(Tunai\) +50\.000\n-+\nAlasan/);
   expect(text).not.toMatch(/SALINAN|Disetujui/);

@@ -1,11 +1,11 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
-import { formatQtyMilli, groupThousands } from '../core/formats.ts';
+import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
-import { mergedCustomerIds } from '../customers/merged-customers.ts';
+import { customerCreditBalance } from '../customers/store-credit.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
   emptyReceiptLine,
@@ -14,6 +14,7 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
+import { receiptQuantity } from './receipt-labels.ts';
 
 /** The paper that a customer signs and takes along for goods that were returned. */
 export function loadRefundNote(context: RequestContext, refundId: string, { copy = false } = {}): ReadyDocument {
@@ -78,7 +79,7 @@ function buildRefundNote(context: RequestContext, refund: Refund, columns: numbe
   if (refund.receivable_credit > 0) lines.push(pair('Mengurangi piutang', groupThousands(refund.receivable_credit)));
   if (paidBack > 0) lines.push(pair(`Dikembalikan (${paymentMethodLabel(refund.method)})`, groupThousands(paidBack)));
   if (refund.method === 'STORE_CREDIT' && refund.customerId !== null) {
-    lines.push(pair('Sisa saldo', groupThousands(creditAfterRefund(database, refund.customerId, refund.at))));
+    lines.push(pair('Sisa saldo', groupThousands(customerCreditBalance(database, refund.customerId, refund.at))));
   }
   return [
     ...lines,
@@ -104,18 +105,8 @@ const loadReturnedItems = (database: AppDatabase, refundId: string): ReturnedIte
     [refundId],
   );
 
-/** In the unit in which the goods were sold where that comes out even; pieces go without saying. */
-function returnedQuantity({ qty_milli, uom_code, uom_factor_milli, unit }: ReturnedItem): string {
-  const isEven = uom_code && uom_factor_milli && (qty_milli * 1000) % uom_factor_milli === 0;
-  const [quantity, code] = isEven ? [(qty_milli * 1000) / uom_factor_milli, uom_code] : [qty_milli, unit];
-  return formatQtyMilli(quantity) + (code && code !== 'pcs' ? ` ${code}` : '');
-}
-
-function creditAfterRefund(database: AppDatabase, customerId: string, at: string): number {
-  const row = database.selectOne<{ total: number }>(
-    `SELECT coalesce(sum(amount), 0) AS total FROM customer_credits
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND at <= ?`,
-    [JSON.stringify(mergedCustomerIds(database, customerId)), at],
-  );
-  return row?.total ?? 0;
-}
+/** In the unit in which the goods were sold, where that comes out even. */
+const returnedQuantity = ({ qty_milli, uom_code, uom_factor_milli, unit }: ReturnedItem): string =>
+  uom_code && uom_factor_milli && (qty_milli * 1000) % uom_factor_milli === 0
+    ? receiptQuantity((qty_milli * 1000) / uom_factor_milli, uom_code)
+    : receiptQuantity(qty_milli, unit);

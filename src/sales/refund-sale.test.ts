@@ -4,40 +4,22 @@ import { registerSaleHooks, type SaleHook } from '../catalog/pricing/sale-hooks.
 import { writeSetting } from '../core/settings.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods, withVariants } from '../testing/test-products.ts';
-import { sell, storedData } from '../testing/test-sales.ts';
+import { addGoods, addService } from '../testing/test-products.ts';
+import { sell, storedData, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
-import type { RefundRequest } from './refund-sale.ts';
+import { postRefund, type RefundRequest } from './refund-sale.ts';
 
 let store: TestStore;
 let oil: string;
 let budi: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = add(goods({ name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 }));
+  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 });
   budi = addCustomer(store, 'Budi');
 });
 
-const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
 const rows = (sql: string) => store.database.selectAll(sql);
-
-type Sale = Awaited<ReturnType<typeof sell>>;
-let attempts = 0;
-/** Takes lines of a sale back: their places in the sale, and how much of each. */
-const giveBack = (sale: Sale, returned: Record<number, number>, change: Partial<RefundRequest> = {}) =>
-  store.call.refundSale({
-    saleId: sale.saleId,
-    items: Object.entries(returned).map(([line, qtyMilli]) => ({
-      saleItemId: String(sale.itemIds[Number(line)]),
-      qtyMilli,
-      restock: true,
-    })),
-    method: 'CASH',
-    reason: 'Bocor',
-    idempotencyKey: `refund-${++attempts}`,
-    ...change,
-  });
 
 interface ValueCase {
   prices: number[];
@@ -71,13 +53,13 @@ test.each<[string, ValueCase]>([
   ],
 ])('%s', async (_, { prices, qtyMilli = 1_000, roundingUnit = 0, returns, worth }) => {
   store.database.execute('UPDATE business_profile SET rounding_unit = ?', [roundingUnit]);
-  const variantIds = prices.map((sellPrice) => add(goods({ sellPrice })));
+  const variantIds = prices.map((sellPrice) => addGoods(store, { sellPrice }));
   const sale = await sell(
     store,
     variantIds.map((variantId) => [variantId, qtyMilli]),
   );
   const totals: number[] = [];
-  for (const returned of returns) totals.push((await giveBack(sale, returned)).total);
+  for (const returned of returns) totals.push((await takeBack(store, sale, returned)).total);
   expect(totals).toEqual(worth);
   expect(rows('SELECT refunded_total FROM sales')).toEqual([{ refunded_total: sale.grandTotal }]);
 });
@@ -108,7 +90,7 @@ test.each<MoneyCase>([
   const { database } = store;
   const payments = [{ method: 'CASH' as const, amount: 100_000 - debt }];
   const sale = await sell(store, [[oil, 2_000]], { customerId: budi, payments });
-  const { number, ...refund } = await giveBack(sale, { 0: 1_000 }, { method });
+  const { number, ...refund } = await takeBack(store, sale, { 0: 1_000 }, { method });
 
   expect(refund).toMatchObject({ total: 50_000, receivableCredit, refundedAmount: 50_000 - receivableCredit });
   const balance = (paidWith: string) => accountBalance(database, accountForPaymentMethod(database, paidWith));
@@ -131,7 +113,7 @@ test.each<MoneyCase>([
 test('a return that only makes a debt smaller needs no open shift', async () => {
   const sale = await sell(store, [[oil, 1_000]], { customerId: budi, payments: [] });
   writeSetting(store.database, 'cash', { mode: 'SHIFT' });
-  await giveBack(sale, { 0: 1_000 });
+  await takeBack(store, sale, { 0: 1_000 });
   expect(rows('SELECT shift_id, receivable_credit FROM refunds')).toEqual([
     { shift_id: null, receivable_credit: 50_000 },
   ]);
@@ -140,18 +122,17 @@ test('a return that only makes a debt smaller needs no open shift', async () => 
 test('what was taken from the stock comes back, to the last thousandth and at its own cost', async () => {
   const { database } = store;
   const components = [{ componentVariantId: oil, qtyMilli: 333 }];
-  const kit = add(goods({ name: 'Paket', itemType: 'COMPOSITE', sellPrice: 80_000, components }));
-  const work = add(withVariants([{ sellPrice: 20_000 }], { name: 'Ganti oli', itemType: 'SERVICE' }));
+  const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', sellPrice: 80_000, components });
   const sale = await sell(store, [
     [kit, 1_000],
     [oil, 1_000],
-    [work, 1_000],
+    [addService(store, 'Ganti oli', 20_000), 1_000],
   ]);
   // As options do whose ingredients were taken too.
   database.execute('UPDATE sale_items SET cost_snapshot = 46000');
 
-  for (let part = 0; part < 4; part++) await giveBack(sale, { 0: 250 });
-  await giveBack(sale, { 1: 1_000, 2: 1_000 });
+  for (let part = 0; part < 4; part++) await takeBack(store, sale, { 0: 250 });
+  await takeBack(store, sale, { 1: 1_000, 2: 1_000 });
   expect(rows("SELECT qty_milli, unit_cost, reason FROM stock_movements WHERE type = 'REFUND' ORDER BY rowid")).toEqual(
     [83, 84, 83, 83, 1_000].map((qty_milli) => ({ qty_milli, unit_cost: 30_000, reason: 'Bocor' })),
   );
@@ -162,24 +143,23 @@ test('what was taken from the stock comes back, to the last thousandth and at it
 
 test('broken goods stay out of the stock, and so do those of a sale that took none', async () => {
   const broken = await sell(store, [[oil, 1_000]]);
-  const items = [{ saleItemId: String(broken.itemIds[0]), qtyMilli: 1_000, restock: false }];
-  await giveBack(broken, {}, { items });
+  await takeBack(store, broken, { 0: 1_000 }, { restock: false });
   const imported = await sell(store, [[oil, 1_000]]);
   store.database.execute('DELETE FROM stock_movements WHERE ref_id = ?', [imported.saleId]);
-  await giveBack(imported, { 0: 1_000 });
+  await takeBack(store, imported, { 0: 1_000 });
   expect(rows('SELECT restock FROM refund_items')).toEqual([{ restock: 0 }, { restock: 0 }]);
   expect(rows("SELECT 1 FROM stock_movements WHERE type = 'REFUND'")).toEqual([]);
 });
 
 test('one key is one return', async () => {
   const sale = await sell(store, [[oil, 2_000]]);
-  const first = await giveBack(sale, { 0: 1_000 }, { idempotencyKey: 'refund-again' });
+  const first = await takeBack(store, sale, { 0: 1_000 }, { idempotencyKey: 'refund-again' });
   const before = storedData(store);
-  expect(await giveBack(sale, { 0: 2_000 }, { idempotencyKey: 'refund-again' })).toEqual(first);
+  expect(await takeBack(store, sale, { 0: 2_000 }, { idempotencyKey: 'refund-again' })).toEqual(first);
   expect(storedData(store)).toEqual(before);
 
   const other = await sell(store, [[oil, 1_000]]);
-  await expect(giveBack(other, { 0: 1_000 }, { idempotencyKey: 'refund-again' })).rejects.toMatchObject({
+  await expect(takeBack(store, other, { 0: 1_000 }, { idempotencyKey: 'refund-again' })).rejects.toMatchObject({
     code: 'INVALID',
     message: 'Kunci retur sudah dipakai untuk transaksi lain',
   });
@@ -200,7 +180,7 @@ test('every hook has its turn after each line, and one that fails takes the whol
   };
   registerSaleHooks([{ afterRefundLine: note }, { afterRefundLine: fail }]);
   const before = storedData(store);
-  await expect(giveBack(sale, { 0: 1_000, 1: 1_000 })).rejects.toThrow('Poin habis');
+  await expect(takeBack(store, sale, { 0: 1_000, 1: 1_000 })).rejects.toThrow('Poin habis');
   // The stored total holds the whole return already; the sale is given as it was.
   expect(turns).toEqual([0, 1].map((line) => ['RFD', line, 1_000, true, 0, { refunded_total: 100_000 }]));
   expect(storedData(store)).toEqual(before);
@@ -229,6 +209,8 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   setSale('status', 'VOIDED')();
 
   let request: RefundRequest = {
+    // Screens can't name an approver, whatever they send.
+    ...{ approvedBy: supervisor },
     saleId: '?',
     items: [],
     method: 'GIFT_CARD' as 'CASH',
@@ -270,4 +252,14 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   expect(rows('SELECT user_id, approved_by, reason FROM refunds')).toEqual([
     { user_id: cashier, approved_by: supervisor, reason: 'abc' },
   ]);
+});
+
+test('a return that somebody has approved before asks nobody again', async () => {
+  const supervisor = addStaff(store, 'Citra', 'SUPERVISOR');
+  const { saleId, itemIds } = await sell(store, [[oil, 1_000]]);
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  const items = [{ saleItemId: String(itemIds[0]), qtyMilli: 1_000, restock: true }];
+  const request = { saleId, items, method: 'CASH', reason: 'Berkurang', idempotencyKey: 'pickup-1-lebih' } as const;
+  postRefund(store.context, request, supervisor);
+  expect(rows('SELECT approved_by FROM refunds')).toEqual([{ approved_by: supervisor }]);
 });

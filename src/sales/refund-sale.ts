@@ -15,9 +15,10 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
+import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { requireOwnOutletDocument } from './document-outlet.ts';
-import { returnGoods, saleHasStockMovements } from './returned-goods.ts';
+import { returnGoods } from './returned-goods.ts';
 import { creditReceivable, refreshSalePaymentState } from './sale-receivable.ts';
 import { checkSaleReturn, type ReturnLine, type ValuedReturnLine } from './sale-return-check.ts';
 import { getSale, requireReturnableSale } from './stored-sale.ts';
@@ -35,8 +36,6 @@ export interface RefundRequest {
   idempotencyKey: string;
   /** For a user who can't take goods back alone. */
   supervisorCredentials?: SupervisorApproval | null;
-  /** Who has approved the return before; nobody is asked again then. */
-  approvedBy?: string | null;
 }
 
 export interface RefundResult {
@@ -52,7 +51,11 @@ export interface RefundResult {
 }
 
 /** Takes goods of a sale back, with all that follows for stock, debt and money: all of it is written or nothing. */
-export function refundSale(context: RequestContext, request: RefundRequest): RefundResult {
+export const refundSale = (context: RequestContext, request: RefundRequest): RefundResult =>
+  postRefund(context, request, null);
+
+/** The same when somebody has approved it before. Nobody is asked again, so screens must not call this. */
+export function postRefund(context: RequestContext, request: RefundRequest, approvedBy: string | null): RefundResult {
   requirePermission(context, 'sales.checkout');
   const { items, method, reason, idempotencyKey } = request;
   if (!isReasonGiven(reason)) throw invalidError('Alasan retur wajib diisi');
@@ -60,7 +63,10 @@ export function refundSale(context: RequestContext, request: RefundRequest): Ref
   if (!refundMethods.includes(method)) throw invalidError('Cara pengembalian uang tidak valid');
   if (idempotencyKey.length < 8 || idempotencyKey.length > 100) throw invalidError('Kunci retur tidak valid');
   const { database } = context;
-  return runInTransaction(database, () => findPostedRefund(database, request) ?? postNewRefund(context, request));
+  return runInTransaction(
+    database,
+    () => findPostedRefund(database, request) ?? postNewRefund(context, request, approvedBy),
+  );
 }
 
 function findPostedRefund(database: AppDatabase, { idempotencyKey, saleId }: RefundRequest): RefundResult | null {
@@ -76,7 +82,7 @@ function findPostedRefund(database: AppDatabase, { idempotencyKey, saleId }: Ref
   return result;
 }
 
-function postNewRefund(context: RequestContext, request: RefundRequest): RefundResult {
+function postNewRefund(context: RequestContext, request: RefundRequest, approvedBefore: string | null): RefundResult {
   const { database, session } = context;
   const { saleId, method } = request;
   const reason = request.reason.trim();
@@ -84,7 +90,7 @@ function postNewRefund(context: RequestContext, request: RefundRequest): RefundR
   requireOwnOutletDocument(context, sale.location_id);
   requireReturnableSale(sale);
   const approvedBy =
-    request.approvedBy ?? requireSupervisorApproval(context, 'sales.void', request.supervisorCredentials ?? null);
+    approvedBefore ?? requireSupervisorApproval(context, 'sales.void', request.supervisorCredentials ?? null);
   const { lines, total, openReceivable, receivableCredit } = checkSaleReturn(database, saleId, request.items);
   const refundedAmount = total - receivableCredit;
   const shift =

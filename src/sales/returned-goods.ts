@@ -8,10 +8,6 @@ import { parseStockLineCosts, recordStockMovement, type StockMovementRequest } f
 /** The document that brings the goods back. */
 type GoodsReturn = Pick<StockMovementRequest, 'locationId' | 'type' | 'refType' | 'refId' | 'reason' | 'at'>;
 
-/** A sale that never took goods from the stock gives none back. */
-export const saleHasStockMovements = (database: AppDatabase, saleId: string): boolean =>
-  database.selectOne("SELECT 1 FROM stock_movements WHERE ref_type = 'sale' AND ref_id = ? LIMIT 1", [saleId]) !== null;
-
 /** Puts a part of a sold line back into the stock; the line comes as it was before. */
 export function returnGoods(
   { database, session }: RequestContext,

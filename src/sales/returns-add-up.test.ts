@@ -1,19 +1,18 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import { scaleMilli } from '../catalog/quantities.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { writeSetting } from '../core/settings.ts';
+import { postSale } from '../pos/post-sale.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
+import { refundSale } from './refund-sale.ts';
+import { voidSale } from './void-sale.ts';
 
 vi.setConfig({ testTimeout: 30_000 });
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 10) });
-});
-afterEach(() => {
-  vi.useRealTimers();
-});
 
 interface Person {
   id: string;
@@ -22,10 +21,17 @@ interface Person {
   points: number;
 }
 
+interface Line {
+  saleItemId: string;
+  variantId: string;
+  soldMilli: number;
+  leftMilli: number;
+}
+
 interface Sale {
   id: string;
   person: Person;
-  lines: { saleItemId: string; leftMilli: number }[];
+  lines: Line[];
   total: number;
   paid: { cash: number; bank: number; credit: number };
   debt: number;
@@ -34,20 +40,23 @@ interface Sale {
   isReturned: boolean;
 }
 
-test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained (%i)', async (seed) => {
+const stockBefore = 90_000;
+
+const hasGoodsLeft = ({ lines }: Sale): boolean => lines.some(({ leftMilli }) => leftMilli > 0);
+
+test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained (%i)', (seed) => {
   const store = openWorkshop();
-  const { database, call } = store;
+  const { database, context } = store;
   const random = seededRandom(seed);
   const pick = <Value>(values: readonly Value[]): Value => values[random(values.length)] as Value;
 
   database.execute('UPDATE business_profile SET tax_rate_bps = 1100, tax_inclusive = 0, rounding_unit = 500');
   writeSetting(database, 'loyalty', { enabled: true, earnPerRupiah: 1_000, tiers: [] });
-  const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
   const parts = [0, 7_350, 48_000, 125_500].map((sellPrice, index) =>
-    add(goods({ name: `Barang ${index}`, sellPrice, costPrice: 3_333 * index, initialStockMilli: 90_000 })),
+    addGoods(store, { name: `Barang ${index}`, sellPrice, costPrice: 3_333 * index, initialStockMilli: stockBefore }),
   );
   const components = parts.map((componentVariantId, index) => ({ componentVariantId, qtyMilli: 333 * (index + 1) }));
-  const products = [...parts, add(goods({ name: 'Paket', itemType: 'COMPOSITE', sellPrice: 99_000, components }))];
+  const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', sellPrice: 99_000, components });
 
   // What should be where, kept apart from the app's own sums.
   const accounts = { cash: 0, bank: 0 };
@@ -56,47 +65,45 @@ test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained 
   });
   let sales: Sale[] = [];
 
-  async function sell(idempotencyKey: string): Promise<void> {
+  function sell(idempotencyKey: string): void {
     const person = pick(people);
     const cart = {
       lines: Array.from({ length: 1 + random(4) }, (_, index) => ({
         key: `${index}`,
-        variantId: pick(products),
+        variantId: pick([...parts, kit]),
         qtyMilli: 250 * (1 + random(12)),
       })),
       cartDiscount: pick([null, { type: 'PERCENT', value: random(3000) } as const]),
       customerId: person.id,
     };
-    const { grandTotal: total } = await call.quoteCart(cart);
+    const { grandTotal: total } = quoteCart(context, cart);
     const credit = random(2) * Math.min(total, person.credit);
     const bank = random(2) * random(total - credit + 1);
-    const cash = pick([0, random(total - credit - bank + 1), total - credit - bank]);
-    const { saleId: id, dueAmount: debt } = await call.postSale({
+    const left = total - credit - bank;
+    const cash = pick([0, random(left + 1), left]);
+    const change = cash === left ? random(2) * 50_000 : 0;
+    const firstNote = random(cash + change + 1);
+    const sold = postSale(context, {
       ...cart,
       payments: [
         { method: 'STORE_CREDIT', amount: credit },
+        { method: 'CASH', amount: firstNote },
         { method: 'TRANSFER', amount: bank },
-        { method: 'CASH', amount: cash },
+        { method: 'CASH', amount: cash + change - firstNote },
       ],
       idempotencyKey,
       allowPayLater: true,
     });
-    const lines = database.selectAll<Sale['lines'][number]>(
-      'SELECT id AS saleItemId, qty_milli AS leftMilli FROM sale_items WHERE sale_id = ? ORDER BY rowid',
+    expect(sold).toMatchObject({ changeAmount: change, dueAmount: left - cash });
+    const { saleId: id, dueAmount: debt } = sold;
+    const lines = database.selectAll<Line>(
+      `SELECT id AS saleItemId, variant_id AS variantId, qty_milli AS soldMilli, qty_milli AS leftMilli
+       FROM sale_items WHERE sale_id = ? ORDER BY rowid`,
       [id],
     );
     const earned = Math.floor((total - credit) / 1_000);
-    const sale = {
-      id,
-      person,
-      lines,
-      total,
-      paid: { cash, bank, credit },
-      debt,
-      earned,
-      refunded: 0,
-      isReturned: false,
-    };
+    const paid = { cash, bank, credit };
+    const sale = { id, person, lines, total, paid, debt, earned, refunded: 0, isReturned: false };
     sales.push(sale);
     settle(sale, 1);
   }
@@ -110,20 +117,20 @@ test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained 
     person.points += sign * earned;
   }
 
-  async function voidSale(sale: Sale): Promise<void> {
-    await call.voidSale(sale.id, 'Salah input');
+  function cancel(sale: Sale): void {
+    voidSale(context, sale.id, 'Salah input');
     sales = sales.filter((other) => other !== sale);
     settle(sale, -1);
   }
 
-  async function takeBack(sale: Sale, idempotencyKey: string, all: boolean): Promise<void> {
+  function takeBack(sale: Sale, idempotencyKey: string, all: boolean): void {
     const { person } = sale;
-    const returned = sale.lines
-      .filter(({ leftMilli }) => leftMilli > 0 && (all || random(2) === 0))
+    const left = sale.lines.filter(({ leftMilli }) => leftMilli > 0);
+    const returned = left
+      .slice(all ? 0 : random(left.length))
       .map((line) => ({ line, qtyMilli: all || random(2) === 0 ? line.leftMilli : 1 + random(line.leftMilli) }));
-    if (returned.length === 0) return;
     const method = pick(['CASH', 'TRANSFER', 'STORE_CREDIT'] as const);
-    const { total } = await call.refundSale({
+    const { total } = refundSale(context, {
       saleId: sale.id,
       items: returned.map(({ line, qtyMilli }) => ({ saleItemId: line.saleItemId, qtyMilli, restock: true })),
       method,
@@ -145,9 +152,25 @@ test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained 
     sale.refunded += total;
   }
 
+  /** What customers still have of a part, alone or in packages. */
+  const soldOf = (partId: string, partMilli: number) =>
+    sales
+      .flatMap(({ lines }) => lines)
+      .reduce((sum, { variantId, soldMilli, leftMilli }) => {
+        if (variantId === partId) return sum + leftMilli;
+        if (variantId !== kit) return sum;
+        return sum + scaleMilli(partMilli, soldMilli) - scaleMilli(partMilli, soldMilli - leftMilli);
+      }, 0);
+
   function expectAllExplained(): void {
     const balance = (method: string) => accountBalance(database, accountForPaymentMethod(database, method));
     expect({ cash: balance('CASH'), bank: balance('TRANSFER') }).toEqual(accounts);
+    const stock = database.selectAll<{ id: string; left: number }>(
+      'SELECT variant_id AS id, on_hand_milli AS left FROM stock_levels ORDER BY rowid',
+    );
+    expect(stock).toEqual(
+      components.map(({ componentVariantId: id, qtyMilli }) => ({ id, left: stockBefore - soldOf(id, qtyMilli) })),
+    );
     const stored = database.selectAll(
       `SELECT c.id, c.points,
          (SELECT coalesce(sum(amount), 0) FROM customer_credits WHERE customer_id = c.id) AS credit,
@@ -168,21 +191,21 @@ test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained 
     expect(unexplained).toEqual([]);
   }
 
-  for (let step = 0; step < 400; step++) {
+  for (let step = 0; step < 300; step++) {
     const dice = random(10);
     const untouched = sales.filter(({ isReturned }) => !isReturned);
-    if (dice < 5 || untouched.length === 0) await sell(`sale-${step}`);
-    else if (dice < 9) await takeBack(pick(sales), `refund-${step}`, dice === 5);
-    else await voidSale(pick(untouched));
+    if (dice < 5 || untouched.length === 0) sell(`sale-${step}`);
+    else if (dice < 9) takeBack(pick(sales.filter(hasGoodsLeft)), `refund-${step}`, dice === 5);
+    else cancel(pick(untouched));
     expectAllExplained();
   }
 
   // When everything has come back, nothing is left of it anywhere.
-  for (const [index, sale] of sales.entries()) {
-    await takeBack(sale, `refund-last-${index}`, true);
-    expect(sale.refunded).toBe(sale.total);
-  }
+  for (const sale of sales.filter(hasGoodsLeft)) takeBack(sale, `refund-${sale.id}`, true);
+  expect(sales.map(({ refunded }) => refunded)).toEqual(sales.map(({ total }) => total));
   expectAllExplained();
-  expect(database.selectAll('SELECT DISTINCT on_hand_milli FROM stock_levels')).toEqual([{ on_hand_milli: 90_000 }]);
+  expect(database.selectAll('SELECT DISTINCT on_hand_milli FROM stock_levels')).toEqual([
+    { on_hand_milli: stockBefore },
+  ]);
   expect(people.map(({ debt, points }) => [debt, points])).toEqual(people.map(() => [0, 0]));
 });

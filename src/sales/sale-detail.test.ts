@@ -1,29 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
-import { sell } from '../testing/test-sales.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { SaleDetail } from './sale-detail.ts';
 import { refundDetails } from './transaction-text.ts';
 
 let store: TestStore;
-let sale: Awaited<ReturnType<typeof sell>>;
+let sale: TestSale;
 beforeEach(async () => {
   store = openWorkshop();
-  const oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
   sale = await sell(store, [[oil, 2_000]], { customerId: addCustomer(store, 'Budi'), payments: [] });
 });
 
 const detail = () => store.call.loadSaleDetail(sale.saleId) as Promise<SaleDetail>;
-const takeBack = (qtyMilli: number, restock: boolean) =>
-  store.call.refundSale({
-    saleId: sale.saleId,
-    items: [{ saleItemId: String(sale.itemIds[0]), qtyMilli, restock }],
-    method: 'CASH',
-    reason: 'Bocor',
-    idempotencyKey: `refund-${qtyMilli}`,
-  });
 
 test('a sale says what can still be done to it, and why it can no longer be voided', async () => {
   const { database, call } = store;
@@ -36,9 +28,9 @@ test('a sale says what can still be done to it, and why it can no longer be void
   expect(await actions()).toEqual([true, false, 'Piutang transaksi ini sudah ada pembayaran']);
   database.execute("UPDATE shifts SET status = 'CLOSED'");
   expect(await actions()).toEqual([true, false, 'Shift transaksi sudah ditutup — gunakan retur']);
-  await takeBack(500, true);
+  await takeBack(store, sale, { 0: 500 });
   expect(await actions()).toEqual([true, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
-  await takeBack(1_500, true);
+  await takeBack(store, sale, { 0: 1_500 });
   expect(await actions()).toEqual([false, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
   workAs(store, addStaff(store, 'Eko', 'GUDANG'));
   expect(await actions()).toEqual([false, false, null]);
@@ -62,8 +54,8 @@ test('a voided sale shows why, and leaves nothing to do', async () => {
 test('returns are listed with all that was taken back', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 8, 5) });
   store.database.execute('UPDATE receivables SET paid_amount = 60000');
-  const first = await takeBack(500, true);
-  await takeBack(1_500, false);
+  const first = await takeBack(store, sale, { 0: 500 });
+  await takeBack(store, sale, { 0: 1_500 }, { restock: false });
   vi.useRealTimers();
   const { refunds } = await detail();
   expect(refunds[0]).toMatchObject({ id: first.refundId, number: first.number, total: 25_000 });

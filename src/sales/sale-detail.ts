@@ -1,12 +1,12 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { loadMobilePrinterSettings } from '../printing/printer-service.ts';
 import { receiptColumns } from '../printing/printer-settings.ts';
 import { receiptLinesToText } from '../printing/receipt-lines.ts';
 import { mayAccessOutlet } from './document-outlet.ts';
 import { buildSaleReceipt } from './sale-receipt.ts';
+import { findSale } from './stored-sale.ts';
 import { findVoidObstacle } from './void-obstacle.ts';
 
 /** A sale on its own page, with what the signed-in user may still do to it. */
@@ -45,9 +45,7 @@ interface RefundedItem {
 /** A sale that can't be shown gives the sentence that stands in its place. */
 export function loadSaleDetail(context: RequestContext, saleId: string): SaleDetail | { unavailable: string } {
   const { database } = context;
-  const sale = database.selectOne<
-    Pick<Row<'sales'>, 'id' | 'number' | 'status' | 'void_reason' | 'location_id' | 'shift_id'>
-  >('SELECT id, number, status, void_reason, location_id, shift_id FROM sales WHERE id = ?', [saleId]);
+  const sale = findSale(database, saleId);
   if (!sale) return { unavailable: 'Transaksi tidak ditemukan' };
   if (!mayAccessOutlet(context, sale.location_id)) {
     return { unavailable: 'Transaksi ini milik outlet lain — di luar akses Anda' };

@@ -6,7 +6,7 @@ import { writeSetting } from '../core/settings.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import { receiptLinesToText } from '../printing/receipt-lines.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods, unitId } from '../testing/test-products.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { buildSaleReceipt, type ReceiptMarks } from './sale-receipt.ts';
 
@@ -17,7 +17,7 @@ let store: TestStore;
 let oil: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = String(addProduct(store, goods({ name: 'Oli', unitId: unitId(store, 'l') })).variantIds[0]);
+  oil = addGoods(store, { name: 'Oli', unitId: unitId(store, 'l') });
   updateWhere(store.database, 'business_profile', { receipt_footer: null }, '1', []);
 });
 

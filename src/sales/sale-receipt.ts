@@ -1,15 +1,15 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { fail, notFoundError } from '../core/errors.ts';
-import { formatQtyMilli, groupThousands, roundHalfAwayFromZero } from '../core/formats.ts';
+import { groupThousands, roundHalfAwayFromZero } from '../core/formats.ts';
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { loadSyncSettings, syncDeviceCode } from '../core/sync-settings.ts';
+import { loyaltyPointsBalance } from '../customers/loyalty/loyalty-points.ts';
 import { isLoyaltyEnabled, loadLoyaltySettings } from '../customers/loyalty/loyalty-settings.ts';
-import { mergedCustomerIds } from '../customers/merged-customers.ts';
+import { customerCreditBalance } from '../customers/store-credit.ts';
 import {
   emptyReceiptLine,
   formatNumericDateTime,
@@ -17,7 +17,8 @@ import {
   type ReceiptLine,
   receiptLayout,
 } from '../printing/receipt-lines.ts';
-import { isTierDiscount, lineDiscountLabel, modifierNames, taxLineLabel } from './receipt-labels.ts';
+import { isTierDiscount, lineDiscountLabel, modifierNames, receiptQuantity, taxLineLabel } from './receipt-labels.ts';
+import { getSale } from './stored-sale.ts';
 
 /** What tells one print of a receipt from another. */
 export interface ReceiptMarks {
@@ -36,8 +37,7 @@ export function buildSaleReceipt(
 ): ReceiptLine[] {
   const { database } = context;
   const profile = requireBusinessProfile(context);
-  const sale =
-    database.selectOne<Sale>('SELECT * FROM sales WHERE id = ?', [saleId]) ?? fail(notFoundError('Transaksi'));
+  const sale = getSale(database, saleId);
   const business = businessInfoFor(database, sale.location_id);
   const layout = receiptLayout(columns);
   const { dashes, centered, paragraph } = layout;
@@ -156,14 +156,11 @@ const loadSoldItems = (database: AppDatabase, saleId: string): SoldItem[] =>
     [saleId],
   );
 
-/** "1,5 kg", in the unit in which it was sold; pieces go without saying. */
-function soldQuantity({ qty_milli, uom_code, uom_factor_milli, unit }: SoldItem): string {
-  const [quantity, code] =
-    uom_code && uom_factor_milli
-      ? [roundHalfAwayFromZero((qty_milli * 1000) / uom_factor_milli), uom_code]
-      : [qty_milli, unit];
-  return formatQtyMilli(quantity) + (code && code !== 'pcs' ? ` ${code}` : '');
-}
+/** In the unit in which it was sold. */
+const soldQuantity = ({ qty_milli, uom_code, uom_factor_milli, unit }: SoldItem): string =>
+  uom_code && uom_factor_milli
+    ? receiptQuantity(roundHalfAwayFromZero((qty_milli * 1000) / uom_factor_milli), uom_code)
+    : receiptQuantity(qty_milli, unit);
 
 function loadTierNames(database: AppDatabase, items: readonly SoldItem[]): ReadonlyMap<string, string> {
   if (!items.some(({ promotion_id }) => isTierDiscount(promotion_id))) return new Map();
@@ -177,17 +174,9 @@ function balancesAfterSale(
   paidByCredit: boolean,
 ): [label: string, value: number][] {
   if (customer_id === null) return [];
-  const customerIds = JSON.stringify(mergedCustomerIds(database, customer_id));
-  const bookedUntilThen = (sum: string, table: 'customer_credits' | 'loyalty_ledger') =>
-    database.selectOne<{ total: number }>(
-      `SELECT coalesce(sum(${sum}), 0) AS total FROM ${table}
-       WHERE customer_id IN (SELECT value FROM json_each(?)) AND at <= ?`,
-      [customerIds, at],
-    )?.total ?? 0;
-
   const balances: [string, number][] = [];
-  const credit = bookedUntilThen('amount', 'customer_credits');
+  const credit = customerCreditBalance(database, customer_id, at);
   if (credit !== 0 || paidByCredit) balances.push(['Sisa saldo', credit]);
-  if (isLoyaltyEnabled(database)) balances.push(['Poin', bookedUntilThen('points', 'loyalty_ledger')]);
+  if (isLoyaltyEnabled(database)) balances.push(['Poin', loyaltyPointsBalance(database, customer_id, at)]);
   return balances;
 }

@@ -2,8 +2,11 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import type { Row } from '../core/schema/contract.ts';
 
+export const findSale = (database: AppDatabase, saleId: string): Row<'sales'> | null =>
+  database.selectOne('SELECT * FROM sales WHERE id = ?', [saleId]);
+
 export const getSale = (database: AppDatabase, saleId: string): Row<'sales'> =>
-  database.selectOne<Row<'sales'>>('SELECT * FROM sales WHERE id = ?', [saleId]) ?? fail(notFoundError('Transaksi'));
+  findSale(database, saleId) ?? fail(notFoundError('Transaksi'));
 
 export function requireReturnableSale({ status }: Row<'sales'>): void {
   if (status !== 'COMPLETED') throw invalidError('Transaksi yang di-void tidak bisa diretur');

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SaleCheckoutRequest } from '../pos/sale-check.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
-import { sell } from '../testing/test-sales.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { transactionDetails } from './transaction-text.ts';
@@ -12,7 +12,7 @@ let oil: string;
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 10, 9) });
   store = openWorkshop();
-  oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 50_000 })).variantIds[0]);
+  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -37,13 +37,7 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
     ],
   });
   const voided = await sellAt(new Date(2026, 4, 9, 23, 59, 59, 999));
-  await call.refundSale({
-    saleId: first.saleId,
-    items: [{ saleItemId: String(first.itemIds[0]), qtyMilli: 500, restock: true }],
-    method: 'CASH',
-    reason: 'Bocor',
-    idempotencyKey: 'refund-1',
-  });
+  await takeBack(store, first, { 0: 500 });
   await call.voidSale(voided.saleId, 'Salah');
   await sellAt(new Date(2026, 4, 10, 0, 0));
 

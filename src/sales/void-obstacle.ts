@@ -24,13 +24,10 @@ export const debtPaid: VoidObstacle = {
   refusal: 'Piutang transaksi ini sudah ada pembayaran; void tidak diizinkan',
 };
 
-export function findVoidObstacle(
-  database: AppDatabase,
-  sale: Pick<Row<'sales'>, 'id' | 'shift_id'>,
-): VoidObstacle | null {
+export function findVoidObstacle(database: AppDatabase, sale: Row<'sales'>): VoidObstacle | null {
   const found = (sql: string, id: string | null) => database.selectOne(sql, [id]) !== null;
-  // A return of goods that cost nothing leaves no trace in the sale's refunded total.
-  if (found('SELECT 1 FROM refunds WHERE sale_id = ?', sale.id)) return partlyReturned;
+  // Goods that cost nothing leave no trace in the total, and a return on another device is synced after it.
+  if (sale.refunded_total > 0 || found('SELECT 1 FROM refunds WHERE sale_id = ?', sale.id)) return partlyReturned;
   if (!found("SELECT 1 FROM shifts WHERE id = ? AND status = 'OPEN'", sale.shift_id)) return shiftClosed;
   return found('SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0', sale.id) ? debtPaid : null;
 }

@@ -3,8 +3,8 @@ import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addProduct, goods } from '../testing/test-products.ts';
-import { sell, storedData } from '../testing/test-sales.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell, storedData, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 
@@ -13,11 +13,10 @@ let oil: string;
 let budi: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = add(goods({ name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 }));
+  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 });
   budi = addCustomer(store, 'Budi');
 });
 
-const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
 const rows = (sql: string) => store.database.selectAll(sql);
 
 /** What the store and its customers have, and what the day's drawer says. */
@@ -31,7 +30,7 @@ const standing = async () => ({
 test('a void undoes all that the sale did', async () => {
   const { context, call, database } = store;
   const parts = [{ componentVariantId: oil, qtyMilli: 333 }];
-  const kit = add(goods({ name: 'Paket', itemType: 'COMPOSITE', sellPrice: 80_000, components: parts }));
+  const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', sellPrice: 80_000, components: parts });
   addCustomerCredit(context, { customerId: budi, amount: 40_000, kind: 'TOPUP', refType: 'topup', note: '' });
   await sell(store, [[oil, 1_000]]);
   const before = await standing();
@@ -97,7 +96,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const east = addOutlet(store, 'Cabang Timur');
   const supervisor = addStaff(store, 'Citra', 'SUPERVISOR');
   const cashier = addStaff(store, 'Dewi', 'CASHIER');
-  const free = add(goods({ name: 'Stiker' }));
+  const free = addGoods(store, { name: 'Stiker' });
   const sale = await sell(
     store,
     [
@@ -106,14 +105,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ],
     { customerId: budi, payments: [] },
   );
-  const itemId = String(sale.itemIds[1]);
-  await call.refundSale({
-    saleId: sale.saleId,
-    items: [{ saleItemId: itemId, qtyMilli: 1_000, restock: true }],
-    method: 'CASH',
-    reason: 'Robek',
-    idempotencyKey: 'refund-1',
-  });
+  await takeBack(store, sale, { 1: 1_000 });
   const change =
     (sql: string, ...values: string[]) =>
     () =>
@@ -126,6 +118,8 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   workAs(store, addStaff(store, 'Eko', 'GUDANG'));
   change('UPDATE receivables SET paid_amount = 1 WHERE sale_id = ?')();
   setShift('CLOSED')();
+  // As after a return on another device, of which only the sale itself has been synced.
+  setSale('refunded_total', '1')();
   setSale('status', 'VOIDED')();
   setSale('location_id', east)();
 
@@ -152,6 +146,11 @@ test('refusals come in their order, and none of them leaves a trace', async () =
       'INVALID',
       'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
       () => database.execute('DELETE FROM refund_items; DELETE FROM refunds'),
+    ],
+    [
+      'INVALID',
+      'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
+      setSale('refunded_total', '0'),
     ],
     [
       'VOID_WINDOW_CLOSED',

@@ -10,9 +10,10 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
+import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { requireOwnOutletDocument } from './document-outlet.ts';
-import { returnGoods, saleHasStockMovements } from './returned-goods.ts';
+import { returnGoods } from './returned-goods.ts';
 import { getSale } from './stored-sale.ts';
 import { debtPaid, findVoidObstacle } from './void-obstacle.ts';
 

@@ -52,6 +52,13 @@ export function addProduct(store: TestStore, product: SingleProduct | ProductWit
   return { itemId, variantIds: variantIds(store, itemId) };
 }
 
+/** Adds goods and gives the id of their one variant. */
+export const addGoods = (store: TestStore, change: Partial<SingleProduct>): string =>
+  String(addProduct(store, goods(change)).variantIds[0]);
+
+export const addService = (store: TestStore, name: string, sellPrice: number): string =>
+  String(addProduct(store, withVariants([{ sellPrice }], { name, itemType: 'SERVICE' })).variantIds[0]);
+
 export const variantIds = ({ database }: TestStore, itemId: string): string[] =>
   database
     .selectAll<{ id: string }>('SELECT id FROM item_variants WHERE item_id = ? ORDER BY rowid', [itemId])

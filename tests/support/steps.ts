@@ -17,3 +17,17 @@ export async function typePin(page: Page, pin: string): Promise<void> {
   for (const digit of pin) await page.getByRole('button', { name: digit, exact: true }).click();
   await page.getByRole('button', { name: 'OK' }).click();
 }
+
+/** Adds goods from the home menu and comes back to it. */
+export async function addGoods(page: Page, goods: { name: string; price: string; stock: string }): Promise<void> {
+  await page.getByTestId('home-products').click();
+  await page.getByRole('button', { name: 'Barang baru' }).click();
+  await page.getByText('punya stok sendiri').click();
+  await page.getByLabel('Nama barang').fill(goods.name);
+  await page.getByLabel('Harga jual').fill(goods.price);
+  await page.getByLabel('Stok awal').fill(goods.stock);
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText(goods.name).waitFor();
+  await page.goBack();
+  await page.getByText('Halo, Ani').waitFor();
+}

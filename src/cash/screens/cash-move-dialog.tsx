@@ -1,20 +1,17 @@
-import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { amountFromField } from '../../core/formats.ts';
+import { appIdentity } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { MoneyDirection } from '../account-transactions.ts';
 
 const words: Record<MoneyDirection, { title: string; example: string }> = {
   IN: { title: 'Kas masuk', example: 'mis. tambah uang kecil' },
-  OUT: { title: 'Kas keluar', example: 'mis. beli oli bekas / buang limbah' },
+  OUT: { title: 'Kas keluar', example: appIdentity.expenseExample },
 };
 
 /** Puts money into the drawer by hand, or takes some out. */
@@ -26,30 +23,16 @@ export function CashMoveDialog({ direction }: { direction: MoneyDirection }) {
     await call.recordDrawerCash(direction, amountFromField(amount), reason);
     close();
   });
-  useStayOpen(save.busy);
   const { title, example } = words[direction];
   return (
-    <>
-      <DialogTitle>{title}</DialogTitle>
-      <DialogContent>
-        <Stack sx={{ gap: 2, pt: 1 }}>
-          <MoneyField autoFocus label="Nominal" value={amount} onChange={(event) => setAmount(event.target.value)} />
-          <TextField
-            label="Keterangan"
-            placeholder={example}
-            value={reason}
-            onChange={(event) => setReason(event.target.value)}
-          />
-        </Stack>
-      </DialogContent>
-      <DialogActions>
-        <Button disabled={save.busy} onClick={() => close()}>
-          Batal
-        </Button>
-        <Button variant="contained" disabled={save.busy} onClick={() => save.run()}>
-          {save.busy ? 'Menyimpan…' : 'Simpan'}
-        </Button>
-      </DialogActions>
-    </>
+    <FormDialog title={title} submitLabel="Simpan" busy={save.busy} onSubmit={save.run}>
+      <MoneyField autoFocus label="Nominal" value={amount} onChange={(event) => setAmount(event.target.value)} />
+      <TextField
+        label="Keterangan"
+        placeholder={example}
+        value={reason}
+        onChange={(event) => setReason(event.target.value)}
+      />
+    </FormDialog>
   );
 }

@@ -1,17 +1,13 @@
-import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import ToggleButton from '@mui/material/ToggleButton';
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import Typography from '@mui/material/Typography';
-import { useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatQtyMilli } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { adjustmentFromForm, type StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
@@ -43,65 +39,43 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
     await call.postStockAdjustment(adjustmentFromForm(form));
     close();
   }, 'Stok disimpan');
-  useStayOpen(save.busy);
 
   return (
-    <Stack
-      component="form"
-      autoComplete="off"
-      onSubmit={(event) => {
-        event.preventDefault();
-        void save.run();
-      }}
-      sx={{ minHeight: 0 }}
-    >
-      <DialogTitle>{titles[kind]}</DialogTitle>
-      <DialogContent>
-        <Stack sx={{ gap: 2 }}>
-          <Typography>
-            {variantDisplayName(variant)} · stok {formatQtyMilli(variant.on_hand_milli)} {variant.unit_code}
-          </Typography>
-          {kind === 'adjust' && (
-            <ToggleButtonGroup
-              exclusive
-              fullWidth
-              value={form.reduces}
-              onChange={(_, reduces: boolean | null) => reduces !== null && change({ reduces })}
-            >
-              <ToggleButton value={false}>Tambah</ToggleButton>
-              <ToggleButton value>Kurangi</ToggleButton>
-            </ToggleButtonGroup>
-          )}
-          <TextField
-            label={`Jumlah (${variant.unit_code ?? 'pcs'})`}
-            autoFocus
-            value={form.quantity}
-            onChange={(event) => change({ quantity: event.target.value })}
-            slotProps={{ htmlInput: { inputMode: 'decimal' } }}
-          />
-          {kind === 'in' && variant.avg_cost !== null && (
-            <MoneyField
-              label="Harga modal per satuan (opsional)"
-              helperText="Diisi → harga modal rata-rata diperbarui"
-              value={form.unitCost}
-              onChange={(event) => change({ unitCost: event.target.value })}
-            />
-          )}
-          <TextField
-            label="Alasan / catatan"
-            value={form.reason}
-            onChange={(event) => change({ reason: event.target.value })}
-          />
-        </Stack>
-      </DialogContent>
-      <DialogActions>
-        <Button disabled={save.busy} onClick={() => close()}>
-          Batal
-        </Button>
-        <Button type="submit" variant="contained" disabled={save.busy}>
-          {save.busy ? 'Menyimpan…' : 'Simpan'}
-        </Button>
-      </DialogActions>
-    </Stack>
+    <FormDialog title={titles[kind]} submitLabel="Simpan" busy={save.busy} onSubmit={save.run}>
+      <Typography>
+        {variantDisplayName(variant)} · stok {formatQtyMilli(variant.on_hand_milli)} {variant.unit_code}
+      </Typography>
+      {kind === 'adjust' && (
+        <ToggleButtonGroup
+          exclusive
+          fullWidth
+          value={form.reduces}
+          onChange={(_, reduces: boolean | null) => reduces !== null && change({ reduces })}
+        >
+          <ToggleButton value={false}>Tambah</ToggleButton>
+          <ToggleButton value>Kurangi</ToggleButton>
+        </ToggleButtonGroup>
+      )}
+      <TextField
+        label={`Jumlah (${variant.unit_code ?? 'pcs'})`}
+        autoFocus
+        value={form.quantity}
+        onChange={(event) => change({ quantity: event.target.value })}
+        slotProps={{ htmlInput: { inputMode: 'decimal' } }}
+      />
+      {kind === 'in' && variant.avg_cost !== null && (
+        <MoneyField
+          label="Harga modal per satuan (opsional)"
+          helperText="Diisi → harga modal rata-rata diperbarui"
+          value={form.unitCost}
+          onChange={(event) => change({ unitCost: event.target.value })}
+        />
+      )}
+      <TextField
+        label="Alasan / catatan"
+        value={form.reason}
+        onChange={(event) => change({ reason: event.target.value })}
+      />
+    </FormDialog>
   );
 }

@@ -1,17 +1,12 @@
 import type { AppServices } from '../services.ts';
 import { type CarriedError, restoreError } from '../worker-protocol.ts';
 
-/** An error that a screen has shown to the user. */
-export function noteShownError({ errorLog }: AppServices, error: CarriedError): void {
-  errorLog.recordHandled(restoreError(error), error.stack ?? null);
-}
+/** What became of an error on the screen thread: the user read it, a screen broke, or nobody caught it. */
+export type ScreenErrorFate = 'shown' | 'screen' | 'runtime';
 
-/** An error that kept a screen from being drawn. */
-export function noteScreenError({ errorLog }: AppServices, error: CarriedError): void {
-  errorLog.record(restoreError(error), error.stack ?? null, 'screen');
-}
-
-/** An error on the screen thread that nobody caught. */
-export function noteUncaughtError({ errorLog }: AppServices, error: CarriedError): void {
-  errorLog.record(restoreError(error), error.stack ?? null, 'runtime');
+export function noteScreenError({ errorLog }: AppServices, fate: ScreenErrorFate, carried: CarriedError): void {
+  const error = restoreError(carried);
+  const stack = carried.stack ?? null;
+  if (fate === 'shown') errorLog.recordHandled(error, stack);
+  else errorLog.record(error, stack, fate);
 }

@@ -1,20 +1,14 @@
+import type { ScreenErrorFate } from '../diagnostics/error-notes.ts';
 import { carryError } from '../worker-protocol.ts';
 import { call } from './call.ts';
 
-/** A failure to note an error must not become the next error. */
-const ignore = () => undefined;
-
-export function noteShownError(error: unknown): void {
-  call.noteShownError(carryError(error)).catch(ignore);
-}
-
-export function noteScreenError(error: unknown): void {
-  call.noteScreenError(carryError(error)).catch(ignore);
+/** Tells the device's error log. A failure to do so must not become the next error. */
+export function reportError(fate: ScreenErrorFate, error: unknown): void {
+  call.noteScreenError(fate, carryError(error)).catch(() => undefined);
 }
 
 /** Notes what nobody caught. The browser still writes it to its console. */
 export function watchUncaughtErrors(): void {
-  const note = (error: unknown) => call.noteUncaughtError(carryError(error)).catch(ignore);
-  window.addEventListener('error', (event) => note(event.error ?? event.message));
-  window.addEventListener('unhandledrejection', (event) => note(event.reason));
+  window.addEventListener('error', (event) => reportError('runtime', event.error ?? event.message));
+  window.addEventListener('unhandledrejection', (event) => reportError('runtime', event.reason));
 }

@@ -9,7 +9,7 @@ import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react';
 import { AppError, errorMessageText } from '../errors.ts';
-import { noteShownError } from './error-reports.ts';
+import { reportError } from './error-reports.ts';
 
 interface Message {
   id: number;
@@ -56,7 +56,7 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
     () => ({
       showMessage: (text, { seconds = 4, action } = {}) => add({ text, isError: false, seconds, action }),
       showError: (error) => {
-        noteShownError(error);
+        reportError('shown', error);
         const text = errorMessageText(error);
         const details = error instanceof AppError ? error.details : undefined;
         const openDetails = () =>

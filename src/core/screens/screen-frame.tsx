@@ -4,7 +4,7 @@ import { useQueryErrorResetBoundary } from '@tanstack/react-query';
 import { useLeave } from 'kovani_mobile_ui';
 import { Component, type ReactNode } from 'react';
 import { errorMessageText } from '../errors.ts';
-import { noteScreenError } from './error-reports.ts';
+import { reportError } from './error-reports.ts';
 import { FullPageMessage } from './full-page-message.tsx';
 
 /** Stands around every screen: when one can't be drawn, it says why and offers the way on. */
@@ -26,7 +26,7 @@ class ErrorBoundary extends Component<ErrorBoundaryProps, { error: unknown }> {
   }
 
   override componentDidCatch(error: unknown) {
-    noteScreenError(error);
+    reportError('screen', error);
   }
 
   private readonly retry = () => {

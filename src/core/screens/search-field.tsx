@@ -7,16 +7,25 @@ interface SearchFieldProps {
   hint: string;
   value: string;
   onChange: (text: string) => void;
+  id?: string;
+  autoFocus?: boolean;
 }
 
-export function SearchField({ hint, value, onChange }: SearchFieldProps) {
+export function SearchField({ hint, value, onChange, id, autoFocus }: SearchFieldProps) {
   return (
     <TextField
       placeholder={hint}
+      autoFocus={autoFocus}
       value={value}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{
-        htmlInput: { type: 'search', 'aria-label': hint, autoComplete: 'off', enterKeyHint: 'search' },
+        htmlInput: {
+          type: 'search',
+          'aria-label': hint,
+          autoComplete: 'off',
+          enterKeyHint: 'search',
+          'data-testid': id,
+        },
         input: {
           startAdornment: (
             <InputAdornment position="start">

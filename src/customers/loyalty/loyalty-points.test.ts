@@ -1,9 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
-import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
-import { addLoyaltyPoints, loyaltyPointsBalance, loyaltySnapshot } from './loyalty-points.ts';
+import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 import { findMemberByCode } from './member-card.ts';
 
 let store: TestStore;
@@ -32,17 +31,6 @@ test('points of a merged customer count for, and are booked on, the one who goes
 test('no points are no booking', () => {
   const ani = addCustomer(store, 'Ani');
   expect(() => book(ani, 0)).toThrow('Jumlah poin tidak valid');
-});
-
-test.each([
-  [{ amount: 99_999, tier: 'GOLD', enabled: true }, 12],
-  [{ amount: 99_999, tier: null, enabled: true }, 9],
-  [{ amount: 49_999, tier: 'GOLD', enabled: true }, 0],
-  [{ amount: 99_999, tier: 'GOLD', enabled: false }, 0],
-])('%j earns %i points', ({ amount, tier, enabled }, points) => {
-  writeSetting(store.database, 'loyalty', { enabled, minSpend: 50_000 });
-  const ani = addCustomer(store, 'Ani', { tier });
-  expect(loyaltySnapshot(store.database, ani, amount)).toMatchObject({ enabled, customer: { earnPreview: points } });
 });
 
 test('a member card is found however its number is typed, also after a merge', () => {

@@ -3,11 +3,8 @@ import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { invalidError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import type { Row } from '../../core/schema/contract.ts';
-import { isModuleOn } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import { mergedCustomerIds, resolveMergedCustomer } from '../merged-customers.ts';
-import { findLoyaltyTier, type LoyaltySettings, loadLoyaltySettings } from './loyalty-settings.ts';
 
 interface PointsBooking {
   customerId: string;
@@ -50,10 +47,12 @@ export function addLoyaltyPoints({ database, session }: RequestContext, booking:
   return balance;
 }
 
-export function loyaltyPointsBalance(database: AppDatabase, customerId: string): number {
+/** Now, or as it was right after some time. */
+export function loyaltyPointsBalance(database: AppDatabase, customerId: string, until: string | null = null): number {
   const row = database.selectOne<{ total: number }>(
-    'SELECT coalesce(sum(points), 0) AS total FROM loyalty_ledger WHERE customer_id IN (SELECT value FROM json_each(?))',
-    [JSON.stringify(mergedCustomerIds(database, customerId))],
+    `SELECT coalesce(sum(points), 0) AS total FROM loyalty_ledger
+     WHERE customer_id IN (SELECT value FROM json_each(?1)) AND (?2 IS NULL OR at <= ?2)`,
+    [JSON.stringify(mergedCustomerIds(database, customerId)), until],
   );
   return row?.total ?? 0;
 }
@@ -69,61 +68,4 @@ export function loyaltyPointsByRef(
     [JSON.stringify(mergedCustomerIds(database, customerId)), refType, refId],
   );
   return row?.total ?? 0;
-}
-
-/** The points that a purchase earns, whether it is shown or booked. Parts of a point are lost. */
-export function pointsEarned(settings: LoyaltySettings, tierCode: string | null, spent: number): number {
-  if (!settings.enabled || spent < 1 || spent < settings.minSpend) return 0;
-  return Math.floor((spent * multiplierOf(settings, tierCode)) / (settings.earnPerRupiah * 10_000));
-}
-
-const multiplierOf = (settings: LoyaltySettings, tierCode: string | null): number =>
-  findLoyaltyTier(settings, tierCode)?.multiplierBps ?? 10_000;
-
-/** What a screen shows of the programme, and of one member in it. */
-interface LoyaltySnapshot {
-  /** The store uses the loyalty module at all. */
-  active: boolean;
-  /** The module is on and the programme runs. */
-  enabled: boolean;
-  redeemValue: number;
-  minRedeem: number;
-  earnPerRupiah: number;
-  expiryMonths: number;
-  customer: {
-    name: string;
-    points: number;
-    tier: string | null;
-    tierName: string | null;
-    multiplierBps: number;
-    pointsValue: number;
-    /** What the given amount would earn. */
-    earnPreview: number;
-  } | null;
-}
-
-export function loyaltySnapshot(database: AppDatabase, customerId: string | null, amount = 0): LoyaltySnapshot {
-  const settings = loadLoyaltySettings(database);
-  const active = isModuleOn(database, 'loyalty');
-  const enabled = active && settings.enabled;
-  const { redeemValue, minRedeem, earnPerRupiah, expiryMonths } = settings;
-  const programme = { active, enabled, redeemValue, minRedeem, earnPerRupiah, expiryMonths };
-  const member = database.selectOne<Pick<Row<'customers'>, 'name' | 'tier'>>(
-    'SELECT name, tier FROM customers WHERE id = ?',
-    [customerId],
-  );
-  if (customerId === null || !member) return { ...programme, customer: null };
-  const points = loyaltyPointsBalance(database, customerId);
-  return {
-    ...programme,
-    customer: {
-      name: member.name,
-      points,
-      tier: member.tier,
-      tierName: findLoyaltyTier(settings, member.tier)?.name ?? null,
-      multiplierBps: multiplierOf(settings, member.tier),
-      pointsValue: points * redeemValue,
-      earnPreview: enabled ? pointsEarned(settings, member.tier, amount) : 0,
-    },
-  };
 }

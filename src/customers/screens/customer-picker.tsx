@@ -1,20 +1,18 @@
 import Close from '@mui/icons-material/Close';
 import PersonAdd from '@mui/icons-material/PersonAddOutlined';
 import Person from '@mui/icons-material/PersonOutlined';
-import Search from '@mui/icons-material/Search';
 import Box from '@mui/material/Box';
 import DialogTitle from '@mui/material/DialogTitle';
 import IconButton from '@mui/material/IconButton';
-import InputAdornment from '@mui/material/InputAdornment';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { useRef, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { SearchField } from '../../core/screens/search-field.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { PickableCustomer } from '../customer-picker.ts';
 import type { CustomerView } from '../customer-view.ts';
@@ -68,32 +66,19 @@ function CustomerChoice() {
 
   return (
     <Stack sx={{ height: '100%', maxWidth: 760, mx: 'auto', overflowY: 'auto', containerType: 'size' }}>
-      <TextField
-        placeholder="Cari nama atau no. HP"
-        // On a phone held sideways the keyboard would leave nothing of the list.
-        autoFocus={height >= 500}
-        value={search}
-        onChange={(event) => {
-          setSearch(event.target.value);
-          list.current?.scrollTo({ top: 0 });
-        }}
-        sx={{ p: 2 }}
-        slotProps={{
-          htmlInput: {
-            type: 'search',
-            autoComplete: 'off',
-            'aria-label': 'Cari pelanggan',
-            'data-testid': 'customer-search',
-          },
-          input: {
-            startAdornment: (
-              <InputAdornment position="start">
-                <Search />
-              </InputAdornment>
-            ),
-          },
-        }}
-      />
+      <Box sx={{ p: 2 }}>
+        <SearchField
+          id="customer-search"
+          hint="Cari nama atau no. HP"
+          // On a phone held sideways the keyboard would leave nothing of the list.
+          autoFocus={height >= 500}
+          value={search}
+          onChange={(text) => {
+            setSearch(text);
+            list.current?.scrollTo({ top: 0 });
+          }}
+        />
+      </Box>
       {picker?.mayAddCustomer && (
         <ListItemButton divider onClick={addCustomer} sx={{ flexGrow: 0, flexShrink: 0, minHeight: 72 }}>
           <ListItemIcon>

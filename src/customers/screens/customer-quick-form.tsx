@@ -1,15 +1,11 @@
 import Alert from '@mui/material/Alert';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { useClose, useStayOpen } from 'kovani_mobile_ui';
-import type { FormEvent } from 'react';
+import { useClose } from 'kovani_mobile_ui';
 import { errorMessageText } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useFields } from '../../core/screens/use-fields.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -42,63 +38,48 @@ export function CustomerQuickForm({ prefill }: { prefill: string }) {
   const save = useAction(async () => {
     if (validate()) close(await call.quickCreateCustomer(values));
   });
-  useStayOpen(save.busy);
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    void save.run();
-  };
 
   return (
-    <Stack component="form" ref={form} noValidate autoComplete="off" onSubmit={submit} sx={{ minHeight: 0 }}>
-      <DialogTitle>Pelanggan baru</DialogTitle>
-      <DialogContent>
-        <Stack sx={{ gap: 2, pt: 1 }}>
-          <TextField
-            label="Nama"
-            autoFocus={start.name === ''}
-            {...field('name')}
-            slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'new-customer-name' } }}
-          />
-          <TextField
-            label="No. HP / WhatsApp (opsional)"
-            type="tel"
-            autoFocus={start.name !== ''}
-            {...field('phone', 'Untuk pengingat tagihan lewat WhatsApp')}
-            slotProps={{ htmlInput: { 'data-testid': 'new-customer-phone' } }}
-          />
-          {phoneOwner && (
-            <Alert ref={showFully} severity="warning" variant="outlined" icon={false} data-testid="phone-taken">
-              Nomor ini sudah dipakai pelanggan <strong>{phoneOwner.name}</strong>
-              {phoneOwner.memberNo && ` · ${phoneOwner.memberNo}`}
-              {phoneOwner.phone && ` (${phoneOwner.phone})`}
-              <Box sx={{ mt: 1 }}>
-                <Button variant="outlined" data-testid="phone-taken-use" onClick={() => close(phoneOwner)}>
-                  Pakai pelanggan ini
-                </Button>
-              </Box>
-            </Alert>
-          )}
-          <TextField
-            label="E-mail (opsional)"
-            type="email"
-            {...field('email')}
-            slotProps={{ htmlInput: { 'data-testid': 'customer-email' } }}
-          />
-        </Stack>
-      </DialogContent>
-      <DialogActions>
-        <Button disabled={save.busy} onClick={() => close()}>
-          Batal
-        </Button>
-        <Button
-          type="submit"
-          variant="contained"
-          data-testid="new-customer-save"
-          disabled={save.busy || Boolean(phoneOwner)}
-        >
-          {save.busy ? 'Menyimpan…' : 'Simpan'}
-        </Button>
-      </DialogActions>
-    </Stack>
+    <FormDialog
+      ref={form}
+      title="Pelanggan baru"
+      submitLabel="Simpan"
+      submitId="new-customer-save"
+      isReady={!phoneOwner}
+      busy={save.busy}
+      onSubmit={save.run}
+    >
+      <TextField
+        label="Nama"
+        autoFocus={start.name === ''}
+        {...field('name')}
+        slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'new-customer-name' } }}
+      />
+      <TextField
+        label="No. HP / WhatsApp (opsional)"
+        type="tel"
+        autoFocus={start.name !== ''}
+        {...field('phone', 'Untuk pengingat tagihan lewat WhatsApp')}
+        slotProps={{ htmlInput: { 'data-testid': 'new-customer-phone' } }}
+      />
+      {phoneOwner && (
+        <Alert ref={showFully} severity="warning" variant="outlined" icon={false} data-testid="phone-taken">
+          Nomor ini sudah dipakai pelanggan <strong>{phoneOwner.name}</strong>
+          {phoneOwner.memberNo && ` · ${phoneOwner.memberNo}`}
+          {phoneOwner.phone && ` (${phoneOwner.phone})`}
+          <Box sx={{ mt: 1 }}>
+            <Button variant="outlined" data-testid="phone-taken-use" onClick={() => close(phoneOwner)}>
+              Pakai pelanggan ini
+            </Button>
+          </Box>
+        </Alert>
+      )}
+      <TextField
+        label="E-mail (opsional)"
+        type="email"
+        {...field('email')}
+        slotProps={{ htmlInput: { 'data-testid': 'customer-email' } }}
+      />
+    </FormDialog>
   );
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { recordAccountTransaction } from '../../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../../cash/cash-accounts.ts';
 import { insertRow } from '../../core/database/rows.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
+import { addGoods } from '../../testing/test-products.ts';
 import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -15,8 +15,7 @@ let number: string;
 beforeEach(async () => {
   store = openWorkshop();
   addTables(store, 'appointments', 'sale_tips');
-  const [wash] = addProduct(store, goods({ sellPrice: 50_000 })).variantIds;
-  ({ saleId, number } = await sell(store, [[String(wash), 1_000]]));
+  ({ saleId, number } = await sell(store, [[addGoods(store, { sellPrice: 50_000 }), 1_000]]));
 });
 
 test.each([

@@ -2,8 +2,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { writeSetting } from '../../core/settings.ts';
 import { addCustomerCredit } from '../../customers/store-credit.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
-import { sell } from '../../testing/test-sales.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 
 let store: TestStore;
@@ -12,10 +12,8 @@ let giftCard: string;
 let budi: string;
 beforeEach(() => {
   store = openWorkshop();
-  const add = (sellPrice: number, sku: string | null) =>
-    String(addProduct(store, goods({ name: sku ?? 'Oli', sellPrice, sku })).variantIds[0]);
-  oil = add(125_000, null);
-  giftCard = add(25_000, 'SYS-GIFTCARD');
+  oil = addGoods(store, { name: 'Oli', sellPrice: 125_000 });
+  giftCard = addGoods(store, { name: 'Gift card', sellPrice: 25_000, sku: 'SYS-GIFTCARD' });
   budi = addCustomer(store, 'Budi');
   const tiers = [
     { key: 'SILVER', name: 'Silver', minSpendYear: 0, multiplierBps: 10_000 },
@@ -60,17 +58,9 @@ test('a return takes its share of the points, and never leads to a better tier',
     ],
     { customerId: budi },
   );
-  const giveBack = (line: number) =>
-    store.call.refundSale({
-      saleId: sale.saleId,
-      items: [{ saleItemId: String(sale.itemIds[line]), qtyMilli: 1_000, restock: false }],
-      method: 'CASH',
-      reason: 'Tidak jadi',
-      idempotencyKey: `refund-${line}`,
-    });
   expect(member()).toEqual({ points: 12, tier: 'SILVER' });
-  await giveBack(0);
+  await takeBack(store, sale, { 0: 1_000 }, { restock: false });
   expect(member()).toEqual({ points: 10, tier: 'SILVER' });
-  await giveBack(1);
+  await takeBack(store, sale, { 1: 1_000 });
   expect(member()).toEqual({ points: 0, tier: 'SILVER' });
 });

@@ -5,8 +5,9 @@ import { groupThousands, roundHalfAwayFromZero } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { isModuleOn } from '../../core/settings.ts';
-import { addLoyaltyPoints, loyaltyPointsByRef, pointsEarned } from '../../customers/loyalty/loyalty-points.ts';
+import { addLoyaltyPoints, loyaltyPointsByRef } from '../../customers/loyalty/loyalty-points.ts';
 import { isLoyaltyEnabled, loadLoyaltySettings } from '../../customers/loyalty/loyalty-settings.ts';
+import { pointsEarned } from '../../customers/loyalty/loyalty-snapshot.ts';
 import { giftCardSku, setCustomerTier } from '../../customers/loyalty/member-tier.ts';
 
 /** A member earns points with what they pay, and loses them with what they bring back. */

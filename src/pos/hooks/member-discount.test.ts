@@ -1,15 +1,14 @@
 import { expect, test } from 'vitest';
 import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
+import { addGoods } from '../../testing/test-products.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 
 test("a member's tier takes its part off goods that are still sold", async () => {
   const store = openWorkshop();
   const { database, call } = store;
-  const [oil, old] = ['Oli', 'Aki lama'].map((name) =>
-    String(addProduct(store, goods({ name, sellPrice: 50_000 })).variantIds[0]),
-  ) as [string, string];
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
+  const old = addGoods(store, { name: 'Aki lama', sellPrice: 50_000 });
   database.execute("UPDATE items SET archived = 1 WHERE name = 'Aki lama'");
   const tier = { key: 'GOLD', name: 'Gold', minSpendYear: 0, multiplierBps: 10_000, discountBps: 500 };
   writeSetting(database, 'loyalty', { enabled: true, tiers: [tier] });

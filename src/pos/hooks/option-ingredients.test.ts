@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
+import { addGoods } from '../../testing/test-products.ts';
 import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 
 const add = (name: string, initialStockMilli: number) =>
-  String(addProduct(store, goods({ name, sellPrice: 50_000, costPrice: 40_000, initialStockMilli })).variantIds[0]);
+  addGoods(store, { name, sellPrice: 50_000, costPrice: 40_000, initialStockMilli });
 
 function addOption(id: string, component_variant_id: string | null, component_qty_milli: number): void {
   const option = { id, group_id: 'g', name: id, component_variant_id, component_qty_milli, ...stamps };

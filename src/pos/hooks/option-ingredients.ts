@@ -8,6 +8,7 @@ import type { Row } from '../../core/schema/contract.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
 import { isJsonObject, jsonListOrEmpty } from '../../core/stored-json.ts';
 import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from '../../inventory/ledger.ts';
+import { findShortGoods, saleHasStockMovements } from '../sold-goods.ts';
 import { raiseSaleLineCost } from './line-cost.ts';
 
 /** An option that was chosen with a line may use up goods of its own. They leave the stock and come back with it. */
@@ -46,24 +47,20 @@ function checkIngredientStock(
   { lines }: PriceQuote,
   locationId: string,
 ): void {
-  const needs: Record<string, number> = {};
-  for (const { variantId, qtyMilli } of lines.flatMap((line) => ingredientDraws(line.modifiers, line.qtyMilli))) {
-    needs[variantId] = (needs[variantId] ?? 0) + qtyMilli;
-  }
-  if (Object.keys(needs).length === 0 || requireBusinessProfile(context).allow_negative_stock === 1) return;
-  const missing = context.database.selectAll<{ name: string; onHandMilli: number }>(
-    `SELECT coalesce(i.name, need.key) AS name, coalesce(l.on_hand_milli, 0) AS onHandMilli
-     FROM json_each(?) need
-       LEFT JOIN item_variants v ON v.id = need.key
-       LEFT JOIN items i ON i.id = v.item_id
-       LEFT JOIN stock_levels l ON l.variant_id = need.key AND l.location_id = ?
-     WHERE coalesce(l.on_hand_milli, 0) < need.value ORDER BY need.id`,
-    [JSON.stringify(needs), locationId],
+  const needed = lines.flatMap((line) => ingredientDraws(line.modifiers, line.qtyMilli));
+  if (needed.length === 0 || requireBusinessProfile(context).allow_negative_stock === 1) return;
+  const { database } = context;
+  const missing = [...findShortGoods(database, needed, locationId)].map(
+    ([variantId, onHandMilli]) => `${itemNameOf(database, variantId)} (sisa ${qtyMilliPlainText(onHandMilli)})`,
   );
-  if (missing.length === 0) return;
-  const list = missing.map(({ name, onHandMilli }) => `${name} (sisa ${qtyMilliPlainText(onHandMilli)})`);
-  throw new AppError('INSUFFICIENT_STOCK', `Stok bahan tidak cukup: ${list.join(', ')}`);
+  if (missing.length > 0) throw new AppError('INSUFFICIENT_STOCK', `Stok bahan tidak cukup: ${missing.join(', ')}`);
 }
+
+const itemNameOf = (database: AppDatabase, variantId: string): string =>
+  database.selectOne<{ name: string }>(
+    'SELECT i.name FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?',
+    [variantId],
+  )?.name ?? variantId;
 
 function takeIngredients(context: RequestContext, sale: PostedSale, line: QuotedLine, saleItemId: string): void {
   const { database, session } = context;
@@ -104,7 +101,7 @@ function returnAllIngredients(
   items: readonly Row<'sale_items'>[],
   at: string,
 ): void {
-  if (!tookGoods(context.database, sale.id)) return;
+  if (!saleHasStockMovements(context.database, sale.id)) return;
   const goodsReturn = { type: 'VOID', refType: 'sale_void', refId: sale.id, locationId: sale.location_id, at } as const;
   for (const item of items) moveBack(context, item, item.qty_milli, goodsReturn);
 }
@@ -121,10 +118,6 @@ function moveBack(
     recordStockMovement(database, { ...goodsReturn, variantId, qtyMilli, reason, userId: session.userId });
   }
 }
-
-/** Sales that came from elsewhere may have taken nothing from this stock. */
-const tookGoods = (database: AppDatabase, saleId: string): boolean =>
-  database.selectOne("SELECT 1 FROM stock_movements WHERE ref_type = 'sale' AND ref_id = ? LIMIT 1", [saleId]) !== null;
 
 /** The options that a sold line keeps. A damaged list counts as empty: half of it would move the wrong stock. */
 function decodeLineModifiers(json: string | null): ChosenOption[] {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
+import { addGoods } from '../../testing/test-products.ts';
 import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -9,8 +9,8 @@ test('a voided payment leaves the bill of its table, and the others stay on it',
   const store = openWorkshop();
   const { database, call } = store;
   addTables(store, 'online_orders');
-  const [coffee] = addProduct(store, goods({ sellPrice: 20_000 })).variantIds;
-  const sales = [await sell(store, [[String(coffee), 1_000]]), await sell(store, [[String(coffee), 2_000]])];
+  const coffee = addGoods(store, { sellPrice: 20_000 });
+  const sales = [await sell(store, [[coffee, 1_000]]), await sell(store, [[coffee, 2_000]])];
   const round = (cups: number) => ({
     subtotal: 20_000 * cups,
     discount: 1_000,

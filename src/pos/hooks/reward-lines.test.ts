@@ -4,8 +4,8 @@ import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../customers/loyalty/loyalty-points.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
-import { sell } from '../../testing/test-sales.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 
 const stamps = { created_at: '', updated_at: '' };
@@ -17,8 +17,8 @@ let budi: string;
 beforeEach(() => {
   store = openWorkshop();
   const { database, context } = store;
-  const add = (name: string) => String(addProduct(store, goods({ name, sellPrice: 15_000 })).variantIds[0]);
-  [plug, oil] = [add('Busi'), add('Oli')];
+  plug = addGoods(store, { name: 'Busi', sellPrice: 15_000 });
+  oil = addGoods(store, { name: 'Oli', sellPrice: 15_000 });
   const reward = { type: 'FREE_PRODUCT', variant_id: plug, ...stamps };
   insertRow(database, 'loyalty_rewards', {
     ...reward,
@@ -70,7 +70,7 @@ test('refuses rewards while the programme rests', async () => {
 });
 
 test('rewards are free in the sale, and give back their own points whichever returns first', async () => {
-  const { database, call } = store;
+  const { database } = store;
   // The sale itself takes the member out of the tier for which the reward is.
   updateWhere(database, 'loyalty_rewards', { tier_keys_json: '["GOLD"]' }, "id = 'pair'", []);
   const sale = await sell(store, [], {
@@ -100,13 +100,7 @@ test('rewards are free in the sale, and give back their own points whichever ret
     [0, 1_000],
     [1, 2_000],
   ] as const) {
-    await call.refundSale({
-      saleId: sale.saleId,
-      items: [{ saleItemId: String(sale.itemIds[line]), qtyMilli, restock: true }],
-      method: 'CASH',
-      reason: 'Tidak jadi',
-      idempotencyKey: `refund-${points.length}`,
-    });
+    await takeBack(store, sale, { [line]: qtyMilli });
     points.push(loyaltyPointsBalance(database, budi));
   }
   // The goods that were paid for stay sold, with their one point.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
-import { addProduct, goods, withVariants } from '../../testing/test-products.ts';
+import { addGoods, addService } from '../../testing/test-products.ts';
 import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -10,9 +10,8 @@ test('work uses up its materials until it is voided, where the store counts them
   const store = openWorkshop();
   const { database, call } = store;
   addTables(store, 'service_materials');
-  const wax = String(addProduct(store, goods({ costPrice: 40_000, initialStockMilli: 1_000 })).variantIds[0]);
-  const polish = withVariants([{ sellPrice: 90_000 }], { name: 'Poles', itemType: 'SERVICE' });
-  const service = String(addProduct(store, polish).variantIds[0]);
+  const wax = addGoods(store, { costPrice: 40_000, initialStockMilli: 1_000 });
+  const service = addService(store, 'Poles', 90_000);
   const material = { id: 'm', service_variant_id: service, material_variant_id: wax, created_at: '', updated_at: '' };
   insertRow(database, 'service_materials', { ...material, qty_milli: 75 });
   const stock = () => database.selectOne('SELECT on_hand_milli, avg_cost FROM stock_levels');

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
+import { addGoods } from '../../testing/test-products.ts';
 import { sell, storedData } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -10,7 +10,7 @@ let store: TestStore;
 let oil: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = String(addProduct(store, goods({ sellPrice: 50_000 })).variantIds[0]);
+  oil = addGoods(store, { sellPrice: 50_000 });
 });
 
 /** An order that was paid by one sale, and picked up with what was added to it by another. */

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
-import { sell } from '../../testing/test-sales.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
 
@@ -14,7 +14,7 @@ beforeEach(() => {
   store = openWorkshop();
   const { database } = store;
   addTables(store, 'stock_lots', 'sale_item_lots');
-  feed = String(addProduct(store, goods({ name: 'Pakan', sellPrice: 10_000 })).variantIds[0]);
+  feed = addGoods(store, { name: 'Pakan', sellPrice: 10_000 });
   database.execute('UPDATE items SET track_lot = 1');
   const lots: [string, string | null, number][] = [
     ['none', null, 1_000],
@@ -56,17 +56,9 @@ test('goods leave the lot that expires first, and what no lot covers is noted', 
 
 test('returned goods go back to their lots, broken ones to none', async () => {
   const sale = await sell(store, [[feed, 600]]);
-  const giveBack = (qtyMilli: number, restock: boolean) =>
-    store.call.refundSale({
-      saleId: sale.saleId,
-      items: [{ saleItemId: String(sale.itemIds[0]), qtyMilli, restock }],
-      method: 'CASH',
-      reason: 'Tidak jadi',
-      idempotencyKey: `refund-${qtyMilli}`,
-    });
-  await giveBack(100, false);
+  await takeBack(store, sale, { 0: 100 }, { restock: false });
   expect(lots()).toMatchObject({ june: 100, today: 0 });
-  await giveBack(350, true);
+  await takeBack(store, sale, { 0: 350 });
   expect(lots()).toMatchObject({ june: 150, today: 300 });
 });
 

@@ -4,8 +4,8 @@ import { currentLocationId } from '../../core/location.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addLoyaltyPoints } from '../../customers/loyalty/loyalty-points.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
-import { sell } from '../../testing/test-sales.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
 
@@ -24,13 +24,11 @@ async function sellEverything(store: TestStore) {
   addTables(store, 'modifier_groups', 'modifier_options', 'stock_lots', 'sale_item_lots');
   addTables(store, 'laundry_packages', 'laundry_quota_txns');
   const add = (name: string, sellPrice: number, initialStockMilli = 10_000) =>
-    String(addProduct(store, goods({ name, sellPrice, costPrice: 7_333, initialStockMilli })).variantIds[0]);
-  const [oil, additive, plug, wash] = [
-    add('Oli', 61_250),
-    add('Aditif', 0),
-    add('Busi', 15_000),
-    add('Cuci 5x', 99_000, 0),
-  ];
+    addGoods(store, { name, sellPrice, costPrice: 7_333, initialStockMilli });
+  const oil = add('Oli', 61_250);
+  const additive = add('Aditif', 0);
+  const plug = add('Busi', 15_000);
+  const wash = add('Cuci 5x', 99_000, 0);
 
   insertRow(database, 'modifier_groups', { id: 'g', name: 'Tambahan', ...stamps });
   const option = { id: 'additive', group_id: 'g', name: 'Aditif', price_delta: 4_999, ...stamps };
@@ -113,20 +111,8 @@ test('the same sale is undone by returns in parts, only the voucher stays used',
   const store = openWorkshop();
   const { before, sale } = await sellEverything(store);
   const { voucher } = standing(store);
-  const giveBack = (line: number, qtyMilli: number, index: number) =>
-    store.call.refundSale({
-      saleId: sale.saleId,
-      items: [{ saleItemId: String(sale.itemIds[line]), qtyMilli, restock: true }],
-      method: 'CASH',
-      reason: 'Tidak jadi',
-      idempotencyKey: `refund-${line}-${index}`,
-    });
-  for (const part of [0, 1, 2]) {
-    await giveBack(0, 500, part);
-    await giveBack(1, 1_000, part);
-  }
-  await giveBack(2, 500, 0);
-  await giveBack(2, 1_500, 1);
+  for (let part = 0; part < 3; part++) await takeBack(store, sale, { 0: 500, 1: 1_000 });
+  for (const packages of [500, 1_500]) await takeBack(store, sale, { 2: packages });
   expect(standing(store)).toEqual({ ...before, voucher });
   expect(store.database.selectAll('SELECT status FROM reward_redemptions')).toEqual([{ status: 'RETURNED' }]);
 });

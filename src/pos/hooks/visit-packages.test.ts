@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
-import { sell } from '../../testing/test-sales.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
 
@@ -23,7 +23,7 @@ afterEach(() => {
 });
 
 function addPackage(name: string, change: { quota_milli: number; unit: string; valid_days?: number }): string {
-  const sale_variant_id = String(addProduct(store, goods({ name, sellPrice: 90_000 })).variantIds[0]);
+  const sale_variant_id = addGoods(store, { name, sellPrice: 90_000 });
   insertRow(store.database, 'laundry_packages', {
     id: name,
     name: `Paket ${name}`,
@@ -86,20 +86,11 @@ test('visits need a customer and come in whole packages', async () => {
 });
 
 test('a returned package takes along the visits that are left', async () => {
-  const { database, call } = store;
   const sale = await sell(store, [[wash, 2_000]], { customerId: budi });
   useVisits(3_000, 'later');
   // Packages sold from now on hold fewer visits.
-  database.execute('UPDATE laundry_packages SET quota_milli = 1000');
-  for (const idempotencyKey of ['refund-1', 'refund-2']) {
-    await call.refundSale({
-      saleId: sale.saleId,
-      items: [{ saleItemId: String(sale.itemIds[0]), qtyMilli: 1_000, restock: true }],
-      method: 'CASH',
-      reason: 'Tidak jadi',
-      idempotencyKey,
-    });
-  }
+  store.database.execute('UPDATE laundry_packages SET quota_milli = 1000');
+  for (let part = 0; part < 2; part++) await takeBack(store, sale, { 0: 1_000 });
   const reversal = { kind: 'REVERSAL', ref_type: 'refund', note: 'Retur penjualan paket' };
   expect(quota().slice(1)).toEqual([
     { ...reversal, qty_milli: -5_000 },

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { voucherAmount } from './vouchers.ts';
 
@@ -11,8 +12,8 @@ let bolt: string;
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
-  oil = String(addProduct(store, goods({ name: 'Oli', sellPrice: 10_005 })).variantIds[0]);
-  bolt = String(addProduct(store, goods({ name: 'Baut', sellPrice: 5_000 })).variantIds[0]);
+  oil = addGoods(store, { name: 'Oli', sellPrice: 10_005 });
+  bolt = addGoods(store, { name: 'Baut', sellPrice: 5_000 });
 });
 
 afterEach(() => vi.useRealTimers());
@@ -31,13 +32,6 @@ const cart = () => ({
   ],
   couponCode: 'lain; VHEMAT',
 });
-const sell = (idempotencyKey: string) =>
-  store.call.postSale({
-    ...cart(),
-    payments: [{ method: 'CASH', amount: 50_000 }],
-    idempotencyKey,
-    allowPayLater: false,
-  });
 const voucher = () => store.database.selectOne('SELECT status, used_sale_id FROM loyalty_vouchers');
 
 test('a percentage has a cap, an amount only the purchase itself', () => {
@@ -56,16 +50,16 @@ test('pays its part of one sale, without the fees, and of another only when that
     lines: [{ lineDiscount: 1_000 }, { lineDiscount: 500 }, { lineDiscount: 0 }],
     hookDiscounts: [{ label: 'Voucher vhemat', amount: 1_500 }],
   });
-  const { saleId } = await sell('first');
+  const { saleId } = await sell(store, [], cart());
   expect(voucher()).toEqual({ status: 'USED', used_sale_id: saleId });
-  await expect(sell('second')).rejects.toMatchObject({
+  await expect(sell(store, [], cart())).rejects.toMatchObject({
     code: 'VOUCHER_INVALID',
     message: 'Voucher vhemat sudah dipakai',
   });
 
   expect(await store.call.voidSale(saleId, 'Salah barang')).toEqual({ voucherIds: ['v'] });
   expect(voucher()).toEqual({ status: 'ACTIVE', used_sale_id: null });
-  await sell('second');
+  await sell(store, [], cart());
 });
 
 test.each<[string, RowChange<'loyalty_vouchers'>, string?]>([
@@ -87,5 +81,8 @@ test.each<[string, RowChange<'loyalty_vouchers'>, string?]>([
 ])('refuses a sale when the voucher %s', async (problem, change, happened) => {
   addVoucher(change);
   if (happened) store.database.execute(happened);
-  await expect(sell('only')).rejects.toMatchObject({ code: 'VOUCHER_INVALID', message: `Voucher vhemat ${problem}` });
+  await expect(sell(store, [], cart())).rejects.toMatchObject({
+    code: 'VOUCHER_INVALID',
+    message: `Voucher vhemat ${problem}`,
+  });
 });

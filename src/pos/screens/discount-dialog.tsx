@@ -6,9 +6,9 @@ import { useClose } from 'kovani_mobile_ui';
 import { type ChangeEvent, type ReactNode, useState } from 'react';
 import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { discountFieldText, parseDiscount } from '../discount-entry.ts';
 import type { OrderDiscount } from '../order-payment.ts';
-import { FormDialog } from './form-dialog.tsx';
 
 /** Null takes the discount away. */
 export type DiscountAnswer = { discount: DiscountValue | null };

@@ -4,8 +4,8 @@ import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { amountFromField } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { type FeeEntry, type FeeKind, feeLabels } from '../fee-kinds.ts';
-import { FormDialog } from './form-dialog.tsx';
 
 export function FeeDialog() {
   const close = useClose<FeeEntry>();

@@ -2,10 +2,10 @@ import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { type Cart, emptyCart } from '../cart.ts';
 import { documentFromCart } from '../cart-document.ts';
-import { FormDialog } from './form-dialog.tsx';
 import { changeCart } from './open-cart.ts';
 
 /** Puts the cart aside under a name that tells whose it is. Closes with true once the counter is free. */

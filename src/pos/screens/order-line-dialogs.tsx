@@ -9,9 +9,9 @@ import { useState } from 'react';
 import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { type FreeLine, type FreeLineForm, freeLineFromForm, requireQuantity } from '../order-line-entry.ts';
-import { FormDialog } from './form-dialog.tsx';
 
 type OrderLine = Pick<Row<'service_order_lines'>, 'description' | 'unit_price' | 'qty_milli'>;
 

@@ -3,9 +3,9 @@ import { useState } from 'react';
 import { parseQtyMilli } from '../../catalog/quantities.ts';
 import { formatQtyMilli } from '../../core/formats.ts';
 import { DecimalField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { requireQuantity } from '../order-line-entry.ts';
-import { FormDialog } from './form-dialog.tsx';
 
 interface QuantityDialogProps {
   title: string;

@@ -94,6 +94,12 @@ test.each<[string, () => string, PickedPhoto, string]>([
     photo('x'),
     'Foto bukti hanya untuk pembayaran transfer, QRIS, atau e-wallet',
   ],
+  [
+    'a photo from nowhere',
+    () => takePayment(store, { TRANSFER: 1000 }),
+    { ...photo('x'), source: 'SCREEN' as 'CAMERA' },
+    'Sumber foto tidak valid',
+  ],
   ['an empty photo', () => takePayment(store, { TRANSFER: 1000 }), photo(''), 'Foto kosong'],
   [
     'a huge photo',

@@ -12,6 +12,7 @@ import type { Row } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { isoUtc, nowIso } from '../../core/time.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
+import { getSale } from '../stored-sale.ts';
 import { canHaveProof, elsewhereText, type PaymentProof } from './payment-proof.ts';
 import { downloadPaymentProofPhoto, paymentProofUploadActive } from './proof-server.ts';
 
@@ -90,10 +91,8 @@ export async function savePaymentProof(
 ): Promise<void> {
   const { database, session, services } = context;
   requireCanVerifyPayment(context, saleId);
-  const sale =
-    database.selectOne<{ status: string }>('SELECT status FROM sales WHERE id = ?', [saleId]) ??
-    fail(notFoundError('Transaksi'));
-  if (sale.status === 'VOIDED') throw invalidError('Transaksi ini sudah dibatalkan');
+  if (source !== 'CAMERA' && source !== 'GALLERY') throw invalidError('Sumber foto tidak valid');
+  if (getSale(database, saleId).status === 'VOIDED') throw invalidError('Transaksi ini sudah dibatalkan');
   const payment =
     salePayments(database, saleId).find(({ id }) => paymentId === undefined || id === paymentId) ??
     fail(invalidError('Foto bukti hanya untuk pembayaran transfer, QRIS, atau e-wallet'));

@@ -9,7 +9,7 @@ import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { noteShownError } from '../../core/screens/error-reports.ts';
+import { reportError } from '../../core/screens/error-reports.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { usePhotoPicker } from '../../core/screens/photo-picker.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -72,7 +72,7 @@ export function useSaveProofAfterSale(): (saleId: string, photo: PickedPhoto) =>
     try {
       await call.savePaymentProof(saleId, photo);
     } catch (error) {
-      noteShownError(error);
+      reportError('shown', error);
       showMessage('Transaksi tersimpan, foto bukti gagal disimpan. Tambahkan lagi dari detail transaksi.');
     }
   };

@@ -37,7 +37,7 @@ export function RefundLineCard({ line, chosen, onChange }: RefundLineCardProps) 
         <IconButton size="large" aria-label="Kurangi" disabled={qtyMilli === 0} onClick={() => choose(qtyMilli - step)}>
           <Remove />
         </IconButton>
-        <Typography sx={{ minWidth: 48, textAlign: 'center', fontWeight: 700 }}>
+        <Typography sx={{ minWidth: 48, textAlign: 'center', fontWeight: 700, whiteSpace: 'nowrap' }}>
           {qtyMilli === 0 ? '0' : refundQtyText(line, qtyMilli)}
         </Typography>
         <IconButton

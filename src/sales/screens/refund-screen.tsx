@@ -33,7 +33,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
 import { isReasonGiven } from '../correction-reason.ts';
-import type { RefundForm, RefundPreview } from '../refund-form.ts';
+import type { RefundForm } from '../refund-form.ts';
 import type { RefundMethod, RefundResult } from '../refund-sale.ts';
 import type { ReturnLine } from '../sale-return-check.ts';
 import { RefundLineCard } from './refund-line-card.tsx';
@@ -126,7 +126,15 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
             )}
           </MaxWidthContainer>
         </Box>
-        <Stack sx={{ width: isWide ? 380 : '100%', p: 2, justifyContent: 'flex-end', bgcolor: 'background.paper' }}>
+        <Stack
+          sx={{
+            width: isWide ? 380 : '100%',
+            flexShrink: 0,
+            p: 2,
+            justifyContent: 'flex-end',
+            bgcolor: 'background.paper',
+          }}
+        >
           <PreviewFigures preview={preview} method={method} />
           <Button
             fullWidth
@@ -191,7 +199,7 @@ function MethodChoice({ method, customerName, onChange }: MethodChoiceProps) {
 
 function PreviewFigures({ preview, method }: { preview: RefundForm['preview']; method: RefundMethod }) {
   if ('problem' in preview) return <Typography color="error">{preview.problem}</Typography>;
-  const { total, receivableCredit, refundedAmount }: RefundPreview = preview;
+  const { total, receivableCredit, refundedAmount } = preview;
   if (total < 1) {
     return <Typography color="textSecondary">Pilih barang & jumlah yang dikembalikan dengan tombol +.</Typography>;
   }

@@ -108,7 +108,7 @@ const RefundCard = ({ refund }: { refund: SaleRefund }) => (
   </Card>
 );
 
-const sideBySide = { gap: 1, '& > *': { flex: 1, px: 1, whiteSpace: 'nowrap' } };
+const sideBySide = { display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', gap: 1, whiteSpace: 'nowrap' };
 
 function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { sale: SaleDetail }) {
   const { push, showDialog, showSheet } = useNavigator();
@@ -119,7 +119,7 @@ function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { s
     if (refund) await showSheet(<RefundDoneSheet refund={refund} />);
   };
   return (
-    <Stack direction="row" sx={sideBySide}>
+    <Box sx={sideBySide}>
       {canRefund && (
         <Button variant="outlined" startIcon={<Return />} onClick={takeBack}>
           Retur
@@ -135,7 +135,7 @@ function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { s
           Batalkan
         </Button>
       )}
-    </Stack>
+    </Box>
   );
 }
 
@@ -143,18 +143,20 @@ function ReceiptButtons({ saleId }: { saleId: string }) {
   const canPrint = useCanPrint();
   const receipt = usePrintOrShare(() => call.loadSaleReceipt(saleId, { copy: true, deviceLine: true }));
   return (
-    <Stack direction="row" sx={sideBySide}>
+    <Box sx={sideBySide}>
       <Button variant="outlined" startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.run(true)}>
         Bagikan
       </Button>
       <Button
         variant="contained"
         startIcon={<Print />}
-        disabled={receipt.busy || !canPrint}
+        disabled={!canPrint}
+        loading={receipt.busy}
+        loadingPosition="start"
         onClick={() => receipt.run()}
       >
         Cetak ulang
       </Button>
-    </Stack>
+    </Box>
   );
 }

@@ -4,7 +4,7 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import { useClose, useStayOpen } from 'kovani_mobile_ui';
-import type { ReactNode } from 'react';
+import type { ReactNode, Ref } from 'react';
 
 interface FormDialogProps {
   title: string;
@@ -19,17 +19,21 @@ interface FormDialogProps {
   onSubmit: () => void;
   /** What can be done instead of filling in the form. */
   otherActions?: ReactNode;
+  /** The `form` of `useFields`, which finds what is still wrong. */
+  ref?: Ref<HTMLFormElement>;
   children: ReactNode;
 }
 
 /** Asks for a few things at once. */
 export function FormDialog(props: FormDialogProps) {
-  const { title, submitLabel, submitId, isReady = true, busy = false, onSubmit, otherActions, children } = props;
+  const { title, submitLabel, submitId, isReady = true, busy = false, onSubmit, otherActions, ref, children } = props;
   const close = useClose();
   useStayOpen(busy);
   return (
     <Stack
       component="form"
+      ref={ref}
+      noValidate
       autoComplete="off"
       onSubmit={(event) => {
         event.preventDefault();
