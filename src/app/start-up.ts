@@ -1,4 +1,6 @@
+import { cashIndexes } from '../cash/cash-indexes.ts';
 import { ensureDefaultCashMode } from '../cash/cash-settings.ts';
+import { drawerSumsSchema } from '../cash/drawer-sums.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { describeDevice, loadDeviceIdentity, type PlatformInfo } from '../core/device.ts';
@@ -7,11 +9,11 @@ import { upgradeRoles } from '../core/role-upgrades.ts';
 import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
-import { createCustomerIndexes } from '../customers/customer-indexes.ts';
+import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
 import { saleHookRegistry } from '../pos/sale-hook-registry.ts';
-import { createSaleIndexes } from '../sales/sale-indexes.ts';
+import { saleIndexes } from '../sales/sale-indexes.ts';
 
 /** What start-up needs of the device that the app runs on. */
 interface Platform {
@@ -19,6 +21,12 @@ interface Platform {
   photoFiles: PhotoFiles;
   sendRequest: SendRequest;
 }
+
+/**
+ * What the device adds for itself to the schema that all devices share, so that it finds its way through years of data.
+ * Each start makes what is missing.
+ */
+const deviceSchema = [cashIndexes, drawerSumsSchema, customerIndexes, saleIndexes].join('');
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {
@@ -34,8 +42,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     photoFiles: platform.photoFiles,
     session: null,
   };
-  createCustomerIndexes(database);
-  createSaleIndexes(database);
+  database.execute(deviceSchema);
   autoMergeCustomers(database, { full: true });
   return services;
 }

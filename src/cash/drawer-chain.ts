@@ -1,7 +1,8 @@
-import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { type DrawerCash, expectedCashInDrawer } from './drawer-figures.ts';
+import { type CashFlow, selectCashFlows } from './drawer-sums.ts';
 import { isAutoDailyDrawer, isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { compareText, drawerDayOf, drawerSequenceOf } from './shifts.ts';
 
@@ -60,27 +61,6 @@ const cashOf = (
   receivablePayments: number,
 ): DrawerCash => ({ openingCash, cashSales, receivablePayments, cashIn, cashOut, cashRefunds });
 
-type CashFlow = Pick<Row<'shifts'>, 'id' | 'number' | 'opened_at' | 'closed_at' | 'opening_cash'> &
-  Pick<DrawerCash, 'cashSales' | 'cashIn' | 'cashOut' | 'cashRefunds'>;
-
-/** What was booked on each of the shifts that meet the condition. */
-const selectCashFlows = (database: AppDatabase, condition: string, values: readonly SqlValue[]): CashFlow[] =>
-  database.selectAll(
-    `SELECT id, number, opened_at, closed_at, opening_cash,
-       coalesce(
-         (SELECT sum(p.amount) FROM sales s JOIN payments p ON p.sale_id = s.id
-          WHERE s.shift_id = shifts.id AND s.status = 'COMPLETED' AND p.method = 'CASH')
-         - (SELECT sum(change_amount) FROM sales WHERE shift_id = shifts.id AND status = 'COMPLETED'), 0) AS cashSales,
-       (SELECT coalesce(sum(amount), 0) FROM cash_movements WHERE shift_id = shifts.id AND type = 'IN') AS cashIn,
-       (SELECT coalesce(sum(amount), 0) FROM cash_movements WHERE shift_id = shifts.id AND type = 'OUT') AS cashOut,
-       coalesce(paidBack, 0) AS cashRefunds
-     FROM shifts LEFT JOIN (
-       SELECT shift_id, sum(total - receivable_credit) AS paidBack FROM refunds WHERE method = 'CASH' GROUP BY shift_id
-     ) ON shift_id = shifts.id
-     WHERE ${condition}`,
-    values,
-  );
-
 /**
  * Debts paid into the outlet's drawer name no shift; their time tells the day. What a cashier takes during an own
  * shift is in that shift and not here.
@@ -92,18 +72,24 @@ function receivablePaymentsByDrawer(
 ): Map<string, number> {
   const payments = database.selectAll<{ at: string; amount: number }>(
     `SELECT p.at, p.amount FROM receivable_payments p JOIN cash_accounts a ON a.id = p.account_id
-       LEFT JOIN (SELECT id, user_id, opened_at, closed_at FROM shifts WHERE NOT ${isAutoDailyDrawerSql}) own
-         ON own.user_id = p.user_id AND own.opened_at <= p.at AND coalesce(own.closed_at, p.at) >= p.at
      WHERE a.type = 'CASH_DRAWER' AND coalesce(a.location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?
-       AND own.id IS NULL`,
+       AND p.id NOT IN (
+         SELECT taken.id FROM (SELECT user_id, opened_at, closed_at FROM shifts WHERE NOT ${isAutoDailyDrawerSql}) own
+           JOIN receivable_payments taken ON taken.user_id = own.user_id AND taken.at >= own.opened_at
+             AND taken.at <= coalesce(own.closed_at, taken.at))
+     ORDER BY p.at`,
     [locationId],
   );
+  const windows = drawers.map(({ id, opened_at, closed_at }, index) => ({
+    id,
+    start: opened_at,
+    hasEndedBy: (at: string) => at > (closed_at ?? at) || at >= (drawers[index + 1]?.opened_at ?? '~'),
+  }));
   const amounts = new Map<string, number>();
   for (const { at, amount } of payments) {
-    const drawer = drawers.find(
-      ({ opened_at, closed_at }, index) =>
-        at >= opened_at && at <= (closed_at ?? at) && at < (drawers[index + 1]?.opened_at ?? '~'),
-    );
+    // What has ended by now has also ended for all payments that follow.
+    while (windows[0]?.hasEndedBy(at)) windows.shift();
+    const drawer = windows.find(({ start, hasEndedBy }) => at >= start && !hasEndedBy(at));
     if (drawer) amounts.set(drawer.id, (amounts.get(drawer.id) ?? 0) + amount);
   }
   return amounts;

@@ -1,18 +1,13 @@
-import type { AppDatabase } from '../core/database/database.ts';
 import { plainPhoneSql } from './customer-search.ts';
 import { localPhoneSql } from './same-phone.ts';
 
-/**
- * Lets a store with 50,000 customers search and save them without a pause. The indexes are this device's own and no
- * part of the schema that all devices share, so each start makes those that are missing.
- */
-export function createCustomerIndexes(database: AppDatabase): void {
-  const listed = 'WHERE deleted_at IS NULL AND merged_into IS NULL';
-  database.execute(`
-    CREATE INDEX IF NOT EXISTS customers_search_idx ON customers (name COLLATE NOCASE, phone, code, member_no, ${plainPhoneSql}, flags_json, id) ${listed};
-    CREATE INDEX IF NOT EXISTS customers_newest_idx ON customers (created_at) ${listed};
-    CREATE INDEX IF NOT EXISTS customers_local_phone_idx ON customers (${localPhoneSql}) ${listed} AND phone IS NOT NULL;
-    CREATE INDEX IF NOT EXISTS customers_updated_idx ON customers (updated_at);
-    CREATE INDEX IF NOT EXISTS customers_merged_into_idx ON customers (merged_into) WHERE merged_into IS NOT NULL;
-  `);
-}
+const listed = 'WHERE deleted_at IS NULL AND merged_into IS NULL';
+
+/** Let a store with 50,000 customers search and save them without a pause. */
+export const customerIndexes = `
+  CREATE INDEX IF NOT EXISTS customers_search_idx ON customers (name COLLATE NOCASE, phone, code, member_no, ${plainPhoneSql}, flags_json, id) ${listed};
+  CREATE INDEX IF NOT EXISTS customers_newest_idx ON customers (created_at) ${listed};
+  CREATE INDEX IF NOT EXISTS customers_local_phone_idx ON customers (${localPhoneSql}) ${listed} AND phone IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS customers_updated_idx ON customers (updated_at);
+  CREATE INDEX IF NOT EXISTS customers_merged_into_idx ON customers (merged_into) WHERE merged_into IS NOT NULL;
+`;

@@ -14,7 +14,7 @@ export interface CartDocument {
 }
 
 /** What the price doesn't depend on is there for lists, which show it without asking the catalogue. */
-export interface CartDocumentLine {
+interface CartDocumentLine {
   key: string;
   variantId: string;
   qtyMilli: number;

@@ -40,7 +40,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   };
 }
 
-export interface CartPayment {
+interface CartPayment {
   payments: readonly PaymentInput[];
   /** Names this attempt to sell: one key is one sale, however often it is sent. */
   idempotencyKey: string;

@@ -9,9 +9,17 @@ export function cartQuoteRequest(
   database: AppDatabase,
   { lines, fees, discount, customerId, couponText }: Cart,
 ): QuoteRequest {
+  // Field by field: a cart says nothing of prices, whatever else its lines carry.
+  const goodsLines = lines.map(({ variantId, uomId, qtyMilli, discount }, index) => ({
+    key: `l${index}`,
+    variantId,
+    uomId,
+    qtyMilli,
+    discount,
+  }));
   const feeLines = fees.map((fee, index) => feeQuoteLine(database, fee, index));
   return {
-    lines: [...lines.map((line, index) => ({ ...line, key: `l${index}` })), ...feeLines],
+    lines: [...goodsLines, ...feeLines],
     customerId,
     cartDiscount: discount,
     couponCode: couponText.trim() || null,

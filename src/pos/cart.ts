@@ -39,7 +39,7 @@ export const emptyCart: Cart = {
 };
 
 /** What tells the lines of a cart apart. */
-export type CartLineId = Pick<CartLine, 'variantId' | 'uomId'>;
+type CartLineId = Pick<CartLine, 'variantId' | 'uomId'>;
 
 /**
  * Adds to a line or, with a negative quantity, takes from it. The same variant in the same unit stays one line, which

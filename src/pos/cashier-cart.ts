@@ -23,7 +23,7 @@ export interface CashierCart {
   mayPickCustomer: boolean;
 }
 
-export interface CartCustomer {
+interface CartCustomer {
   name: string;
   /** "Member M00000012 · Gold · 40 poin" */
   membership: string;
@@ -42,7 +42,7 @@ export interface PricedCartLine extends QuotedLine {
   shortStockMilli: number | null;
 }
 
-export interface RefusedLine {
+interface RefusedLine {
   line: CartLine;
   name: string;
 }

@@ -15,7 +15,7 @@ export interface CashierCatalogSearch {
 
 type Category = Pick<Row<'categories'>, 'id' | 'name'>;
 
-export interface CashierCatalog {
+interface CashierCatalog {
   rows: CatalogVariantRow[];
   /** Those of everything that matches the search, whatever category is chosen. */
   categories: Category[];

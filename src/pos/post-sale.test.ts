@@ -6,7 +6,7 @@ import { writeSetting } from '../core/settings.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods, addService, unitId } from '../testing/test-products.ts';
-import { storedData } from '../testing/test-sales.ts';
+import { expectRefusals, storedData } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
@@ -241,7 +241,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const credit = (amount: number): PaymentInput => ({ method: 'STORE_CREDIT', amount });
   const sold = { ...busy, qtyMilli: 20_000 };
 
-  const refusals: [string, string, () => unknown][] = [
+  await expectRefusals(store, () => postSale(store.context, request), [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => allow()],
     ['SHIFT_REQUIRED', 'Buka shift terlebih dahulu sebelum melakukan transaksi', () => store.call.openShift(0)],
     ['NOT_FOUND', 'Pelanggan tidak ditemukan', mend({ customerId: null })],
@@ -257,13 +257,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['INVALID', 'Modul keuangan (piutang) tidak aktif', mend({ payments: [cash(950_000)] })],
     ['INSUFFICIENT_STOCK', 'Stok tidak cukup: Oli (sisa 10)', mend({ lines: [line(oil)] })],
     ['NOT_FOUND', 'Transaksi tertahan / pesanan tidak ditemukan', mend({ heldSaleId: null })],
-  ];
-  for (const [code, message, repair] of refusals) {
-    const before = storedData(store);
-    expect(() => postSale(store.context, request)).toThrow(expect.objectContaining({ code, message }));
-    expect(storedData(store)).toEqual(before);
-    await repair();
-  }
+  ]);
   postSale(store.context, request);
 });
 

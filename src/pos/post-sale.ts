@@ -29,7 +29,10 @@ export interface SaleCheckoutResult {
   replayed: boolean;
 }
 
-/** Turns a cart into a sale, with its stock, money and debts: all of it is written or nothing. */
+/**
+ * Turns a cart into a sale, with its stock, money and debts: all of it is written or nothing. Takes the caller's word
+ * for prices and for who has approved a discount, so screens sell through `sellCart`.
+ */
 export function postSale(context: RequestContext, request: SaleCheckoutRequest): SaleCheckoutResult {
   requirePermission(context, 'sales.checkout');
   const { database } = context;

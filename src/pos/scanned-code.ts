@@ -3,7 +3,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { findMemberByCode } from '../customers/loyalty/member-card.ts';
 
 /** Goods go before a member whose card has the same number. */
-export type ScannedCode = { goods: FoundCode } | { member: { id: string; name: string } };
+type ScannedCode = { goods: FoundCode } | { member: { id: string; name: string } };
 
 export function findScannedCode(context: RequestContext, code: string): ScannedCode | null {
   const goods = findVariantByCode(context, code);

@@ -17,7 +17,7 @@ export function quickCashAmounts(due: number): number[] {
 }
 
 /** What the tenders pay. An empty last one takes the rest; an empty one before it pays nothing. */
-export function paymentsFromTenders(tenders: readonly PaymentTender[], due: number, received: boolean): PaymentInput[] {
+function paymentsFromTenders(tenders: readonly PaymentTender[], due: number, received: boolean): PaymentInput[] {
   const payments: PaymentInput[] = [];
   let remaining = due;
   for (const [index, { method, amount: text }] of tenders.entries()) {

@@ -10,7 +10,8 @@ import { loadRefundNote } from './refund-note.ts';
 import { refundSale } from './refund-sale.ts';
 import { loadSaleDetail } from './sale-detail.ts';
 import { loadTransactions } from './transaction-list.ts';
-import { loadVoidDialog, requestSaleVoid } from './void-request.ts';
+import { loadVoidDialog } from './void-dialog.ts';
+import { requestSaleVoid } from './void-request.ts';
 import { voidSale } from './void-sale.ts';
 
 export const operations = {

@@ -32,7 +32,7 @@ export interface RefundFormLine extends SoldUnits {
   canRestock: boolean;
 }
 
-export interface RefundPreview {
+interface RefundPreview {
   total: number;
   receivableCredit: number;
   refundedAmount: number;

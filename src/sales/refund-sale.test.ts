@@ -5,7 +5,7 @@ import { writeSetting } from '../core/settings.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
-import { sell, storedData, takeBack } from '../testing/test-sales.ts';
+import { expectRefusals, sell, storedData, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { postRefund, type RefundRequest } from './refund-sale.ts';
@@ -224,7 +224,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const [item] = sale.itemIds;
   const approve = (pin: string) => mend({ supervisorCredentials: { username: ' Citra', pin } });
 
-  const refusals: [string, string, () => unknown][] = [
+  await expectRefusals(store, () => store.call.refundSale(request), [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
     ['INVALID', 'Alasan retur wajib diisi', mend({ reason: ' abc ' })],
     ['INVALID', 'Pilih barang yang dikembalikan', mend({ items: [line(item, 0)] })],
@@ -241,13 +241,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['INVALID', 'Jumlah retur Oli melebihi sisa (1.5)', mend({ items: [line(item, 1_500)] })],
     ['INVALID', 'Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan', mend({ method: 'CASH' })],
     ['SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka', () => store.call.openShift(0)],
-  ];
-  for (const [code, message, repair] of refusals) {
-    const before = storedData(store);
-    await expect(store.call.refundSale(request)).rejects.toMatchObject({ code, message });
-    expect(storedData(store)).toEqual(before);
-    await repair();
-  }
+  ]);
   await store.call.refundSale(request);
   expect(rows('SELECT user_id, approved_by, reason FROM refunds')).toEqual([
     { user_id: cashier, approved_by: supervisor, reason: 'abc' },

@@ -20,7 +20,7 @@ export interface ValuedReturnLine {
   amount: number;
 }
 
-export interface SaleReturnCheck {
+interface SaleReturnCheck {
   lines: ValuedReturnLine[];
   total: number;
   /** What the customer still owes for the sale, if anything. */
@@ -102,7 +102,7 @@ function refundedAmounts(database: AppDatabase, saleId: string): Map<string, num
 const sumOf = (lines: readonly ValuedReturnLine[]): number => lines.reduce((sum, { amount }) => sum + amount, 0);
 
 /** What can still be returned of a line. */
-export const leftMilli = (item: Pick<Row<'sale_items'>, 'qty_milli' | 'refunded_qty_milli'>): number =>
+const leftMilli = (item: Pick<Row<'sale_items'>, 'qty_milli' | 'refunded_qty_milli'>): number =>
   item.qty_milli - item.refunded_qty_milli;
 
 const returnedMilli = (lines: readonly ValuedReturnLine[], { id }: Row<'sale_items'>): number =>

@@ -26,7 +26,7 @@ export const debtPaid: VoidObstacle = {
 
 export function findVoidObstacle(database: AppDatabase, sale: Row<'sales'>): VoidObstacle | null {
   const found = (sql: string, id: string | null) => database.selectOne(sql, [id]) !== null;
-  // Goods that cost nothing leave no trace in the total, and a return on another device is synced after it.
+  // Free goods that came back leave no trace in the total, and another device's return may be synced after it.
   if (sale.refunded_total > 0 || found('SELECT 1 FROM refunds WHERE sale_id = ?', sale.id)) return partlyReturned;
   if (!found("SELECT 1 FROM shifts WHERE id = ? AND status = 'OPEN'", sale.shift_id)) return shiftClosed;
   return found('SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0', sale.id) ? debtPaid : null;

@@ -1,10 +1,9 @@
-import { hasPermission, requirePermission } from '../core/access.ts';
-import { hasTable } from '../core/database/rows.ts';
+import { requirePermission } from '../core/access.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { createApprovalRequest, hasPendingApprovalRequest } from './approval-requests.ts';
+import { createApprovalRequest } from './approval-requests.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { getSale } from './stored-sale.ts';
 
@@ -26,31 +25,4 @@ export function requestSaleVoid(context: RequestContext, saleId: string, reasonT
       payload: { id: saleId, reason },
     });
   });
-}
-
-/** What the dialog that voids a sale shows before anybody decides. */
-export interface VoidDialogData {
-  number: string;
-  grandTotal: number;
-  hasCustomer: boolean;
-  /** Without it a supervisor must approve. */
-  mayVoid: boolean;
-  mayRequest: boolean;
-  isRequested: boolean;
-}
-
-export function loadVoidDialog(context: RequestContext, saleId: string): VoidDialogData {
-  const { database } = context;
-  const sale = getSale(database, saleId);
-  const mayVoid = hasPermission(context, 'sales.void');
-  const canAsk = !mayVoid && hasTable(database, 'approval_requests');
-  const isRequested = canAsk && hasPendingApprovalRequest(database, 'sale', saleId);
-  return {
-    number: sale.number,
-    grandTotal: sale.grand_total,
-    hasCustomer: sale.customer_id !== null,
-    mayVoid,
-    mayRequest: canAsk && !isRequested,
-    isRequested,
-  };
 }

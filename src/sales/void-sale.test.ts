@@ -1,10 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
+import type { SupervisorApproval } from '../core/approval.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods } from '../testing/test-products.ts';
-import { sell, storedData, takeBack } from '../testing/test-sales.ts';
+import { expectRefusals, sell, storedData, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 
@@ -93,6 +94,7 @@ test('every hook has its turn, and one that fails takes the whole void back', as
 
 test('refusals come in their order, and none of them leaves a trace', async () => {
   const { call, database } = store;
+  const returned = 'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang';
   const east = addOutlet(store, 'Cabang Timur');
   const supervisor = addStaff(store, 'Citra', 'SUPERVISOR');
   const cashier = addStaff(store, 'Dewi', 'CASHIER');
@@ -123,35 +125,16 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   setSale('status', 'VOIDED')();
   setSale('location_id', east)();
 
-  let [saleId, reason, approval] = ['?', ' ab ', null as { username: string; pin: string } | null];
-  const refusals: [string, string, () => unknown][] = [
+  let [saleId, reason, approval] = ['?', ' ab ', null as SupervisorApproval | null];
+  const attempt = () => call.voidSale(saleId, reason, approval);
+  await expectRefusals(store, attempt, [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
-    [
-      'INVALID',
-      'Alasan void wajib diisi',
-      () => {
-        reason = 'abc';
-      },
-    ],
-    [
-      'NOT_FOUND',
-      'Transaksi tidak ditemukan',
-      () => {
-        saleId = sale.saleId;
-      },
-    ],
+    ['INVALID', 'Alasan void wajib diisi', () => (reason = 'abc')],
+    ['NOT_FOUND', 'Transaksi tidak ditemukan', () => (saleId = sale.saleId)],
     ['OTHER_OUTLET', 'Dokumen ini milik outlet Cabang Timur — di luar akses Anda', setSale('location_id', home)],
     ['INVALID', 'Transaksi sudah di-void', setSale('status', 'COMPLETED')],
-    [
-      'INVALID',
-      'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
-      () => database.execute('DELETE FROM refund_items; DELETE FROM refunds'),
-    ],
-    [
-      'INVALID',
-      'Transaksi yang sudah diretur tidak bisa di-void; gunakan retur untuk sisa barang',
-      setSale('refunded_total', '0'),
-    ],
+    ['INVALID', returned, () => database.execute('DELETE FROM refund_items; DELETE FROM refunds')],
+    ['INVALID', returned, setSale('refunded_total', '0')],
     [
       'VOID_WINDOW_CLOSED',
       'Void hanya bisa selama shift transaksi masih terbuka. Gunakan retur/refund.',
@@ -160,23 +143,15 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     [
       'APPROVAL_REQUIRED',
       'Tindakan ini memerlukan otorisasi supervisor',
-      () => {
-        approval = { username: 'citra', pin: testPin };
-      },
+      () => (approval = { username: 'citra', pin: testPin }),
     ],
     [
       'INVALID',
       'Piutang transaksi ini sudah ada pembayaran; void tidak diizinkan',
       change('UPDATE receivables SET paid_amount = 0 WHERE sale_id = ?'),
     ],
-  ];
-  for (const [code, message, repair] of refusals) {
-    const before = storedData(store);
-    await expect(call.voidSale(saleId, reason, approval)).rejects.toMatchObject({ code, message });
-    expect(storedData(store)).toEqual(before);
-    await repair();
-  }
-  await call.voidSale(saleId, reason, approval);
+  ]);
+  await attempt();
   expect(rows('SELECT voided_by FROM sales')).toEqual([{ voided_by: supervisor }]);
 });
 

@@ -1,3 +1,4 @@
+import { expect } from 'vitest';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { postSale } from '../pos/post-sale.ts';
 import type { SaleCheckoutRequest } from '../pos/sale-check.ts';
@@ -52,3 +53,17 @@ export const takeBack = (
 /** Everything that the device has stored, to see that a refusal left no trace. */
 export const storedData = ({ database }: TestStore) =>
   database.contract.tables.map(({ name }) => [name, database.selectAll(`SELECT * FROM "${name}"`)]);
+
+/** Goes from refusal to refusal in their order, removing the cause of each, and sees that none leaves a trace. */
+export async function expectRefusals(
+  store: TestStore,
+  attempt: () => unknown,
+  refusals: readonly [code: string, message: string, removeCause: () => unknown][],
+): Promise<void> {
+  for (const [code, message, removeCause] of refusals) {
+    const before = storedData(store);
+    await expect((async () => attempt())()).rejects.toMatchObject({ code, message });
+    expect(storedData(store)).toEqual(before);
+    await removeCause();
+  }
+}

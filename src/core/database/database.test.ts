@@ -9,10 +9,10 @@ const preparedTexts = (database: AppDatabase) =>
 
 test('values of every kind come back as they were given', () => {
   const { database } = openFreshDevice();
-  const given = ['Oli "10W-40"', 9_007_199_254_740_991, 2.5, -1, true, false, null, new Uint8Array([0, 255])];
+  const given = ['Oli "10W-40" – 🛵', '', 9_007_199_254_740_991, 2.5, -1, null, new Uint8Array([0, 255]), true, false];
   const sql = `SELECT ${given.map((_, index) => `? AS v${index}`).join(', ')}`;
   const [row] = database.selectAll(sql, given);
-  expect(Object.values(row as object)).toEqual([given[0], given[1], 2.5, -1, 1, 0, null, given[7]]);
+  expect(Object.values(row as object)).toEqual([...given.slice(0, -2), 1, 0]);
   expect(database.selectOne('SELECT 1 WHERE 0')).toBeNull();
 });
 

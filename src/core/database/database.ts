@@ -1,8 +1,8 @@
-import type { PreparedStatement, Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
+import type { Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
 import type { SchemaContract } from '../schema/contract.ts';
+import { type SqlRow, Statement } from './statement.ts';
 
 export type SqlValue = string | number | boolean | null | Uint8Array;
-type SqlRow = Record<string, string | number | null | Uint8Array>;
 
 const cachedStatements = 300;
 
@@ -11,7 +11,7 @@ export class AppDatabase {
   /** Open levels of `runInTransaction`, the only one who changes it. */
   transactionDepth = 0;
   /** SQL text to statement; the first is the least recently used. */
-  private readonly statements = new Map<string, PreparedStatement>();
+  private readonly statements = new Map<string, Statement>();
 
   constructor(
     private readonly sqlite: Sqlite3Static,
@@ -22,18 +22,13 @@ export class AppDatabase {
   selectAll<Result extends object = SqlRow>(sql: string, params: readonly SqlValue[] = []): Result[] {
     return this.withStatement(sql, params, (statement) => {
       const rows: Result[] = [];
-      if (!statement.step()) return rows;
-      const names = statement.getColumnNames();
-      do rows.push(this.readRow(statement, names) as Result);
-      while (statement.step());
+      while (statement.step()) rows.push(statement.readRow() as Result);
       return rows;
     });
   }
 
   selectOne<Result extends object = SqlRow>(sql: string, params: readonly SqlValue[] = []): Result | null {
-    return this.withStatement(sql, params, (statement) =>
-      statement.step() ? (this.readRow(statement, statement.getColumnNames()) as Result) : null,
-    );
+    return this.withStatement(sql, params, (statement) => (statement.step() ? (statement.readRow() as Result) : null));
   }
 
   /** Runs a statement that gives no rows; without parameters the text may hold several. */
@@ -66,50 +61,36 @@ export class AppDatabase {
   private withStatement<Result>(
     sql: string,
     params: readonly SqlValue[],
-    use: (statement: PreparedStatement) => Result,
+    use: (statement: Statement) => Result,
   ): Result {
     const cached = params.length > 0;
-    const statement = cached ? this.cachedStatement(sql) : this.connection.prepare(sql);
+    const statement = cached ? this.cachedStatement(sql) : this.prepare(sql);
     try {
-      if (cached) statement.bind(params as SqlValue[]);
+      statement.bind(params);
       return use(statement);
     } finally {
-      if (cached) statement.resetNoThrow(true);
+      if (cached) statement.reset();
       else statement.finalize();
     }
   }
 
-  private cachedStatement(sql: string): PreparedStatement {
+  private cachedStatement(sql: string): Statement {
     let statement = this.statements.get(sql);
     if (statement) {
       this.statements.delete(sql);
     } else {
       if (this.statements.size >= cachedStatements) {
-        const [oldest, unused] = this.statements.entries().next().value as [string, PreparedStatement];
+        const [oldest, unused] = this.statements.entries().next().value as [string, Statement];
         this.statements.delete(oldest);
         unused.finalize();
       }
-      statement = this.connection.prepare(sql);
+      statement = this.prepare(sql);
     }
     this.statements.set(sql, statement);
     return statement;
   }
 
-  /** Whole numbers come as double: exact up to 2^53, far beyond any amount, and much faster than BigInt. */
-  private readRow(statement: PreparedStatement, names: readonly string[]): SqlRow {
-    const { capi } = this.sqlite;
-    const row: SqlRow = {};
-    for (let index = 0; index < names.length; index++) {
-      const type = capi.sqlite3_column_type(statement, index);
-      row[names[index] as string] =
-        type === capi.SQLITE_TEXT
-          ? capi.sqlite3_column_text(statement, index)
-          : type === capi.SQLITE_INTEGER || type === capi.SQLITE_FLOAT
-            ? capi.sqlite3_column_double(statement, index)
-            : type === capi.SQLITE_BLOB
-              ? (statement.getBlob(index) ?? new Uint8Array())
-              : null;
-    }
-    return row;
+  private prepare(sql: string): Statement {
+    return new Statement(this.sqlite, this.connection, sql);
   }
 }

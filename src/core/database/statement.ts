@@ -1,0 +1,98 @@
+import type { PreparedStatement, Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
+import type { SqlValue } from './database.ts';
+
+export type SqlRow = Record<string, string | number | null | Uint8Array>;
+
+/** Every browser and Node have it, though it is no part of the language. */
+declare class TextDecoder {
+  decode(bytes: Uint8Array): string;
+}
+
+const decoder = new TextDecoder();
+
+/**
+ * A prepared statement that passes values through SQLite's own functions. The library's methods check and convert so
+ * much at every value that a row takes ten times as long as SQLite needs to find it.
+ */
+export class Statement {
+  private readonly prepared: PreparedStatement;
+  private readonly pointer: unknown;
+  private columnNames: string[] = [];
+
+  constructor(
+    private readonly sqlite: Sqlite3Static,
+    connection: SqliteConnection,
+    sql: string,
+  ) {
+    this.prepared = connection.prepare(sql);
+    this.pointer = this.prepared.pointer;
+  }
+
+  bind(values: readonly SqlValue[]): void {
+    const { exports } = this.sqlite.wasm;
+    for (let index = 0; index < values.length; index++) {
+      const value = values[index] as SqlValue;
+      const position = index + 1;
+      const isBound =
+        typeof value === 'string'
+          ? this.bindText(position, value)
+          : value === null
+            ? exports.sqlite3_bind_null(this.pointer, position) === 0
+            : value === ((value as number) | 0) && exports.sqlite3_bind_int(this.pointer, position, value) === 0;
+      // The library knows the rarer kinds, and says what is wrong.
+      if (!isBound) this.prepared.bind(position, value as Exclude<SqlValue, boolean>);
+    }
+  }
+
+  private bindText(position: number, text: string): boolean {
+    const { capi, wasm } = this.sqlite;
+    const size = 3 * text.length + 1;
+    const memory = wasm.alloc(size);
+    const length = wasm.jstrcpy(text, wasm.heap8u(), memory, size, false);
+    // SQLite frees the memory when it needs the text no longer.
+    return wasm.exports.sqlite3_bind_text(this.pointer, position, memory, length, capi.SQLITE_WASM_DEALLOC) === 0;
+  }
+
+  /** Goes to the next row; false when there is none. */
+  step(): boolean {
+    return this.prepared.step();
+  }
+
+  /** Whole numbers come as double: exact up to 2^53, far beyond any amount, and much faster than BigInt. */
+  readRow(): SqlRow {
+    const { capi, wasm } = this.sqlite;
+    const { exports } = wasm;
+    // A changed table changes what "*" stands for.
+    if (this.columnNames.length !== exports.sqlite3_data_count(this.pointer)) {
+      this.columnNames = this.prepared.getColumnNames();
+    }
+    const row: SqlRow = {};
+    for (let index = 0; index < this.columnNames.length; index++) {
+      const type = exports.sqlite3_column_type(this.pointer, index);
+      row[this.columnNames[index] as string] =
+        type === capi.SQLITE_TEXT
+          ? this.readText(index)
+          : type === capi.SQLITE_INTEGER || type === capi.SQLITE_FLOAT
+            ? exports.sqlite3_column_double(this.pointer, index)
+            : type === capi.SQLITE_BLOB
+              ? (this.prepared.getBlob(index) ?? new Uint8Array())
+              : null;
+    }
+    return row;
+  }
+
+  private readText(index: number): string {
+    const { exports, heap8u } = this.sqlite.wasm;
+    const start = exports.sqlite3_column_text(this.pointer, index);
+    return decoder.decode(heap8u().subarray(start, start + exports.sqlite3_column_bytes(this.pointer, index)));
+  }
+
+  /** Makes the statement ready for its next run. */
+  reset(): void {
+    this.prepared.resetNoThrow(true);
+  }
+
+  finalize(): void {
+    this.prepared.finalize();
+  }
+}

@@ -1,0 +1,32 @@
+import { hasPermission } from '../core/access.ts';
+import { hasTable } from '../core/database/rows.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { hasPendingApprovalRequest } from './approval-requests.ts';
+import { getSale } from './stored-sale.ts';
+
+/** What the dialog that voids a sale shows before anybody decides. */
+interface VoidDialogData {
+  number: string;
+  grandTotal: number;
+  hasCustomer: boolean;
+  /** Without it a supervisor must approve. */
+  mayVoid: boolean;
+  mayRequest: boolean;
+  isRequested: boolean;
+}
+
+export function loadVoidDialog(context: RequestContext, saleId: string): VoidDialogData {
+  const { database } = context;
+  const sale = getSale(database, saleId);
+  const mayVoid = hasPermission(context, 'sales.void');
+  const canAsk = !mayVoid && hasTable(database, 'approval_requests');
+  const isRequested = canAsk && hasPendingApprovalRequest(database, 'sale', saleId);
+  return {
+    number: sale.number,
+    grandTotal: sale.grand_total,
+    hasCustomer: sale.customer_id !== null,
+    mayVoid,
+    mayRequest: canAsk && !isRequested,
+    isRequested,
+  };
+}
