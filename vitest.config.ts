@@ -4,7 +4,15 @@ export default defineConfig({
   test: {
     env: { TZ: 'Asia/Jakarta' },
     projects: [
-      { extends: true, test: { name: 'domain', include: ['src/**/*.test.ts', 'packages/**/*.test.ts'] } },
+      {
+        extends: true,
+        test: {
+          name: 'domain',
+          include: ['src/**/*.test.ts', 'packages/**/*.test.ts'],
+          // Each test opens a store of its own. To load the app and SQLite anew for each file would take most of the time.
+          isolate: false,
+        },
+      },
       {
         extends: true,
         test: { name: 'journeys', include: ['tests/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 120_000 },

@@ -1,85 +1,99 @@
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
-import { startServices } from '../src/app/start-up.ts';
-import { currentBusinessDate } from '../src/cash/cash-settings.ts';
-import { loadDailyDrawerScreen, loadDrawerToday } from '../src/cash/drawer-screens.ts';
-import { listCashAccounts } from '../src/cash/cash-accounts.ts';
-import { findVariantByCode, searchCatalogVariants } from '../src/catalog/catalog-search.ts';
+import { loadDailyDrawerScreen } from '../src/cash/drawer-screens.ts';
+import { findVariantByCode } from '../src/catalog/catalog-search.ts';
 import { loadInventoryList } from '../src/catalog/inventory-list.ts';
 import { quoteCart } from '../src/catalog/pricing/quote-cart.ts';
 import { loadVariantStockCard } from '../src/catalog/stock-card.ts';
-import { openDatabase } from '../src/core/database/open.ts';
-import { appIdentity } from '../src/core/identity.ts';
-import { requireRequestContext } from '../src/core/request-context.ts';
-import { schemaContract } from '../src/core/schema/contract.ts';
-import { writeSetting } from '../src/core/settings.ts';
-import { loadUserSession } from '../src/core/session.ts';
 import { loadCustomerPicker } from '../src/customers/customer-picker.ts';
 import { loadCashierCatalog } from '../src/pos/cashier-catalog.ts';
 import { postSale } from '../src/pos/post-sale.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
-import { createStore } from '../src/store/create-store.ts';
-import { MemoryPhotoFiles } from '../src/testing/memory-photo-files.ts';
-import { type Timing, timeBareSql, timeReads, timeWrites } from './measure.ts';
-import { fillOldStore } from './old-store.ts';
+import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
+import { openStoreWithPast, type StoreWithPast, sqlite } from './store-with-past.ts';
 
-const sqlite = await sqlite3InitModule();
-const connection = new sqlite.oo1.DB(':memory:');
-const contract = schemaContract(appIdentity.app);
-
-const began = performance.now();
-// Indexes and triggers come last: without them the rows are written in a fraction of the time.
-const tables = contract.tables.map(({ indexes: _indexes, syncKey: _syncKey, ...table }) => table);
-const empty = openDatabase(sqlite, connection, { ...contract, marker: 'rows only', tables });
-const owner = { name: 'Ani', phone: null, username: 'ani', pin: '1234' };
-const ownerId = createStore(empty, { name: 'Bengkel Maju', address: null, phone: null }, owner, 'no hash');
-writeSetting(empty, 'cash', { mode: 'NO_SHIFT' });
-fillOldStore(empty, currentBusinessDate(empty));
-const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), sendRequest: () => Promise.reject(new Error('offline')) };
-const openStore = () => startServices(openDatabase(sqlite, connection, contract), platform, 'https://server.test');
-const services = openStore();
-const { database } = services;
-services.session = loadUserSession(database, ownerId);
-const context = requireRequestContext(services);
-console.log(`built in ${((performance.now() - began) / 1000).toFixed(0)} s`);
-
-const show = (name: string, { median, worst }: Timing, target = '') =>
-  console.log(`${name.padEnd(50)}${median.toFixed(1).padStart(9)}${worst.toFixed(1).padStart(9)}${target.padStart(9)}`);
-
-const words = ['oli', 'kampas beat', 'vario', 'busi', '12', 'SKU-77', 'tipe 1', 'xyz', 'a', 'Rantai Satria 9'];
-const word = (round: number) => words[round % words.length] as string;
-const variantIds = database.selectAll<{ id: string }>('SELECT id FROM item_variants').map(({ id }) => id);
-const variantOf = (n: number) => variantIds[(n * 7919) % variantIds.length] as string;
-const cart = (lines: number, round: number) => Array.from({ length: lines }, (_, i) => ({ key: `${i}`, variantId: variantOf(round * 50 + i), qtyMilli: 1000 }));
-
-show('open', timeReads(openStore));
-for (const w of words) { const t = performance.now(); loadCashierCatalog(context, { search: w, categoryId: null, limit: 100 }); const u = performance.now(); searchCatalogVariants(context, { query: w, limit: 100 }); console.log(w, (u - t).toFixed(1), (performance.now() - u).toFixed(1)); }
-show('cashier search', timeReads((r) => loadCashierCatalog(context, { search: word(r), categoryId: null, limit: 100 })));
-show('cashier all', timeReads((r) => loadCashierCatalog(context, { search: '', categoryId: null, limit: 100 })));
-show('cashier all 3000', timeReads((r) => loadCashierCatalog(context, { search: '', categoryId: null, limit: 3000 })));
-show('catalog search', timeReads((r) => searchCatalogVariants(context, { query: word(r), limit: 100 })));
-show('inventory search', timeReads((r) => loadInventoryList(context, { search: word(r), lowStockOnly: false, limit: 100 })));
-show('inventory all', timeReads((r) => loadInventoryList(context, { search: '', lowStockOnly: false, limit: 100 })));
-show('scan', timeReads((r) => findVariantByCode(context, `${8990000000000 + r * 11}`)));
-show('scan none', timeReads((r) => findVariantByCode(context, `77${r * 11}`)));
-show('stock card', timeReads((r) => loadVariantStockCard(context, variantOf(r))));
-const customerWords = ['budi', 'siti sa', '0812100', 'M00000077', 'zzz', ''];
-show('customer picker', timeReads((r) => loadCustomerPicker(context, customerWords[r % 6] as string)));
-show('transactions month', timeReads(() => loadTransactions(context, 'month', '')));
-show('transactions week', timeReads(() => loadTransactions(context, 'week', '')));
-show('transactions month search', timeReads((r) => loadTransactions(context, 'month', customerWords[r % 5] as string)));
-const saleIds = database.selectAll<{ id: string }>('SELECT id FROM sales ORDER BY at DESC LIMIT 100').map(({ id }) => id);
-show('sale detail', timeReads((r) => loadSaleDetail(context, saleIds[r] as string)));
-show('quote 50', timeReads((r) => quoteCart(context, { lines: cart(50, r) })));
-show('drawer today', timeReads((r) => r > 5 ? 0 : loadDrawerToday(context)));
-show('drawer screen', timeReads((r) => r > 5 ? 0 : loadDailyDrawerScreen(context)));
-show('cash accounts', timeReads((r) => listCashAccounts(context)));
-
-const sell = (lines: number) => (round: number) =>
-  postSale(context, { lines: cart(lines, round), payments: [{ method: 'CASH', amount: lines * 50_000 }], idempotencyKey: `bench-${round}`, allowPayLater: false });
-show('first sale of the day', timeWrites(database, (r) => r > 7 ? 0 : sell(1)(r)));
-sell(1)(-1);
-for (const lines of [1, 10, 50]) {
-  show(`sale ${lines}`, timeWrites(database, sell(lines)));
-  show(`sale ${lines} bare`, timeBareSql(database, sell(lines)));
+interface Measured extends Timing {
+  name: string;
+  /** What the median should stay below. */
+  target?: number;
 }
+
+const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
+const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
+const oneOf = (list: readonly string[], round: number) => list[round % list.length] as string;
+
+function measureEverydayWork({ context, start }: StoreWithPast): Measured[] {
+  const { database } = context;
+  const idsOf = (table: string) =>
+    database.selectAll<{ id: string }>(`SELECT id FROM ${table} ORDER BY rowid DESC LIMIT 3000`).map(({ id }) => id);
+  const [variants, sales] = [idsOf('item_variants'), idsOf('sales')];
+  const cart = (size: number, round: number) =>
+    Array.from({ length: size }, (_, line) => ({
+      key: `${line}`,
+      variantId: oneOf(variants, (50 * round + line) * 7919),
+      qtyMilli: 1000,
+    }));
+  const sell = (size: number) => (round: number) =>
+    postSale(context, {
+      lines: cart(size, round),
+      payments: [{ method: 'CASH', amount: 50_000 * size }],
+      idempotencyKey: `${round}`,
+      allowPayLater: false,
+    });
+  const cashier = (search: string) => loadCashierCatalog(context, { search, categoryId: null, limit: 100 });
+  const stock = (search: string) => loadInventoryList(context, { search, lowStockOnly: false, limit: 100 });
+
+  const measured: Measured[] = [
+    { name: 'Start on an existing database', ...timeReads(start) },
+    { name: 'Cashier: all goods', target: 50, ...timeReads(() => cashier('')) },
+    { name: 'Cashier: search', target: 50, ...timeReads((round) => cashier(oneOf(textsOfGoods, round))) },
+    { name: 'Cashier: scanned code', target: 50, ...timeReads((round) => findVariantByCode(context, `SKU-${round}`)) },
+    { name: 'Stock list: all goods', target: 50, ...timeReads(() => stock('')) },
+    { name: 'Stock list: search', target: 50, ...timeReads((round) => stock(oneOf(textsOfGoods, round))) },
+    { name: 'Stock card', ...timeReads((round) => loadVariantStockCard(context, oneOf(variants, round))) },
+    {
+      name: 'Customers: search',
+      target: 50,
+      ...timeReads((round) => loadCustomerPicker(context, oneOf(textsOfCustomers, round))),
+    },
+    { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
+    { name: 'Sales of this month', ...timeReads(() => loadTransactions(context, 'month', '')) },
+    { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
+    { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },
+    { name: 'First sale of the day', ...timeWrites(database, sell(1)) },
+  ];
+  sell(1)(100);
+  for (const size of [1, 10, 50]) {
+    const { whole, statements } = timeWritesAndTheirSql(sqlite, database, sell(size));
+    measured.push(
+      { name: `Sale of ${size === 1 ? '1 line' : `${size} lines`}`, target: 2 * statements.median, ...whole },
+      { name: '  its SQL statements alone; the target is twice that', ...statements },
+    );
+  }
+  return measured;
+}
+
+function measureStore(past: Parameters<typeof openStoreWithPast>[0]): Measured[] {
+  const store = openStoreWithPast(past);
+  const measured = measureEverydayWork(store);
+  store.context.database.close();
+  return measured;
+}
+
+const newStore = measureStore({ days: 20, products: 100, customers: 500, sales: 2000 });
+const oldStore = measureStore({ days: 1800, products: 10_000, customers: 50_000, sales: 200_000 });
+
+const print = (name: string, ...cells: string[]) =>
+  console.log(name.padEnd(54) + cells.map((cell) => cell.padStart(10)).join(''));
+const inMs = (time: number) => time.toFixed(1);
+
+console.log(`
+Milliseconds on this computer, with the database in memory.
+New store: 20 days with 300 variants, 500 customers and 2,000 sales.
+Old store: five years with 30,000 variants, 50,000 customers, 200,000 sales and 500,000 stock movements.
+`);
+print('', 'new store', 'old store');
+print('', 'median', 'median', 'worst', 'target');
+oldStore.forEach(({ name, target, median, worst }, index) => {
+  const verdict = target === undefined ? '' : `${median <= target ? '' : 'OVER '}${inMs(target)}`;
+  print(name, inMs((newStore[index] as Measured).median), inMs(median), inMs(worst), verdict);
+});

@@ -1,89 +1,107 @@
-import { type PreparedStatement } from '@sqlite.org/sqlite-wasm';
+import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { AppDatabase, SqlValue } from '../src/core/database/database.ts';
+import { Statement } from '../src/core/database/statement.ts';
 import { runInTransaction } from '../src/core/database/transaction.ts';
 
 const rounds = 25;
 /** In the first rounds the code is still being compiled. */
 const warmUps = 5;
 
+/** In milliseconds. */
 export interface Timing {
   median: number;
   worst: number;
 }
 
-export function timeReads(read: (round: number) => unknown): Timing {
-  return timingOf((round) => {
-    const start = performance.now();
-    read(round);
-    return performance.now() - start;
-  });
-}
+type Work = (round: number) => unknown;
+
+export const timeReads = (read: Work): Timing => timingOf(everyRound((round) => stopwatch(() => read(round))));
 
 /** Takes back what each round wrote, so that the next one finds the same store. */
-export function timeWrites(database: AppDatabase, write: (round: number) => unknown): Timing {
-  return timingOf((round) => {
-    let time = 0;
-    takeBack(database, () => {
-      const start = performance.now();
-      write(round);
-      time = performance.now() - start;
-    });
-    return time;
+export const timeWrites = (database: AppDatabase, write: Work): Timing =>
+  timingOf(everyRound((round) => takeBack(database, () => stopwatch(() => write(round)))));
+
+/**
+ * Times some work, and what its statements cost by themselves: prepared beforehand, with their values at hand. The two
+ * take turns, so that a busy computer slows both.
+ */
+export function timeWritesAndTheirSql(
+  sqlite: Sqlite3Static,
+  database: AppDatabase,
+  write: Work,
+): { whole: Timing; statements: Timing } {
+  const prepared = new Map<string, Statement>();
+  const times = everyRound((round) => {
+    const recorded = recordStatements(database, () => write(round));
+    for (const [sql] of recorded) {
+      if (!prepared.has(sql)) prepared.set(sql, new Statement(sqlite, database.connection, sql));
+    }
+    const replay = () => {
+      for (const [sql, values] of recorded) {
+        const statement = prepared.get(sql) as Statement;
+        statement.bind(values);
+        while (statement.step());
+        statement.reset();
+      }
+    };
+    return [
+      takeBack(database, () => stopwatch(() => write(round))),
+      takeBack(database, () => stopwatch(replay)),
+    ] as const;
   });
+  for (const statement of prepared.values()) statement.finalize();
+  return { whole: timingOf(times.map(([whole]) => whole)), statements: timingOf(times.map(([, alone]) => alone)) };
 }
 
-function timingOf(run: (round: number) => number): Timing {
-  const times = Array.from({ length: warmUps + rounds }, (_, round) => run(round)).slice(warmUps);
-  times.sort((a, b) => a - b);
-  return { median: times[rounds >> 1] as number, worst: times.at(-1) as number };
+const everyRound = <Result>(run: (round: number) => Result): Result[] =>
+  Array.from({ length: warmUps + rounds }, (_, round) => run(round)).slice(warmUps);
+
+function timingOf(times: number[]): Timing {
+  const sorted = times.toSorted((a, b) => a - b);
+  return { median: sorted[rounds >> 1] as number, worst: sorted.at(-1) as number };
 }
 
-function takeBack(database: AppDatabase, work: () => void): void {
-  const done = new Error('taken back');
+function stopwatch(work: () => unknown): number {
+  const start = performance.now();
+  work();
+  return performance.now() - start;
+}
+
+function takeBack<Result>(database: AppDatabase, work: () => Result): Result {
+  const done: { result?: Result } = {};
   try {
-    runInTransaction(database, () => {
-      work();
+    return runInTransaction(database, () => {
+      done.result = work();
       throw done;
     });
   } catch (error) {
-    if (error !== done) throw error;
+    if (error === done) return done.result as Result;
+    throw error;
   }
 }
 
-/** What the statements of some work cost by themselves, prepared beforehand and with their values at hand. */
-export function timeBareSql(database: AppDatabase, write: (round: number) => unknown): Timing {
-  const prepared = new Map<string, PreparedStatement>();
-  const recorded = Array.from({ length: warmUps + rounds }, (_, round) => {
-    const statements = recordStatements(database, () => write(round));
-    return statements.map(([sql, values]): [PreparedStatement, readonly SqlValue[]] => {
-      const statement = prepared.get(sql) ?? database.connection.prepare(sql);
-      prepared.set(sql, statement);
-      return [statement, values];
+type RecordedStatement = [sql: string, values: readonly SqlValue[]];
+
+function recordStatements(database: AppDatabase, write: () => unknown): RecordedStatement[] {
+  const recorded: RecordedStatement[] = [];
+  const { selectAll, selectOne, execute } = database;
+  const recording =
+    <Result>(run: (sql: string, values?: readonly SqlValue[]) => Result) =>
+    (sql: string, values: readonly SqlValue[] = []): Result => {
+      recorded.push([sql, values]);
+      return run.call(database, sql, values);
+    };
+  takeBack(database, () => {
+    Object.assign(database, {
+      selectAll: recording(selectAll),
+      selectOne: recording(selectOne),
+      execute: recording(execute),
     });
-  });
-  const timing = timeWrites(database, (round) => {
-    for (const [statement, values] of recorded[round] ?? []) {
-      if (values.length > 0) statement.bind(values as SqlValue[]);
-      while (statement.step());
-      statement.reset();
+    try {
+      write();
+    } finally {
+      Object.assign(database, { selectAll, selectOne, execute });
     }
   });
-  for (const statement of prepared.values()) statement.finalize();
-  return timing;
-}
-
-type Statement = [sql: string, values: readonly SqlValue[]];
-
-function recordStatements(database: AppDatabase, work: () => void): Statement[] {
-  const statements: Statement[] = [];
-  const methods = ['selectAll', 'selectOne', 'execute'] as const;
-  for (const method of methods) {
-    database[method] = (sql: string, values: readonly SqlValue[] = []) => {
-      statements.push([sql, values]);
-      return Object.getPrototypeOf(database)[method].call(database, sql, values);
-    };
-  }
-  takeBack(database, work);
-  for (const method of methods) Reflect.deleteProperty(database, method);
-  return statements.slice(1, -1);
+  return recorded;
 }

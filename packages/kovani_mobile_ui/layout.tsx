@@ -9,6 +9,7 @@ import Typography from '@mui/material/Typography';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { useLeave } from './navigator.tsx';
+import { veryLow } from './theme.ts';
 
 /** From this width on a screen has room for a list and its detail side by side. */
 export const useWideLayout = (): boolean => useMediaQuery('(min-width: 840px)', { noSsr: true });
@@ -23,7 +24,8 @@ interface ScreenProps {
   footer?: ReactNode;
   /** The content scrolls by itself, as long lists do. */
   fixed?: boolean;
-  children: ReactNode;
+  /** Left out while it is being read. */
+  children?: ReactNode;
 }
 
 /** A whole screen: title bar with the way back, and the content below it. */
@@ -31,7 +33,12 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
   const leave = useLeave();
   return (
     <Stack sx={{ height: '100dvh', position: 'relative', bgcolor: 'background.default' }}>
-      <AppBar position="static" color="inherit" elevation={0} sx={{ borderBottom: 1, borderColor: 'divider' }}>
+      <AppBar
+        position="static"
+        color="inherit"
+        elevation={0}
+        sx={{ borderBottom: 1, borderColor: 'divider', [veryLow]: { display: 'none' } }}
+      >
         <Toolbar sx={{ gap: 0.5 }}>
           {leave && (
             <IconButton edge="start" aria-label="Kembali" onClick={leave}>
@@ -47,7 +54,11 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
       <Box component="main" sx={{ flexGrow: 1, minHeight: 0, overflowY: fixed ? 'hidden' : 'auto' }}>
         {children}
       </Box>
-      {footer && <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>{footer}</Box>}
+      {footer && (
+        <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper', [veryLow]: { display: 'none' } }}>
+          {footer}
+        </Box>
+      )}
       {floating && <Box sx={{ position: 'absolute', right: 16, bottom: 16 }}>{floating}</Box>}
     </Stack>
   );
@@ -72,12 +83,17 @@ export function TwoPaneLayout({ list, detail, listWidth, placeholder }: TwoPaneL
       <Box sx={{ width: listWidth, flexShrink: 0, height: '100%', overflowY: 'auto' }}>{list}</Box>
       <Divider orientation="vertical" flexItem />
       <Box sx={{ flexGrow: 1, minWidth: 0, height: '100%', overflowY: 'auto' }}>
-        {detail ?? (
-          <Stack sx={{ height: '100%', alignItems: 'center', justifyContent: 'center', p: 3 }}>
-            <Typography color="textSecondary">{placeholder}</Typography>
-          </Stack>
-        )}
+        {detail ?? <CenteredNotice>{placeholder}</CenteredNotice>}
       </Box>
+    </Stack>
+  );
+}
+
+/** Stands where there is nothing else to show, in the middle of the room that is left. */
+export function CenteredNotice({ children }: { children: ReactNode }) {
+  return (
+    <Stack sx={{ flexGrow: 1, height: '100%', justifyContent: 'center', p: 3, textAlign: 'center' }}>
+      <Typography color="textSecondary">{children}</Typography>
     </Stack>
   );
 }

@@ -10,6 +10,7 @@ import {
   useEffect,
   useEffectEvent,
   useMemo,
+  useRef,
   useState,
   useSyncExternalStore,
 } from 'react';
@@ -42,14 +43,13 @@ class LayerStack implements Navigator {
   private layers: readonly Layer[] = [];
   private nextId = 1;
   private readonly watchers = new Set<() => void>();
-  readonly backButton = new BackButton((layersToKeep) => {
-    while (this.layers.length > layersToKeep) {
-      const top = this.layers.at(-1) as Layer;
-      if (top.holds.size > 0) {
-        void this.leave(top.id);
+  readonly backButton = new BackButton((steps) => {
+    for (const { id, holds } of this.layers.toReversed().slice(0, Math.max(0, steps))) {
+      if (holds.size > 0) {
+        void this.leave(id);
         break;
       }
-      this.closeFrom(this.layers.length - 1);
+      this.close(id);
     }
     return this.layers.length;
   });
@@ -192,21 +192,31 @@ interface LayerSurfaceProps {
 }
 
 function LayerSurface({ kind, visible, onLeave, children }: LayerSurfaceProps) {
+  const hasTyped = useRef(false);
+  const surface = {
+    open: visible,
+    onChange: () => {
+      hasTyped.current = true;
+    },
+    onClose: (_: unknown, reason: 'backdropClick' | 'escapeKeyDown') => {
+      // A stray thumb beside a form must not throw away what was typed into it.
+      if (reason !== 'backdropClick' || !hasTyped.current) onLeave();
+    },
+  };
   switch (kind) {
     case 'screen':
       return <Activity mode={visible ? 'visible' : 'hidden'}>{children}</Activity>;
     case 'dialog':
       return (
-        <Dialog open={visible} onClose={onLeave} keepMounted fullWidth maxWidth="sm">
+        <Dialog {...surface} keepMounted fullWidth maxWidth="sm">
           {children}
         </Dialog>
       );
     case 'sheet':
       return (
         <Drawer
+          {...surface}
           anchor="bottom"
-          open={visible}
-          onClose={onLeave}
           ModalProps={{ keepMounted: true }}
           slotProps={{
             paper: { sx: { maxHeight: '92dvh', maxWidth: 640, mx: 'auto', borderRadius: '16px 16px 0 0' } },

@@ -71,13 +71,13 @@ function receivablePaymentsByDrawer(
   drawers: readonly CashFlow[],
 ): Map<string, number> {
   const payments = database.selectAll<{ at: string; amount: number }>(
-    `SELECT p.at, p.amount FROM receivable_payments p JOIN cash_accounts a ON a.id = p.account_id
-     WHERE a.type = 'CASH_DRAWER' AND coalesce(a.location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?
-       AND p.id NOT IN (
-         SELECT taken.id FROM (SELECT user_id, opened_at, closed_at FROM shifts WHERE NOT ${isAutoDailyDrawerSql}) own
-           JOIN receivable_payments taken ON taken.user_id = own.user_id AND taken.at >= own.opened_at
-             AND taken.at <= coalesce(own.closed_at, taken.at))
-     ORDER BY p.at`,
+    `SELECT at, amount FROM receivable_payments
+     WHERE account_id IN (SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
+         AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?)
+       AND rowid NOT IN (
+         SELECT p.rowid FROM (SELECT user_id, opened_at, closed_at FROM shifts WHERE NOT ${isAutoDailyDrawerSql}) own
+           JOIN receivable_payments p ON p.user_id = own.user_id AND p.at BETWEEN own.opened_at AND coalesce(own.closed_at, '~'))
+     ORDER BY at`,
     [locationId],
   );
   const windows = drawers.map(({ id, opened_at, closed_at }, index) => ({

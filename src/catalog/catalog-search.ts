@@ -3,8 +3,15 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { typeRank } from './catalog-indexes.ts';
 import { defaultVariantFirst } from './product-records.ts';
-import { costColumn, matchingText, selectVariants, type VariantCondition } from './variant-query.ts';
+import {
+  costColumn,
+  matchingText,
+  selectVariants,
+  type VariantCondition,
+  type VariantSource,
+} from './variant-query.ts';
 import type { CatalogVariantRow } from './variant-rows.ts';
 import { loadUnitsOfVariants, type VariantUnitEntry } from './variant-units.ts';
 
@@ -19,18 +26,18 @@ export interface CatalogSearch {
 /** What can be sold or picked: goods before packages before services, favourites first. */
 export function searchCatalogVariants(context: RequestContext, search: CatalogSearch = {}): CatalogVariantRow[] {
   requirePermission(context, 'catalog.view');
-  return selectCatalogRows(context, catalogConditions(search), search.limit);
+  const sources = matchingText(search.query ?? '', { unitBarcodes: true });
+  return selectCatalogRows(context, sources, catalogConditions(search), search.limit);
 }
 
 export function catalogConditions({
-  query = '',
   includeServices = false,
   includeArchived = false,
-}: CatalogSearch): VariantCondition[] {
-  const conditions = matchingText(query, { unitBarcodes: true });
-  conditions.push([`i.item_type IN ('STOCKED_GOOD', 'COMPOSITE'${includeServices ? ", 'SERVICE'" : ''})`]);
-  if (!includeArchived) conditions.push(['i.archived = 0']);
-  return conditions;
+}: Pick<CatalogSearch, 'includeServices' | 'includeArchived'> = {}): VariantCondition[] {
+  const types: VariantCondition = [
+    `i.item_type IN ('STOCKED_GOOD', 'COMPOSITE'${includeServices ? ", 'SERVICE'" : ''})`,
+  ];
+  return includeArchived ? [types] : [types, ['i.archived = 0']];
 }
 
 /** A variant by its code, with the selling unit if the code was that unit's. */
@@ -44,29 +51,35 @@ export function findVariantByCode(context: RequestContext, code: string): FoundC
   requirePermission(context, 'catalog.view');
   const wanted = code.trim();
   if (wanted === '') return null;
-  const firstWith = (condition: VariantCondition) =>
-    selectCatalogRows(context, [condition, ...catalogConditions({ includeServices: true })], 1)[0];
+  const firstWith = (...condition: VariantCondition) =>
+    selectCatalogRows(
+      context,
+      [{ through: 'variants', condition }],
+      catalogConditions({ includeServices: true }),
+      1,
+    )[0];
 
-  const own = firstWith([
+  const own = firstWith(
     'v.rowid IN (SELECT rowid FROM item_variants WHERE barcode = ? UNION ALL SELECT rowid FROM item_variants WHERE sku = ? COLLATE NOCASE)',
     wanted,
     wanted,
-  ]);
+  );
   if (own) return { row: own, unit: null };
-  const row = firstWith([
+  const row = firstWith(
     'v.id IN (SELECT variant_id FROM variant_units WHERE barcode = ? AND for_sale = 1 AND deleted_at IS NULL)',
     wanted,
-  ]);
+  );
   const unit = row?.units.find(({ forSale, barcode }) => forSale && barcode === wanted);
   return row && unit ? { row, unit } : null;
 }
 
-const catalogOrder = `i.archived, CASE i.item_type WHEN 'STOCKED_GOOD' THEN 0 WHEN 'COMPOSITE' THEN 1 ELSE 2 END,
-  i.favorite DESC, i.name COLLATE NOCASE, i.id, ${defaultVariantFirst}`;
+const catalogOrder = `i.archived, ${typeRank('i.item_type')}, i.favorite DESC, i.name COLLATE NOCASE, i.id,
+  ${defaultVariantFirst}`;
 
 /** Rows of the catalogue under the caller's own conditions. */
 export function selectCatalogRows(
   context: RequestContext,
+  sources: readonly VariantSource[],
   conditions: readonly VariantCondition[],
   limit = -1,
 ): CatalogVariantRow[] {
@@ -76,6 +89,7 @@ export function selectCatalogRows(
       i.min_stock_milli, i.archived, v.name AS variant_name, v.is_default, v.sell_price,
       ${costColumn(context, 'v.cost_price')} AS cost_price, v.sku, v.barcode, u.code AS unit_code, u.fractional,
       l.on_hand_milli`,
+    sources,
     conditions: [...conditions, ...exceptPrepaidPackages(database)],
     order: catalogOrder,
     limit,

@@ -4,7 +4,14 @@ import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { selectCatalogRows } from './catalog-search.ts';
-import { costColumn, currentVariant, matchingText, selectVariants, type VariantCondition } from './variant-query.ts';
+import {
+  costColumn,
+  currentVariant,
+  matchingText,
+  selectVariants,
+  type VariantCondition,
+  type VariantSource,
+} from './variant-query.ts';
 import type { CatalogVariantRow, InventoryVariantRow } from './variant-rows.ts';
 
 export interface InventorySearch {
@@ -41,7 +48,7 @@ export function loadInventoryList(context: RequestContext, wanted: InventorySear
 }
 
 const findPackages = (context: RequestContext, search: string, limit: number): CatalogVariantRow[] =>
-  selectCatalogRows(context, [["i.item_type = 'COMPOSITE'"], ...matchingText(search, { unitBarcodes: true })], limit);
+  selectCatalogRows(context, matchingText(search, { unitBarcodes: true }), [["i.item_type = 'COMPOSITE'"]], limit);
 
 const stockedAndSold = "i.item_type = 'STOCKED_GOOD' AND i.archived = 0";
 const isLow = '(i.min_stock_milli > 0 AND coalesce(l.on_hand_milli, 0) <= i.min_stock_milli)';
@@ -52,21 +59,21 @@ export function listInventoryVariants(
   { search = '', lowStockOnly = false, limit = -1 }: Partial<InventorySearch> = {},
 ): InventoryVariantRow[] {
   requirePermission(context, 'inventory.view');
-  const conditions = matchingText(search);
-  if (lowStockOnly) conditions.push([isLow]);
-  return selectInventoryRows(context, conditions, limit);
+  return selectInventoryRows(context, matchingText(search), limit, lowStockOnly ? [[isLow]] : []);
 }
 
 export const selectInventoryRows = (
   context: RequestContext,
-  conditions: readonly VariantCondition[],
+  sources: readonly VariantSource[],
   limit: number,
+  conditions: readonly VariantCondition[] = [],
 ): InventoryVariantRow[] =>
   selectVariants(context, {
     columns: `v.id AS variant_id, i.id AS item_id, i.name AS item_name, v.name AS variant_name, v.is_default, v.sku,
       v.barcode, i.category_id, c.name AS category_name, u.code AS unit_code, u.fractional, i.min_stock_milli,
       v.sell_price, coalesce(l.on_hand_milli, 0) AS on_hand_milli, ${isLow} AS is_low,
       ${costColumn(context, 'coalesce(l.avg_cost, v.cost_price)')} AS avg_cost`,
+    sources,
     conditions: [[stockedAndSold], ...conditions],
     order: 'i.name, v.name, v.rowid',
     limit,

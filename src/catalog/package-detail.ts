@@ -14,7 +14,8 @@ export interface PackageDetail {
 /** Hidden packages included; null when there is no such package. */
 export function loadPackageDetail(context: RequestContext, itemId: string): PackageDetail | null {
   requirePermission(context, 'catalog.view');
-  const [row] = selectCatalogRows(context, [['i.id = ?', itemId], ["i.item_type = 'COMPOSITE'"]], 1);
+  const item = { through: 'items', condition: ['i.id = ?', itemId] } as const;
+  const [row] = selectCatalogRows(context, [item], [["i.item_type = 'COMPOSITE'"]], 1);
   if (!row) return null;
   return {
     row,

@@ -33,7 +33,8 @@ const movementsShown = 500;
 export function loadVariantStockCard(context: RequestContext, variantId: string): StockCard {
   requirePermission(context, 'inventory.view');
   const { database } = context;
-  const variant = selectInventoryRows(context, [['v.id = ?', variantId]], 1)[0] ?? fail(notFoundError('Varian'));
+  const wanted = { through: 'variants', condition: ['v.id = ?', variantId] } as const;
+  const variant = selectInventoryRows(context, [wanted], 1)[0] ?? fail(notFoundError('Varian'));
   const movements = database.selectAll<StockCardMovement>(
     `SELECT m.id, m.at, m.type, m.qty_milli, m.balance_after_milli, m.reason, u.name AS user_name,
        coalesce(s.number, o.number) AS ref_number

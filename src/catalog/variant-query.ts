@@ -1,17 +1,49 @@
 import { hasPermission } from '../core/access.ts';
-import type { SqlValue } from '../core/database/database.ts';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
 import { liveVariant } from './product-records.ts';
 
 /** A piece of SQL that must hold, and its values. It calls the item "i", the variant "v" and its stock here "l". */
-export type VariantCondition = [sql: string, ...values: SqlValue[]];
+export type VariantCondition = readonly [sql: string, ...values: SqlValue[]];
 
 /** A variant that is neither deleted nor archived. */
 export const currentVariant = `${liveVariant} AND v.archived = 0`;
 
+const joins = {
+  /** In the order of the list, until the list is full. */
+  items: 'items i CROSS JOIN item_variants v ON v.item_id = i.id',
+  /** For what few variants have. */
+  variants: 'item_variants v CROSS JOIN items i ON i.id = v.item_id',
+};
+
+/** Variants that meet a condition, and the way to them: SQLite can't know which one is short. */
+export interface VariantSource {
+  through: keyof typeof joins;
+  condition: VariantCondition;
+}
+
+/** The variants whose item, name or SKU contains the text, or whose barcode it is; an empty text asks for nothing. */
+export function matchingText(typed: string, { unitBarcodes = false } = {}): VariantSource[] {
+  const text = typed.trim();
+  if (text === '') return [{ through: 'items', condition: ['1'] }];
+  const part = `%${text}%`;
+  const sources: VariantSource[] = [
+    { through: 'items', condition: ['i.name LIKE ?', part] },
+    { through: 'variants', condition: ['(v.name LIKE ? OR v.sku LIKE ? OR v.barcode = ?)', part, part, text] },
+  ];
+  if (unitBarcodes) {
+    const units = 'SELECT variant_id FROM variant_units WHERE barcode = ? AND deleted_at IS NULL';
+    sources.push({ through: 'variants', condition: [`v.id IN (${units})`, text] });
+  }
+  return sources;
+}
+
 interface VariantSelection {
   columns: string;
+  /** A variant needs to be in one of them. */
+  sources: readonly VariantSource[];
   conditions: readonly VariantCondition[];
   order: string;
   /** -1 for all. */
@@ -19,51 +51,56 @@ interface VariantSelection {
 }
 
 /**
- * Lists current variants. The inner query finds and sorts them with as few tables as it can; what the list shows
- * besides is looked up for the chosen ones alone.
+ * Lists current variants. Each source gives its first ones, found with as few tables as possible; what the list shows
+ * besides is looked up for these alone.
  */
 export function selectVariants<Result extends object>(
   { database }: RequestContext,
-  { columns, conditions, order, limit }: VariantSelection,
+  { columns, sources, conditions, order, limit }: VariantSelection,
 ): Result[] {
   const locationId = currentLocationId(database);
-  const where = [currentVariant, ...conditions.map(([sql]) => sql)].join(' AND ');
-  const values = conditions.flatMap(([, ...rest]) => rest);
+  const stockHere = 'LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?';
+  const first = sources.map(({ through, condition }) => {
+    const { sql, values } = allOf([...conditions, condition]);
+    return {
+      sql: `SELECT * FROM (SELECT v.rowid FROM ${joins[through]} ${stockHere} WHERE ${sql} ORDER BY ${order} LIMIT ?)`,
+      values: [locationId, ...values, limit],
+    };
+  });
   return database.selectAll(
     `SELECT ${columns}
      FROM item_variants v JOIN items i ON i.id = v.item_id
        LEFT JOIN units u ON u.id = i.unit_id
        LEFT JOIN categories c ON c.id = i.category_id
-       LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?
-     WHERE v.rowid IN (
-       SELECT v.rowid FROM item_variants v JOIN items i ON i.id = v.item_id
-         LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?
-       WHERE ${where} ORDER BY ${order} LIMIT ?)
-     ORDER BY ${order}`,
-    [locationId, locationId, ...values, limit],
+       ${stockHere}
+     WHERE v.rowid IN (${first.map(({ sql }) => sql).join(' UNION ALL ')}) ORDER BY ${order} LIMIT ?`,
+    [locationId, ...first.flatMap(({ values }) => values), limit],
   );
 }
 
-/**
- * The variants whose item, name or SKU contains the text, or whose barcode it is; an empty text asks for nothing.
- * Each table is searched by itself: to join all variants with their items first would take longer.
- */
-export function matchingText(typed: string, { unitBarcodes = false } = {}): VariantCondition[] {
-  const text = typed.trim();
-  if (text === '') return [];
-  const sources = [
-    'SELECT x.rowid FROM items y CROSS JOIN item_variants x ON x.item_id = y.id WHERE y.name LIKE ?',
-    'SELECT rowid FROM item_variants WHERE name LIKE ? OR sku LIKE ? OR barcode = ?',
-  ];
-  const values = [`%${text}%`, `%${text}%`, `%${text}%`, text];
-  if (unitBarcodes) {
-    sources.push(
-      'SELECT x.rowid FROM variant_units y JOIN item_variants x ON x.id = y.variant_id WHERE y.barcode = ? AND y.deleted_at IS NULL',
-    );
-    values.push(text);
-  }
-  return [[`v.rowid IN (${sources.join(' UNION ALL ')})`, ...values]];
+/** The categories to which such variants belong. */
+export function selectCategories(
+  database: AppDatabase,
+  { sources, conditions }: Pick<VariantSelection, 'sources' | 'conditions'>,
+): Pick<Row<'categories'>, 'id' | 'name'>[] {
+  const belongs = sources.map(({ through, condition }) => {
+    const { sql, values } = allOf([...conditions, condition]);
+    // A category has its items at hand, and the first match is enough. All variants are looked through once.
+    return through === 'items'
+      ? { sql: `EXISTS (SELECT 1 FROM ${joins.items} WHERE i.category_id = c.id AND ${sql})`, values }
+      : { sql: `c.id IN (SELECT i.category_id FROM ${joins.variants} WHERE ${sql})`, values };
+  });
+  return database.selectAll(
+    `SELECT c.id, c.name FROM categories c
+     WHERE c.deleted_at IS NULL AND (${belongs.map(({ sql }) => sql).join(' OR ')}) ORDER BY c.name COLLATE NOCASE`,
+    belongs.flatMap(({ values }) => values),
+  );
 }
+
+const allOf = (conditions: readonly VariantCondition[]): { sql: string; values: SqlValue[] } => ({
+  sql: [currentVariant, ...conditions.map(([sql]) => sql)].join(' AND '),
+  values: conditions.flatMap(([, ...values]) => values),
+});
 
 /** What goods cost is for those who deal with purchases; for others the column is empty. */
 export const costColumn = (context: RequestContext, sql: string): string =>

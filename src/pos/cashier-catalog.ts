@@ -1,8 +1,7 @@
 import { catalogConditions, selectCatalogRows } from '../catalog/catalog-search.ts';
-import { currentVariant, type VariantCondition } from '../catalog/variant-query.ts';
+import { matchingText, selectCategories, type VariantCondition } from '../catalog/variant-query.ts';
 import type { CatalogVariantRow } from '../catalog/variant-rows.ts';
 import { requirePermission } from '../core/access.ts';
-import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 
@@ -27,20 +26,11 @@ export function loadCashierCatalog(
   { search, categoryId, limit }: CashierCatalogSearch,
 ): CashierCatalog {
   requirePermission(context, 'catalog.view');
-  const found = catalogConditions({ query: search });
-  const chosen: VariantCondition[] = categoryId === null ? found : [...found, ['i.category_id = ?', categoryId]];
+  const sources = matchingText(search, { unitBarcodes: true });
+  const conditions = catalogConditions();
+  const chosen: VariantCondition[] = categoryId === null ? [] : [['i.category_id = ?', categoryId]];
   return {
-    rows: selectCatalogRows(context, chosen, limit),
-    categories: categoriesOf(context.database, found),
+    rows: selectCatalogRows(context, sources, [...conditions, ...chosen], limit),
+    categories: selectCategories(context.database, { sources, conditions }),
   };
 }
-
-const categoriesOf = (database: AppDatabase, conditions: readonly VariantCondition[]): Category[] =>
-  database.selectAll(
-    `SELECT c.id, c.name FROM categories c
-     WHERE c.deleted_at IS NULL AND EXISTS (
-       SELECT 1 FROM items i JOIN item_variants v ON v.item_id = i.id
-       WHERE i.category_id = c.id AND ${[currentVariant, ...conditions.map(([sql]) => sql)].join(' AND ')})
-     ORDER BY c.name COLLATE NOCASE`,
-    conditions.flatMap(([, ...values]) => values),
-  );

@@ -25,9 +25,9 @@ export interface TestStore {
   readonly context: RequestContext;
 }
 
-/** The PIN of every user that tests make, with its hash, which would take long to make each time. */
+/** The PIN of every user that tests make, with a hash that is quicker to check than a real one. */
 export const testPin = '1234';
-export const testPinHash = '$2b$10$1DAJoGNk9xLNo9ZafKhpW.fq72MF759Iq8FhIUwgxnMH3NU968n4u';
+export const testPinHash = '$2b$04$7b1ESlfS7ZSokHEzvUKoTuB4FjOWCpwmsjUfssVNN0.hgwLUVhN1a';
 
 const sqlite = await sqlite3InitModule();
 // Tests look at the errors that they provoke; the console needn't repeat them.

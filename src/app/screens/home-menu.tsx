@@ -4,6 +4,8 @@ import Cash from '@mui/icons-material/PaymentsOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
+import Alert from '@mui/material/Alert';
+import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import MuiMenu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
@@ -62,22 +64,33 @@ export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
     tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
   ].filter((offered) => offered !== false);
   const position = positionLabel(session.systemRole, session.roleName);
+  const lock = useAction(call.signOut);
   return (
     <HomeMenuLayout
       title={businessName}
       subtitle={[`Halo, ${session.name}`, position, outletName].filter(Boolean).join(' · ')}
-      actions={<HomeActions onSettings={() => push(settings)} />}
+      actions={<HomeActions onSettings={() => push(settings)} onLock={() => lock.run()} />}
     >
       {session.systemRole === 'OWNER' && <StorageNotice />}
       {drawer && <DrawerCards session={session} notices={drawer} />}
+      {workshopTiles.length === 1 && (
+        <Alert severity="info">
+          Menu untuk {position} belum tersedia di versi ini.
+          <br />
+          <Button onClick={() => lock.run()} sx={{ ml: -1 }}>
+            {lockLabel}
+          </Button>
+        </Alert>
+      )}
       <HomeTileGroup title="Bengkel" tiles={workshopTiles} />
     </HomeMenuLayout>
   );
 }
 
-function HomeActions({ onSettings }: { onSettings: () => void }) {
+const lockLabel = 'Kunci (ganti pengguna)';
+
+function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: () => void }) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const lock = useAction(call.signOut);
   const choose = (action: () => void) => () => {
     setAnchor(null);
     action();
@@ -94,7 +107,7 @@ function HomeActions({ onSettings }: { onSettings: () => void }) {
       </IconButton>
       <MuiMenu open={anchor !== null} anchorEl={anchor} onClose={() => setAnchor(null)}>
         <MenuItem onClick={choose(onSettings)}>Pengaturan</MenuItem>
-        <MenuItem onClick={choose(lock.run)}>Kunci (ganti pengguna)</MenuItem>
+        <MenuItem onClick={choose(onLock)}>{lockLabel}</MenuItem>
       </MuiMenu>
     </>
   );

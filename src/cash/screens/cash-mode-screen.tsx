@@ -66,7 +66,7 @@ export function CashModeScreen({ session }: { session: UserSession }) {
     await call.saveCashDisplaySettings({ dayStartHour });
     showMessage(`Ganti hari laci ${dayStartText(dayStartHour)}`);
   });
-  if (!page) return <Screen title={title}>{null}</Screen>;
+  if (!page) return <Screen title={title} />;
 
   const isOwner = session.systemRole === 'OWNER';
   const changesDailyDrawer = isOwner && page.mode === 'NO_SHIFT';
@@ -153,7 +153,7 @@ interface ModeOptionProps {
 function ModeOption({ mode, tag, hint, selected, onClick }: ModeOptionProps) {
   const Mark = selected ? RadioButtonChecked : RadioButtonUnchecked;
   return (
-    <Card variant="outlined" sx={{ border: selected ? 2 : 1, borderColor: selected ? 'primary.main' : 'divider' }}>
+    <Card variant="outlined" sx={{ border: 2, borderColor: selected ? 'primary.main' : 'divider' }}>
       <CardActionArea
         role="radio"
         aria-checked={selected}

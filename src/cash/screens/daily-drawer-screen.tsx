@@ -11,6 +11,7 @@ import { sessionHasPermission } from '../../core/access.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
@@ -99,9 +100,9 @@ function FirstCashCard() {
         <Button disabled={busy} onClick={() => skip.run()}>
           Lewati
         </Button>
-        <Button variant="contained" disabled={amount === '' || busy} onClick={() => save.run()}>
-          {save.busy ? 'Menyimpan…' : 'Simpan'}
-        </Button>
+        <SaveButton busy={save.busy} disabled={amount === '' || busy} onClick={() => save.run()}>
+          Simpan
+        </SaveButton>
       </CardActions>
     </Card>
   );

@@ -1,5 +1,4 @@
 import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardContent from '@mui/material/CardContent';
 import Divider from '@mui/material/Divider';
@@ -11,6 +10,7 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
@@ -61,9 +61,9 @@ function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
         value={openingCash}
         onChange={(event) => setOpeningCash(event.target.value)}
       />
-      <Button variant="contained" size="large" disabled={open.busy} onClick={() => open.run()}>
-        {open.busy ? 'Menyimpan…' : 'Buka shift'}
-      </Button>
+      <SaveButton size="large" busy={open.busy} onClick={() => open.run()}>
+        Buka shift
+      </SaveButton>
     </Stack>
   );
 }

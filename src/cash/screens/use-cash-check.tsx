@@ -1,10 +1,6 @@
-import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogContentText from '@mui/material/DialogContentText';
-import DialogTitle from '@mui/material/DialogTitle';
-import { useClose, useNavigator } from 'kovani_mobile_ui';
+import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
 import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
@@ -15,27 +11,18 @@ export function useCashCheck(session: UserSession): () => Promise<boolean> {
   const check = useAction(call.canTakeCash);
   return async () => {
     const mayTake = await check.run();
-    if (mayTake === false && (await showDialog<boolean>(<ShiftNeededDialog />))) {
+    if (mayTake === false && (await showDialog<boolean>(shiftQuestion))) {
       await push(<ShiftDrawerScreen session={session} />);
     }
     return mayTake === true;
   };
 }
 
-function ShiftNeededDialog() {
-  const close = useClose<boolean>();
-  return (
-    <>
-      <DialogTitle>Shift belum dibuka</DialogTitle>
-      <DialogContent>
-        <DialogContentText>Buka shift dulu sebelum menerima pembayaran.</DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={() => close(false)}>Nanti</Button>
-        <Button variant="contained" onClick={() => close(true)}>
-          Buka shift
-        </Button>
-      </DialogActions>
-    </>
-  );
-}
+const shiftQuestion = (
+  <ConfirmDialog
+    title="Shift belum dibuka"
+    text="Buka shift dulu sebelum menerima pembayaran."
+    cancelLabel="Nanti"
+    confirmLabel="Buka shift"
+  />
+);

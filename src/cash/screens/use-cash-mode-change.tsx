@@ -1,12 +1,8 @@
-import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogContentText from '@mui/material/DialogContentText';
-import DialogTitle from '@mui/material/DialogTitle';
-import { useClose, useNavigator } from 'kovani_mobile_ui';
+import { useNavigator } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
@@ -29,35 +25,34 @@ export function useCashModeChange(session: UserSession) {
     if (check.result === 'FORBIDDEN') throw new AppError(check.result, check.message);
     if (check.result === 'BLOCKED') {
       const oldest = check.blockers[0] as OpenShiftInfo;
-      const answer = await showDialog<Answer>(
-        <ChoiceDialog
-          id="cash-mode-blocked"
+      const closesShift = await showDialog<boolean>(
+        <ConfirmDialog
           title="Belum bisa ganti"
           text={check.message}
-          choices={[
-            { label: 'Nanti' },
-            { label: `Tutup shift ${oldest.userName}`, answer: 'COUNT', id: 'cash-mode-close-shift' },
-          ]}
+          cancelLabel="Nanti"
+          confirmLabel={`Tutup shift ${oldest.userName}`}
+          ids={{ text: 'cash-mode-blocked', confirm: 'cash-mode-close-shift' }}
         />,
       );
-      if (answer === 'COUNT') await closeShiftOf(oldest);
+      if (closesShift) await closeShiftOf(oldest);
       return;
     }
-    const answer = await showDialog<Answer>(
-      <ChoiceDialog
-        id="cash-mode-confirm"
+    const canCount = store.drawerToday !== null && target === 'SHIFT';
+    const isSure = await showDialog<boolean>(
+      <ConfirmDialog
         title={`Ganti ke ${cashModeLabels[target]}?`}
         text={target === 'NO_SHIFT' ? withoutShifts(store) : withShifts(store, check.suggestedOpening ?? 0)}
-        choices={[
-          store.drawerToday && target === 'SHIFT'
-            ? { label: 'Hitung dulu', answer: 'COUNT', id: 'cash-mode-count-first' }
-            : { label: 'Batal' },
-          { label: 'Ganti', answer: 'CHANGE', id: 'cash-mode-confirm-go' },
-        ]}
+        cancelLabel={canCount ? 'Hitung dulu' : undefined}
+        confirmLabel="Ganti"
+        ids={{
+          text: 'cash-mode-confirm',
+          cancel: canCount ? 'cash-mode-count-first' : undefined,
+          confirm: 'cash-mode-confirm-go',
+        }}
       />,
     );
-    if (answer === 'COUNT') await countDailyDrawer();
-    if (answer === 'CHANGE') {
+    if (isSure === false && canCount) await countDailyDrawer();
+    if (isSure) {
       await call.changeCashMode(target);
       showMessage(`Sekarang ${cashModeLabels[target]}`);
     }
@@ -74,38 +69,4 @@ function withShifts({ drawerToday }: Store, cash: number): string {
   const { lastCountAt } = drawerToday;
   const count = lastCountAt ? `dihitung jam ${timeOfDayLabel(lastCountAt)}` : 'belum dihitung';
   return `Laci hari ini ditutup dengan uang ${formatRupiah(cash)} (${count}). Kasir yang mau menerima uang perlu Buka shift. Modal awal yang disarankan ${formatRupiah(cash)}.`;
-}
-
-type Answer = 'COUNT' | 'CHANGE';
-
-interface ChoiceDialogProps {
-  id: string;
-  title: string;
-  text: string;
-  /** The last one is what the user came for. */
-  choices: readonly { label: string; answer?: Answer; id?: string }[];
-}
-
-function ChoiceDialog({ id, title, text, choices }: ChoiceDialogProps) {
-  const close = useClose<Answer>();
-  return (
-    <>
-      <DialogTitle>{title}</DialogTitle>
-      <DialogContent>
-        <DialogContentText data-testid={id}>{text}</DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        {choices.map((choice, index) => (
-          <Button
-            key={choice.label}
-            data-testid={choice.id}
-            variant={index === choices.length - 1 ? 'contained' : 'text'}
-            onClick={() => close(choice.answer)}
-          >
-            {choice.label}
-          </Button>
-        ))}
-      </DialogActions>
-    </>
-  );
 }

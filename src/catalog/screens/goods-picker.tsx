@@ -1,22 +1,20 @@
 import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
-import Typography from '@mui/material/Typography';
-import { Screen, useClose } from 'kovani_mobile_ui';
-import { useState } from 'react';
+import { CenteredNotice, Screen, useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { InventoryVariantRow } from '../variant-rows.ts';
 import { GoodsRow } from './goods-row.tsx';
 
-const pageSize = 100;
-
 /** Lists stocked goods and closes with the row that was tapped. */
 export function GoodsPicker() {
   const close = useClose<InventoryVariantRow>();
-  const [{ search, limit }, setWanted] = useState({ search: '', limit: pageSize });
-  const goods = useRead(call.listInventoryVariants, { search, limit });
+  const { wanted, change, readMore } = useLongSearch({ search: '' });
+  const goods = useRead(call.listInventoryVariants, wanted);
+  const { search } = wanted;
   return (
     <Screen title="Cari barang" fixed>
       <Stack sx={{ height: '100%', maxWidth: 760, mx: 'auto' }}>
@@ -24,23 +22,14 @@ export function GoodsPicker() {
           <SearchField
             hint="Cari nama, SKU, atau barcode"
             value={search}
-            onChange={(text) => setWanted({ search: text, limit: pageSize })}
+            onChange={(text) => change({ search: text })}
           />
         </Box>
         {goods?.length === 0 && (
-          <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
-            {search.trim() ? `Tidak ada barang "${search}"` : 'Belum ada barang berstok'}
-          </Typography>
+          <CenteredNotice>{search.trim() ? `Tidak ada barang "${search}"` : 'Belum ada barang berstok'}</CenteredNotice>
         )}
-        {goods && (
-          <LongList
-            key={search}
-            rows={goods}
-            idOf={(row) => row.variant_id}
-            onEnd={() => {
-              if (goods.length === limit) setWanted({ search, limit: limit + pageSize });
-            }}
-          >
+        {goods && goods.length > 0 && (
+          <LongList key={search} rows={goods} idOf={(row) => row.variant_id} onEnd={() => readMore(goods.length)}>
             {(row) => <GoodsRow row={row} onClick={() => close(row)} />}
           </LongList>
         )}

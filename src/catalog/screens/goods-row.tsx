@@ -1,10 +1,8 @@
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Warning from '@mui/icons-material/Warning';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
-import Typography from '@mui/material/Typography';
+import Box from '@mui/material/Box';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
 import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 
 interface GoodsRowProps {
@@ -14,22 +12,20 @@ interface GoodsRowProps {
 }
 
 /** Goods with their price, and their stock in red when it runs out. */
-export function GoodsRow({ row, selected = false, onClick }: GoodsRowProps) {
+export function GoodsRow({ row, selected, onClick }: GoodsRowProps) {
   const isLow = row.is_low === 1;
   return (
-    <ListItemButton divider selected={selected} onClick={onClick} sx={{ gap: 1 }}>
-      <ListItemIcon sx={{ minWidth: 40 }}>{isLow ? <Warning color="error" /> : <Goods />}</ListItemIcon>
-      <ListItemText
-        primary={variantDisplayName(row)}
-        secondary={[formatRupiah(row.sell_price), row.sku].filter(Boolean).join(' · ')}
-      />
-      <Typography
-        noWrap
-        color={isLow || row.on_hand_milli < 0 ? 'error' : undefined}
-        sx={{ fontWeight: 700, flexShrink: 0 }}
-      >
-        {formatQtyMilli(row.on_hand_milli)} {row.unit_code}
-      </Typography>
-    </ListItemButton>
+    <ListRow
+      icon={isLow ? <Warning color="error" /> : <Goods />}
+      title={variantDisplayName(row)}
+      details={[formatRupiah(row.sell_price), row.sku].filter(Boolean).join(' · ')}
+      amount={
+        <Box component="span" sx={{ color: isLow || row.on_hand_milli < 0 ? 'error.main' : undefined }}>
+          {formatQtyMilli(row.on_hand_milli)} {row.unit_code}
+        </Box>
+      }
+      selected={selected}
+      onClick={onClick}
+    />
   );
 }

@@ -1,12 +1,9 @@
 import Package from '@mui/icons-material/RedeemOutlined';
 import Box from '@mui/material/Box';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
-import Typography from '@mui/material/Typography';
-import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { CenteredNotice, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { memo } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { InventoryList } from '../inventory-list.ts';
 import type { CatalogVariantRow, InventoryVariantRow } from '../variant-rows.ts';
@@ -30,11 +27,11 @@ export function InventoryRows({ inventory, selectedId, onSelect, onEnd }: Invent
   const rows = [...goods, ...packages];
   if (rows.length === 0) {
     return (
-      <Typography color="textSecondary" sx={{ m: 'auto', p: 3, textAlign: 'center' }}>
+      <CenteredNotice>
         {wanted.search.trim() !== '' || wanted.lowStockOnly
           ? 'Tidak ada barang yang cocok'
           : 'Belum ada barang. Tambahkan mis. "Deterjen cair 1 L" untuk dijual ke pelanggan.'}
-      </Typography>
+      </CenteredNotice>
     );
   }
   return (
@@ -89,19 +86,12 @@ const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: 
   );
 });
 
-function PackageRow({ row, onClick }: { row: CatalogVariantRow; onClick: () => void }) {
-  return (
-    <ListItemButton divider onClick={onClick} sx={{ gap: 1 }}>
-      <ListItemIcon sx={{ minWidth: 40 }}>
-        <Package />
-      </ListItemIcon>
-      <ListItemText
-        primary={row.name}
-        secondary={[formatRupiah(row.sell_price), row.archived === 1 && 'disembunyikan'].filter(Boolean).join(' · ')}
-      />
-      <Typography noWrap sx={{ fontWeight: 700, flexShrink: 0 }}>
-        bisa {formatQtyMilli(row.on_hand_milli ?? 0)}
-      </Typography>
-    </ListItemButton>
-  );
-}
+const PackageRow = ({ row, onClick }: { row: CatalogVariantRow; onClick: () => void }) => (
+  <ListRow
+    icon={<Package />}
+    title={row.name}
+    details={[formatRupiah(row.sell_price), row.archived === 1 && 'disembunyikan'].filter(Boolean).join(' · ')}
+    amount={`bisa ${formatQtyMilli(row.on_hand_milli ?? 0)}`}
+    onClick={onClick}
+  />
+);

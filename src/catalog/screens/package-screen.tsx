@@ -4,9 +4,8 @@ import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
-import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -29,11 +28,7 @@ export function PackageScreen({ itemId }: { itemId: string }) {
       }
     >
       {detail && <PackageContents detail={detail} />}
-      {detail === null && (
-        <Stack sx={{ height: '100%', alignItems: 'center', justifyContent: 'center' }}>
-          <Typography color="textSecondary">Paket tidak ditemukan</Typography>
-        </Stack>
-      )}
+      {detail === null && <CenteredNotice>Paket tidak ditemukan</CenteredNotice>}
     </Screen>
   );
 }

@@ -3,15 +3,14 @@ import Delete from '@mui/icons-material/DeleteOutlined';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import IconButton from '@mui/material/IconButton';
-import InputAdornment from '@mui/material/InputAdornment';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { MoneyField } from '../../core/screens/fields.tsx';
+import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import type { UnitChoice } from '../product-editor.ts';
 import type { ProductForm, ProductFormUnit } from '../product-form.ts';
-import { UnitField } from './select-field.tsx';
+import { UnitField } from './unit-field.tsx';
 
 interface GoodsFieldsProps {
   form: ProductForm;
@@ -34,20 +33,18 @@ export function GoodsFields({ form, showsCost, units, change }: GoodsFieldsProps
           onChange={(event) => change({ costPrice: event.target.value })}
         />
       )}
-      <TextField
+      <DecimalField
         label="Stok minimum (pengingat)"
         helperText="kosong = tidak diingatkan"
         value={form.minStock}
         onChange={(event) => change({ minStock: event.target.value })}
-        slotProps={{ htmlInput: { inputMode: 'decimal' } }}
       />
       {!hasStockHistory && (
-        <TextField
+        <DecimalField
           label="Stok awal"
           helperText="jumlah barang yang ada sekarang"
           value={form.initialStock}
           onChange={(event) => change({ initialStock: event.target.value })}
-          slotProps={{ htmlInput: { inputMode: 'decimal' } }}
         />
       )}
       <OtherUnits form={form} units={units} change={change} />
@@ -114,14 +111,11 @@ function OtherUnitCard({ unit, baseCode, units, onChange, onRemove }: OtherUnitC
             <Delete />
           </IconButton>
         </Stack>
-        <TextField
+        <DecimalField
           label="Isi per satuan"
+          unit={baseCode}
           value={unit.factor}
           onChange={(event) => onChange({ factor: event.target.value })}
-          slotProps={{
-            htmlInput: { inputMode: 'decimal' },
-            input: { endAdornment: <InputAdornment position="end">{baseCode}</InputAdornment> },
-          }}
         />
         <MoneyField
           label="Harga (kosong = otomatis)"

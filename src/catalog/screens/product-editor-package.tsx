@@ -2,11 +2,10 @@ import Add from '@mui/icons-material/Add';
 import Delete from '@mui/icons-material/DeleteOutlined';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
-import InputAdornment from '@mui/material/InputAdornment';
 import Stack from '@mui/material/Stack';
-import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { DecimalField } from '../../core/screens/fields.tsx';
 import type { ProductForm, ProductFormComponent } from '../product-form.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 import { GoodsPicker } from './goods-picker.tsx';
@@ -73,15 +72,12 @@ function ComponentRow({ component: { label, unitCode, qty }, onChange, onRemove 
   return (
     <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
       <Typography sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere' }}>{label}</Typography>
-      <TextField
+      <DecimalField
         label="Jumlah"
+        unit={unitCode}
         value={qty}
         onChange={(event) => onChange(event.target.value)}
         sx={{ width: 110, flexShrink: 0 }}
-        slotProps={{
-          htmlInput: { inputMode: 'decimal' },
-          input: { endAdornment: unitCode && <InputAdornment position="end">{unitCode}</InputAdornment> },
-        }}
       />
       <IconButton size="large" edge="end" aria-label="Hapus isi" onClick={onRemove}>
         <Delete />

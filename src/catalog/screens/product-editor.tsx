@@ -1,17 +1,19 @@
 import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { ProductForm } from '../product-form.ts';
 import { GoodsFields } from './product-editor-goods.tsx';
 import { PackageContents } from './product-editor-package.tsx';
-import { SelectField, UnitField } from './select-field.tsx';
+import { UnitField } from './unit-field.tsx';
 
 interface ProductEditorProps {
   /** Null for a new one. */
@@ -28,10 +30,11 @@ export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
   const change = (part: Partial<ProductForm>) => setChanges((earlier) => ({ ...earlier, ...part }));
   const save = useAction(async (form: ProductForm) => close(await call.saveProductForm(form)), 'Barang disimpan');
   useStayOpen(save.busy);
+  useUnsavedCheck(Object.keys(changes).length > 0 && !save.busy);
 
   const isNew = itemId === null;
   const title = isPackage ? (isNew ? 'Paket barang baru' : 'Ubah paket') : isNew ? 'Barang baru' : 'Ubah barang';
-  if (!editor) return <Screen title={title}>{null}</Screen>;
+  if (!editor) return <Screen title={title} />;
 
   const { units, categories, showsCost } = editor;
   const form = { ...editor.form, ...changes };
@@ -40,15 +43,14 @@ export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
       title={title}
       footer={
         <MaxWidthContainer>
-          <Button fullWidth variant="contained" size="large" disabled={save.busy} onClick={() => save.run(form)}>
-            {save.busy ? 'Menyimpan…' : 'Simpan'}
-          </Button>
+          <SaveButton fullWidth size="large" busy={save.busy} onClick={() => save.run(form)}>
+            Simpan
+          </SaveButton>
         </MaxWidthContainer>
       }
     >
       <MaxWidthContainer>
-        {/* The last switch must not be stuck under a message. */}
-        <Stack sx={{ gap: 2, pb: 8 }}>
+        <Stack sx={{ gap: 2 }}>
           <TextField
             label={isPackage ? 'Nama paket' : 'Nama barang'}
             placeholder={isPackage ? 'mis. Paket Hemat' : undefined}
@@ -72,9 +74,8 @@ export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
           </Box>
           <SelectField
             label="Kategori"
-            emptyLabel="Tanpa kategori"
             value={form.categoryId}
-            options={categories}
+            options={[{ id: null, name: 'Tanpa kategori' }, ...categories]}
             onChange={(categoryId) => change({ categoryId })}
           />
           <UnitField units={units} value={form.unitId} onChange={(unitId) => change({ unitId })} />

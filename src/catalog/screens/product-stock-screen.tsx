@@ -1,4 +1,6 @@
 import Add from '@mui/icons-material/Add';
+import Goods from '@mui/icons-material/Inventory2Outlined';
+import Package from '@mui/icons-material/RedeemOutlined';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Fab from '@mui/material/Fab';
@@ -8,30 +10,28 @@ import { MinHeightScroll, Screen, TwoPaneLayout, useNavigator, useWideLayout, us
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { ChoiceChip } from '../../core/screens/filters.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { InventorySearch, InventorySummary } from '../inventory-list.ts';
+import type { InventorySummary } from '../inventory-list.ts';
 import { InventoryRows } from './inventory-rows.tsx';
-import { NewProductSheet } from './new-product-sheet.tsx';
 import { ProductEditor } from './product-editor.tsx';
 import { StockCardPane } from './stock-card-screen.tsx';
-
-const pageSize = 100;
 
 /** All goods and packages with what lies in the shop. On a tablet the stock card stands beside the list. */
 export function ProductStockScreen() {
   const { push, showSheet } = useNavigator();
   const isWide = useWideLayout();
   const { height } = useWindowSize();
-  const [wanted, setWanted] = useState<InventorySearch>({ search: '', lowStockOnly: false, limit: pageSize });
+  const { wanted, change, readMore } = useLongSearch({ search: '', lowStockOnly: false });
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const inventory = useRead(call.loadInventoryList, wanted);
 
-  const { search, lowStockOnly, limit } = wanted;
-  const change = (part: Partial<InventorySearch>) => setWanted({ ...wanted, limit: pageSize, ...part });
+  const { search, lowStockOnly } = wanted;
   const addProduct = async () => {
-    const isPackage = await showSheet<boolean>(<NewProductSheet />);
+    const isPackage = await showSheet<boolean>(newProductQuestion);
     if (isPackage !== undefined) await push(<ProductEditor itemId={null} isPackage={isPackage} />);
   };
 
@@ -51,9 +51,7 @@ export function ProductStockScreen() {
             inventory={inventory}
             selectedId={isWide ? selectedId : null}
             onSelect={isWide ? setSelectedId : null}
-            onEnd={(shown) => {
-              if (shown === limit) change({ limit: limit + pageSize });
-            }}
+            onEnd={readMore}
           />
         </>
       )}
@@ -97,6 +95,21 @@ export function ProductStockScreen() {
     </Screen>
   );
 }
+
+/** True for a package. */
+const newProductQuestion = (
+  <ChoiceSheet
+    choices={[
+      { answer: false, icon: Goods, label: 'Barang', hint: 'Deterjen, plastik, pewangi… punya stok sendiri' },
+      {
+        answer: true,
+        icon: Package,
+        label: 'Paket barang',
+        hint: 'Gabungan beberapa barang dengan satu harga; stok diambil dari isinya',
+      },
+    ]}
+  />
+);
 
 interface SummaryLineProps {
   summary: InventorySummary;

@@ -1,13 +1,12 @@
 import TextField from '@mui/material/TextField';
-import ToggleButton from '@mui/material/ToggleButton';
-import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatQtyMilli } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
+import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { adjustmentFromForm, type StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
@@ -46,22 +45,17 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
         {variantDisplayName(variant)} · stok {formatQtyMilli(variant.on_hand_milli)} {variant.unit_code}
       </Typography>
       {kind === 'adjust' && (
-        <ToggleButtonGroup
-          exclusive
-          fullWidth
-          value={form.reduces}
-          onChange={(_, reduces: boolean | null) => reduces !== null && change({ reduces })}
-        >
-          <ToggleButton value={false}>Tambah</ToggleButton>
-          <ToggleButton value>Kurangi</ToggleButton>
-        </ToggleButtonGroup>
+        <ToggleChoice
+          options={{ more: 'Tambah', less: 'Kurangi' }}
+          value={form.reduces ? 'less' : 'more'}
+          onChange={(way) => change({ reduces: way === 'less' })}
+        />
       )}
-      <TextField
+      <DecimalField
         label={`Jumlah (${variant.unit_code ?? 'pcs'})`}
         autoFocus
         value={form.quantity}
         onChange={(event) => change({ quantity: event.target.value })}
-        slotProps={{ htmlInput: { inputMode: 'decimal' } }}
       />
       {kind === 'in' && variant.avg_cost !== null && (
         <MoneyField

@@ -92,7 +92,7 @@ function MovementRow({ movement }: { movement: StockCardMovement }) {
   return (
     <ListItem component="div" disableGutters divider sx={{ gap: 2 }}>
       <ListItemText
-        primary={[movementLabel(type), ref_number, reason].filter(Boolean).join(' · ')}
+        primary={[...new Set([movementLabel(type), ref_number, reason])].filter(Boolean).join(' · ')}
         secondary={[formatDayMonthTime(at), user_name].filter(Boolean).join(' · ')}
         sx={{ overflowWrap: 'anywhere' }}
       />

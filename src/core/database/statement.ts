@@ -21,7 +21,7 @@ export class Statement {
 
   constructor(
     private readonly sqlite: Sqlite3Static,
-    connection: SqliteConnection,
+    private readonly connection: SqliteConnection,
     sql: string,
   ) {
     this.prepared = connection.prepare(sql);
@@ -55,7 +55,10 @@ export class Statement {
 
   /** Goes to the next row; false when there is none. */
   step(): boolean {
-    return this.prepared.step();
+    const { capi, wasm } = this.sqlite;
+    const result = wasm.exports.sqlite3_step(this.pointer);
+    if (result !== capi.SQLITE_ROW && result !== capi.SQLITE_DONE) this.connection.checkRc(result);
+    return result === capi.SQLITE_ROW;
   }
 
   /** Whole numbers come as double: exact up to 2^53, far beyond any amount, and much faster than BigInt. */
@@ -75,21 +78,28 @@ export class Statement {
           : type === capi.SQLITE_INTEGER || type === capi.SQLITE_FLOAT
             ? exports.sqlite3_column_double(this.pointer, index)
             : type === capi.SQLITE_BLOB
-              ? (this.prepared.getBlob(index) ?? new Uint8Array())
+              ? this.readBytes(index).slice()
               : null;
     }
     return row;
   }
 
   private readText(index: number): string {
+    return decoder.decode(this.readBytes(index));
+  }
+
+  /** Seen in place: they are gone with the next step. */
+  private readBytes(index: number): Uint8Array {
     const { exports, heap8u } = this.sqlite.wasm;
-    const start = exports.sqlite3_column_text(this.pointer, index);
-    return decoder.decode(heap8u().subarray(start, start + exports.sqlite3_column_bytes(this.pointer, index)));
+    const start = exports.sqlite3_column_blob(this.pointer, index);
+    return heap8u().subarray(start, start + exports.sqlite3_column_bytes(this.pointer, index));
   }
 
   /** Makes the statement ready for its next run. */
   reset(): void {
-    this.prepared.resetNoThrow(true);
+    const { exports } = this.sqlite.wasm;
+    exports.sqlite3_reset(this.pointer);
+    exports.sqlite3_clear_bindings(this.pointer);
   }
 
   finalize(): void {

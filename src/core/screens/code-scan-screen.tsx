@@ -24,6 +24,7 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
   const [count, setCount] = useState(0);
   const [message, setMessage] = useState<string | null>(null);
   const accepted = useRef<Scan | null>(null);
+  const field = useRef<HTMLInputElement>(null);
 
   const accept = async (text: string) => {
     const scan = { code: text.trim(), at: Date.now() };
@@ -47,7 +48,8 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
       }
     >
       <MinHeightScroll minHeight={200}>
-        <CameraView onCode={accept} />
+        {/* A scanner that types then needs no tap. */}
+        <CameraView onCode={accept} onFailed={() => field.current?.focus()} />
         {message && (
           <Alert severity="info" icon={false} sx={{ borderRadius: 0, fontSize: '1rem' }}>
             {message}
@@ -63,6 +65,7 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
           sx={{ p: 2, gap: 1, alignItems: 'center' }}
         >
           <TextField
+            inputRef={field}
             label="Ketik / scanner"
             value={typed}
             onChange={(event) => setTyped(event.target.value.toUpperCase())}
@@ -85,13 +88,22 @@ const cameraProblems: Readonly<Record<string, string>> = {
   NotSupportedError: 'browser ini tidak bisa membaca barcode',
 };
 
-function CameraView({ onCode }: { onCode: (code: string) => void }) {
+interface CameraViewProps {
+  onCode: (code: string) => void;
+  onFailed: () => void;
+}
+
+function CameraView({ onCode, onFailed }: CameraViewProps) {
   const view = useRef<HTMLVideoElement>(null);
   const [problem, setProblem] = useState<string | null>(null);
   const report = useEffectEvent(onCode);
+  const fail = useEffectEvent((error: Error) => {
+    setProblem(cameraProblems[error.name] ?? error.name);
+    onFailed();
+  });
   useEffect(() => {
     const watching = watchCodes(view.current as HTMLVideoElement, (code) => report(code));
-    watching.catch((error: Error) => setProblem(cameraProblems[error.name] ?? error.name));
+    watching.catch((error: Error) => fail(error));
     return () => {
       watching.then(
         (stop) => stop(),

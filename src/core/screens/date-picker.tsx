@@ -3,7 +3,7 @@ import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { type DayKey, longDateText, ymdText } from '../dates.ts';
 import { birthDateStart, firstBirthDate } from './birth-date.ts';
-import { PickerDialog } from './picker-dialog.tsx';
+import { FormDialog } from './form-dialog.tsx';
 
 interface DayLimits {
   first: DayKey;
@@ -42,9 +42,9 @@ function DayDialog({ initial, first, last, title = 'Pilih tanggal' }: DayChoice)
   const close = useClose<DayKey>();
   const [day, setDay] = useState(initial);
   return (
-    <PickerDialog title={title} isReady={isWithin(day, { first, last })} onConfirm={() => close(day)}>
+    <FormDialog title={title} submitLabel="Pakai" isReady={isWithin(day, { first, last })} onSubmit={() => close(day)}>
       <DayField label="Tanggal" day={day} limits={{ first, last }} onChanged={setDay} />
-    </PickerDialog>
+    </FormDialog>
   );
 }
 
@@ -53,15 +53,16 @@ function DayRangeDialog({ initial, first, last, title }: DayRangeChoice) {
   const [[from, to], setRange] = useState(initial);
   const limits = { first, last };
   return (
-    <PickerDialog
+    <FormDialog
       title={title}
+      submitLabel="Pakai"
       isReady={isWithin(from, limits) && isWithin(to, limits)}
       // Whoever fills in the later day first means the same days.
-      onConfirm={() => close(from <= to ? [from, to] : [to, from])}
+      onSubmit={() => close(from <= to ? [from, to] : [to, from])}
     >
       <DayField label="Dari" day={from} limits={limits} onChanged={(day) => setRange([day, to])} />
       <DayField label="Sampai" day={to} limits={limits} onChanged={(day) => setRange([from, day])} />
-    </PickerDialog>
+    </FormDialog>
   );
 }
 

@@ -7,7 +7,7 @@ import Snackbar from '@mui/material/Snackbar';
 import SnackbarContent from '@mui/material/SnackbarContent';
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { createContext, type ReactNode, use, useCallback, useMemo, useState } from 'react';
+import { createContext, type ReactNode, use, useMemo, useRef, useState } from 'react';
 import { AppError, errorMessageText } from '../errors.ts';
 import { reportError } from './error-reports.ts';
 
@@ -26,12 +26,13 @@ interface MessageOptions {
 
 interface Feedback {
   showMessage(text: string, options?: MessageOptions): void;
-  showError(error: unknown): void;
+  /** Gives what takes the complaint back, for when it has become untrue. */
+  showError(error: unknown): () => void;
 }
 
 const FeedbackContext = createContext<Feedback | null>(null);
 
-/** The one bar at the bottom in which the app says what happened. */
+/** The one bar in which the app says what happened. */
 export function useFeedback(): Feedback {
   const feedback = use(FeedbackContext);
   if (!feedback) throw new Error('no feedback bar around this screen');
@@ -42,76 +43,77 @@ export function useFeedback(): Feedback {
 export function FeedbackHost({ children }: { children: ReactNode }) {
   const navigator = useNavigator();
   const [messages, setMessages] = useState<readonly Message[]>([]);
-  const add = useCallback(
-    (message: Omit<Message, 'id'>) =>
-      setMessages((waiting) => [
-        ...waiting.filter(({ isError }) => isError),
-        { ...message, id: Date.now() + waiting.length },
-      ]),
-    [],
-  );
-  const dismiss = () => setMessages((waiting) => waiting.slice(1));
+  const nextId = useRef(1);
 
-  const feedback = useMemo<Feedback>(
-    () => ({
-      showMessage: (text, { seconds = 4, action } = {}) => add({ text, isError: false, seconds, action }),
+  const feedback = useMemo<Feedback>(() => {
+    const add = (message: Omit<Message, 'id'>) => {
+      const id = nextId.current++;
+      setMessages((waiting) => [...waiting.filter(({ isError }) => isError), { ...message, id }]);
+      return () => setMessages((waiting) => waiting.filter((other) => other.id !== id));
+    };
+    return {
+      showMessage: (text, { seconds = 4, action } = {}) => {
+        add({ text, isError: false, seconds, action });
+      },
       showError: (error) => {
         reportError('shown', error);
         const text = errorMessageText(error);
         const details = error instanceof AppError ? error.details : undefined;
         const openDetails = () =>
           void navigator.showDialog(<TechnicalDetailsDialog message={text} details={details ?? ''} />);
-        add({
+        return add({
           text,
           isError: true,
           seconds: details ? 12 : 4,
           action: details ? { label: 'Detail teknis', run: openDetails } : undefined,
         });
       },
-    }),
-    [add, navigator],
-  );
+    };
+  }, [navigator]);
 
   const shown = messages[0];
   return (
     <FeedbackContext value={feedback}>
       {children}
       {shown && (
-        // Beside an open dialog, not under it: there a screen reader would pass over it.
-        <Portal>
-          <Snackbar
-            key={shown.id}
-            open
-            autoHideDuration={shown.seconds * 1000}
-            onClose={(_, reason) => {
-              // Whoever goes on working has read it, and may need what lies under the bar.
-              if (reason !== 'clickaway' || !shown.isError) dismiss();
-            }}
-            // Clear of the screen's main button, which is often the next thing to tap.
-            sx={{ bottom: { xs: 88, sm: 88 } }}
-          >
-            <SnackbarContent
-              data-testid={shown.isError ? 'error-bar' : 'message-bar'}
-              message={shown.text}
-              sx={shown.isError ? { bgcolor: 'error.main', color: 'error.contrastText' } : undefined}
-              action={
-                shown.action && (
-                  <Button
-                    color="inherit"
-                    onClick={() => {
-                      dismiss();
-                      shown.action?.run();
-                    }}
-                  >
-                    {shown.action.label}
-                  </Button>
-                )
-              }
-            />
-          </Snackbar>
-        </Portal>
+        <FeedbackBar key={shown.id} message={shown} onDone={() => setMessages((waiting) => waiting.slice(1))} />
       )}
     </FeedbackContext>
+  );
+}
+
+/** Over the title, which everybody knows by then: further down there is always something to read or to tap. */
+function FeedbackBar({ message, onDone }: { message: Message; onDone: () => void }) {
+  const { text, isError, seconds, action } = message;
+  return (
+    // Beside an open dialog, not under it: there a screen reader would pass over it.
+    <Portal>
+      <Snackbar
+        open
+        anchorOrigin={{ vertical: 'top', horizontal: 'center' }}
+        autoHideDuration={seconds * 1000}
+        onClose={(_, reason) => {
+          // Whoever goes on working has read it.
+          if (reason !== 'clickaway' || !isError) onDone();
+        }}
+        onClick={onDone}
+        // The way back stays free.
+        sx={{ top: { xs: 8, sm: 8 }, left: { xs: 44, sm: '50%' } }}
+      >
+        <SnackbarContent
+          data-testid={isError ? 'error-bar' : 'message-bar'}
+          message={text}
+          sx={isError ? { bgcolor: 'error.main', color: 'error.contrastText' } : undefined}
+          action={
+            action && (
+              <Button color="inherit" onClick={action.run}>
+                {action.label}
+              </Button>
+            )
+          }
+        />
+      </Snackbar>
+    </Portal>
   );
 }
 

@@ -5,6 +5,7 @@ import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import { useClose, useStayOpen } from 'kovani_mobile_ui';
 import type { ReactNode, Ref } from 'react';
+import { SaveButton } from './save-button.tsx';
 
 interface FormDialogProps {
   title: string;
@@ -50,9 +51,9 @@ export function FormDialog(props: FormDialogProps) {
         <Button disabled={busy} onClick={() => close()}>
           Batal
         </Button>
-        <Button type="submit" variant="contained" data-testid={submitId} disabled={!isReady || busy}>
-          {busy ? 'Menyimpan…' : submitLabel}
-        </Button>
+        <SaveButton type="submit" busy={busy} data-testid={submitId} disabled={!isReady}>
+          {submitLabel}
+        </SaveButton>
       </DialogActions>
     </Stack>
   );

@@ -1,4 +1,6 @@
+import Clear from '@mui/icons-material/Close';
 import Search from '@mui/icons-material/Search';
+import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 
@@ -14,23 +16,26 @@ interface SearchFieldProps {
 export function SearchField({ hint, value, onChange, id, autoFocus }: SearchFieldProps) {
   return (
     <TextField
+      size="small"
       placeholder={hint}
       autoFocus={autoFocus}
       value={value}
+      // What is typed next looks for something else.
+      onFocus={(event) => event.target.select()}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{
-        htmlInput: {
-          type: 'search',
-          'aria-label': hint,
-          autoComplete: 'off',
-          enterKeyHint: 'search',
-          'data-testid': id,
-        },
+        htmlInput: { 'aria-label': hint, autoComplete: 'off', enterKeyHint: 'search', 'data-testid': id },
         input: {
+          sx: { height: 48, pr: 0 },
           startAdornment: (
             <InputAdornment position="start">
               <Search />
             </InputAdornment>
+          ),
+          endAdornment: value !== '' && (
+            <IconButton size="large" aria-label="Hapus" onClick={() => onChange('')}>
+              <Clear />
+            </IconButton>
           ),
         },
       }}

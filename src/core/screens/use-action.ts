@@ -15,17 +15,20 @@ export function useAction<Args extends unknown[], Result>(
   const { showMessage, showError } = useFeedback();
   const [busy, setBusy] = useState(false);
   const isRunning = useRef(false);
+  const takeBackComplaint = useRef<(() => void) | null>(null);
 
   const run = async (...args: Args): Promise<Result | null> => {
     if (isRunning.current) return null;
     isRunning.current = true;
     setBusy(true);
+    // Trying again answers it, and must not succeed under an old error.
+    takeBackComplaint.current?.();
     try {
       const result = await work(...args);
       if (successText) showMessage(successText);
       return result;
     } catch (error) {
-      showError(error);
+      takeBackComplaint.current = showError(error);
       return null;
     } finally {
       isRunning.current = false;

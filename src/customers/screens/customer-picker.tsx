@@ -8,8 +8,7 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import Typography from '@mui/material/Typography';
-import { clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
+import { CenteredNotice, clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { useRef, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { SearchField } from '../../core/screens/search-field.tsx';
@@ -105,9 +104,7 @@ function CustomerChoice() {
           <CustomerTile key={customer.id} customer={customer} onClick={() => close(customer)} />
         ))}
         {picker?.customers.length === 0 && (
-          <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
-            {search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}
-          </Typography>
+          <CenteredNotice>{search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}</CenteredNotice>
         )}
       </Box>
     </Stack>

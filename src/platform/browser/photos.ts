@@ -5,12 +5,15 @@ export const takePhoto: TakePhoto = async ({ source, longestSide, quality }) => 
   if (!file || file.size === 0) return null;
   const image = await createImageBitmap(file);
   const scale = Math.min(1, longestSide / Math.max(image.width, image.height));
-  const canvas = new OffscreenCanvas(Math.round(image.width * scale), Math.round(image.height * scale));
-  const drawing = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(image.width * scale);
+  canvas.height = Math.round(image.height * scale);
+  const drawing = canvas.getContext('2d') as CanvasRenderingContext2D;
   drawing.imageSmoothingQuality = 'high';
   drawing.drawImage(image, 0, 0, canvas.width, canvas.height);
   image.close();
-  const photo = await canvas.convertToBlob({ type: 'image/jpeg', quality });
+  // At once: the browser puts off making a blob until nothing moves, for seconds if need be.
+  const photo = await fetch(canvas.toDataURL('image/jpeg', quality));
   return new Uint8Array(await photo.arrayBuffer());
 };
 

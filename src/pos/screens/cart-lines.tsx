@@ -8,14 +8,12 @@ import Remove from '@mui/icons-material/Remove';
 import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import IconButton from '@mui/material/IconButton';
-import List from '@mui/material/List';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { useClose, useNavigator } from 'kovani_mobile_ui';
+import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
+import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { addCartLine, type CartLine, changeLine } from '../cart.ts';
 import { cartLineDetails } from '../cart-line-text.ts';
 import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
@@ -79,7 +77,7 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
       <ButtonBase
         data-testid={id}
         onClick={onEdit}
-        sx={{ flexGrow: 1, minWidth: 0, py: 1, justifyContent: 'flex-start', textAlign: 'left' }}
+        sx={{ flexGrow: 1, minWidth: 0, py: 1, alignItems: 'flex-start', textAlign: 'left' }}
       >
         <ListItemText
           primary={name}
@@ -89,7 +87,7 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
           }}
         />
       </ButtonBase>
-      <Stack sx={{ alignItems: 'flex-end', justifyContent: 'center', pt: 1 }}>
+      <Stack sx={{ alignItems: 'flex-end', pt: 1.75 }}>
         <Typography sx={{ fontWeight: 700, pr: 1 }}>{formatRupiah(gross - lineDiscount)}</Typography>
         <Stack direction="row">
           <IconButton size="large" aria-label="Kurangi" onClick={() => onCount(-1000)}>
@@ -106,11 +104,25 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
 
 type LineAction = 'quantity' | 'discount' | 'remove';
 
+const changeQuantity: Choice<LineAction> = { answer: 'quantity', icon: Edit, label: 'Ubah jumlah' };
+const giveDiscount: Choice<LineAction> = {
+  answer: 'discount',
+  icon: Percent,
+  label: 'Diskon barang ini',
+  id: 'line-discount',
+};
+const remove: Choice<LineAction> = { answer: 'remove', icon: Delete, label: 'Hapus dari keranjang' };
+
 /** What a tap on a line leads to. */
 export function useLineEditor(mayGiveDiscount: boolean) {
   const { showSheet, showDialog } = useNavigator();
   return async (line: CartLine, name: string, unitCode: string | null) => {
-    const action = await showSheet<LineAction>(<LineActionSheet name={name} mayGiveDiscount={mayGiveDiscount} />);
+    const action = await showSheet<LineAction>(
+      <ChoiceSheet
+        title={name}
+        choices={mayGiveDiscount ? [changeQuantity, giveDiscount, remove] : [changeQuantity, remove]}
+      />,
+    );
     if (action === 'quantity') {
       const qtyMilli = await showDialog<number>(
         <QuantityDialog title={name} unitCode={unitCode} current={line.qtyMilli} />,
@@ -123,38 +135,4 @@ export function useLineEditor(mayGiveDiscount: boolean) {
       changeCart((cart) => changeLine(cart, line, { qtyMilli: 0 }));
     }
   };
-}
-
-function LineActionSheet({ name, mayGiveDiscount }: { name: string; mayGiveDiscount: boolean }) {
-  const close = useClose<LineAction>();
-  return (
-    <List
-      subheader={
-        <Typography component="h2" variant="h6" sx={{ px: 2, py: 1 }}>
-          {name}
-        </Typography>
-      }
-    >
-      <ListItemButton onClick={() => close('quantity')}>
-        <ListItemIcon>
-          <Edit />
-        </ListItemIcon>
-        <ListItemText primary="Ubah jumlah" />
-      </ListItemButton>
-      {mayGiveDiscount && (
-        <ListItemButton data-testid="line-discount" onClick={() => close('discount')}>
-          <ListItemIcon>
-            <Percent />
-          </ListItemIcon>
-          <ListItemText primary="Diskon barang ini" />
-        </ListItemButton>
-      )}
-      <ListItemButton onClick={() => close('remove')}>
-        <ListItemIcon>
-          <Delete />
-        </ListItemIcon>
-        <ListItemText primary="Hapus dari keranjang" />
-      </ListItemButton>
-    </List>
-  );
 }

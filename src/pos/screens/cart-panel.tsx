@@ -14,6 +14,7 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { type Cart, emptyCart } from '../cart.ts';
 import type { CartQuote, CashierCart } from '../cashier-cart.ts';
@@ -38,7 +39,13 @@ interface CartPanelProps {
 export function CartPanel({ onPay, onHold }: CartPanelProps) {
   const cart = useOpenCart();
   const view = useRead(call.loadCashierCart, cart);
+  const { showMessage } = useFeedback();
   if (!view) return null;
+  const clear = () => {
+    changeCart(() => emptyCart);
+    const takeBack = () => changeCart((now) => (now === emptyCart ? cart : now));
+    showMessage('Keranjang dikosongkan', { seconds: 8, action: { label: 'Urungkan', run: takeBack } });
+  };
   const { quote } = view;
   // As it was when it was priced, so that everything on the screen changes at once.
   const isEmpty = quote === null && view.problem === null;
@@ -59,7 +66,7 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
                     Tahan
                   </Button>
                 )}
-                <Button onClick={() => changeCart(() => emptyCart)}>Kosongkan</Button>
+                <Button onClick={clear}>Kosongkan</Button>
               </Stack>
             )
           }
@@ -116,7 +123,7 @@ function CartExtras({ cart, mayGiveDiscount }: { cart: Cart; mayGiveDiscount: bo
     if (answer) changeCart((now) => ({ ...now, ...answer }));
   };
   return (
-    <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 0.5, py: 1 }}>
+    <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', columnGap: 2, py: 1 }}>
       <Button data-testid="cart-add-fee" startIcon={<Add />} onClick={addFee} sx={{ px: 0.5 }}>
         Biaya tambahan
       </Button>

@@ -1,10 +1,9 @@
 import Alert from '@mui/material/Alert';
 import Stack from '@mui/material/Stack';
-import ToggleButton from '@mui/material/ToggleButton';
-import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import Typography from '@mui/material/Typography';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { QuickCash } from './quick-cash.tsx';
 
 const methods = { CASH: 'Tunai', TRANSFER: 'Transfer', QRIS_STATIC: 'QRIS' } as const;
@@ -25,18 +24,7 @@ export function CashTenderEntry({ due, method, received, onMethodChanged, onRece
   const amount = amountFromField(received);
   return (
     <Stack sx={{ gap: 1.5 }}>
-      <ToggleButtonGroup
-        exclusive
-        fullWidth
-        value={method}
-        onChange={(_, chosen: TenderMethod | null) => chosen && onMethodChanged(chosen)}
-      >
-        {Object.entries(methods).map(([code, label]) => (
-          <ToggleButton key={code} value={code}>
-            {label}
-          </ToggleButton>
-        ))}
-      </ToggleButtonGroup>
+      <ToggleChoice options={methods} value={method} onChange={onMethodChanged} />
       {method === 'CASH' ? (
         <>
           <MoneyField

@@ -10,6 +10,7 @@ import { Activity, useRef, useState } from 'react';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -17,7 +18,6 @@ import type { UserSession } from '../../core/session.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
-import { ConfirmDialog } from './confirm-dialog.tsx';
 import { changeCart, currentCart, useOpenCart } from './open-cart.ts';
 import { PaymentSheet } from './payment-sheet.tsx';
 import { ProductPanel } from './product-panel.tsx';
@@ -42,7 +42,7 @@ export function CashierScreen({ session }: { session: UserSession }) {
   const frame = useRef<HTMLDivElement>(null);
 
   useLeaveCheck(cart !== emptyCart, async () => {
-    const isDropped = cart.lines.length === 0 || (await showDialog<boolean>(leaveQuestion)) === true;
+    const isDropped = cart.lines.length === 0 || (await showDialog<boolean>(leaveQuestion)) === false;
     if (isDropped) changeCart(() => emptyCart);
     return isDropped;
   });
@@ -134,6 +134,7 @@ const leaveQuestion = (
   <ConfirmDialog
     title="Keranjang masih berisi"
     text="Keluar dari kasir mengosongkan keranjang ini."
-    confirmLabel="Kosongkan"
+    cancelLabel="Kosongkan"
+    confirmLabel="Kembali"
   />
 );

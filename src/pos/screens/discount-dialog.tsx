@@ -1,12 +1,11 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
-import ToggleButton from '@mui/material/ToggleButton';
-import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import { useClose } from 'kovani_mobile_ui';
 import { type ChangeEvent, type ReactNode, useState } from 'react';
 import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { discountFieldText, parseDiscount } from '../discount-entry.ts';
 import type { OrderDiscount } from '../order-payment.ts';
 
@@ -95,20 +94,15 @@ function DiscountForm({ id, title, types, discount, onDone, children }: Discount
       onSubmit={() => onDone(typed)}
       otherActions={discount && <Button onClick={() => onDone(null)}>Hapus diskon</Button>}
     >
-      <ToggleButtonGroup
-        exclusive
-        fullWidth
+      <ToggleChoice
+        options={types}
         value={type}
-        onChange={(_, chosen: DiscountValue['type'] | null) => {
-          if (chosen === null) return;
+        onChange={(chosen) => {
           setType(chosen);
           // 15.000 rupiah must not become 15 percent.
           setText('');
         }}
-      >
-        <ToggleButton value="AMOUNT">{types.AMOUNT}</ToggleButton>
-        <ToggleButton value="PERCENT">{types.PERCENT}</ToggleButton>
-      </ToggleButtonGroup>
+      />
       {type === 'AMOUNT' ? (
         <MoneyField {...field} label="Diskon (Rp)" />
       ) : (

@@ -1,11 +1,13 @@
-import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { amountFromField } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
 import { type FeeEntry, type FeeKind, feeLabels } from '../fee-kinds.ts';
+
+const kinds = Object.entries(feeLabels).map(([id, name]) => ({ id: id as FeeKind, name }));
 
 export function FeeDialog() {
   const close = useClose<FeeEntry>();
@@ -20,19 +22,7 @@ export function FeeDialog() {
       isReady={amount > 0}
       onSubmit={() => close({ kind, amount, note: note.trim() || null })}
     >
-      <TextField
-        select
-        label="Jenis"
-        value={kind}
-        onChange={(event) => setKind(event.target.value as FeeKind)}
-        slotProps={{ htmlInput: { 'data-testid': 'fee-kind' } }}
-      >
-        {Object.entries(feeLabels).map(([code, label]) => (
-          <MenuItem key={code} value={code}>
-            {label}
-          </MenuItem>
-        ))}
-      </TextField>
+      <SelectField label="Jenis" id="fee-kind" value={kind} options={kinds} onChange={setKind} />
       <MoneyField
         label="Nominal"
         autoFocus

@@ -2,23 +2,19 @@ import Delete from '@mui/icons-material/DeleteOutlined';
 import Pause from '@mui/icons-material/PauseCircleOutlined';
 import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import Typography from '@mui/material/Typography';
-import { Screen, useClose, useNavigator } from 'kovani_mobile_ui';
+import { CenteredNotice, Screen, useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { HeldSaleSummary } from '../held-sales.ts';
-import { CenteredNotice } from './centered-notice.tsx';
-import { ConfirmDialog } from './confirm-dialog.tsx';
 import { changeCart } from './open-cart.ts';
 
 /** Lists the carts that were put aside; closes with the id of the one that was tapped. */
@@ -65,18 +61,15 @@ function HeldSaleRow({ row, onTake, onRemove }: HeldSaleRowProps) {
   const details = [`${lineCount} barang`, itemNames.join(', '), user_name ?? '-', formatDayMonthTime(created_at)];
   return (
     <Stack direction="row" sx={{ alignItems: 'center', pr: 1, borderBottom: 1, borderColor: 'divider' }}>
-      <ListItemButton data-testid={`hold-${id}`} onClick={onTake} sx={{ gap: 1 }}>
-        <ListItemIcon sx={{ minWidth: 40 }}>
-          <Pause />
-        </ListItemIcon>
-        <ListItemText
-          primary={label ?? customer_name ?? 'Tanpa label'}
-          secondary={details.filter(Boolean).join(' · ')}
-        />
-        <Typography noWrap sx={{ fontWeight: 600, flexShrink: 0 }}>
-          {formatRupiah(estimated_total)}
-        </Typography>
-      </ListItemButton>
+      <ListRow
+        data-testid={`hold-${id}`}
+        icon={<Pause />}
+        title={label ?? customer_name ?? 'Tanpa label'}
+        details={details.filter(Boolean).join(' · ')}
+        amount={formatRupiah(estimated_total)}
+        divider={false}
+        onClick={onTake}
+      />
       <IconButton size="large" aria-label="Hapus" onClick={onRemove}>
         <Delete />
       </IconButton>

@@ -1,8 +1,6 @@
 import Build from '@mui/icons-material/BuildOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
 import TextField from '@mui/material/TextField';
-import ToggleButton from '@mui/material/ToggleButton';
-import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
@@ -10,6 +8,7 @@ import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/for
 import type { Row } from '../../core/schema/contract.ts';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { type FreeLine, type FreeLineForm, freeLineFromForm, requireQuantity } from '../order-line-entry.ts';
 
@@ -55,6 +54,21 @@ export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
   );
 }
 
+const lineKinds = {
+  SERVICE: (
+    <>
+      <Build />
+      Jasa
+    </>
+  ),
+  PART: (
+    <>
+      <Settings />
+      Part
+    </>
+  ),
+};
+
 /** Takes a line that no catalogue knows. */
 export function FreeLineDialog() {
   const close = useClose<FreeLine>();
@@ -65,22 +79,7 @@ export function FreeLineDialog() {
     <FormDialog title="Tulis sendiri" submitLabel="Tambah" submitId="free-ok" onSubmit={add.run}>
       <div>
         <Typography gutterBottom>Ini jasa atau part?</Typography>
-        <ToggleButtonGroup
-          exclusive
-          fullWidth
-          data-testid="free-kind"
-          value={form.kind}
-          onChange={(_, kind: FreeLineForm['kind']) => change({ kind })}
-        >
-          <ToggleButton value="SERVICE" data-testid="free-kind-SERVICE" sx={{ gap: 1 }}>
-            <Build />
-            Jasa
-          </ToggleButton>
-          <ToggleButton value="PART" data-testid="free-kind-PART" sx={{ gap: 1 }}>
-            <Settings />
-            Part
-          </ToggleButton>
-        </ToggleButtonGroup>
+        <ToggleChoice id="free-kind" options={lineKinds} value={form.kind} onChange={(kind) => change({ kind })} />
       </div>
       <TextField
         label="Keterangan"

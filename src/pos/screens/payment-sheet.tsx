@@ -8,6 +8,7 @@ import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { SwitchRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
 import { emptyApproval, SupervisorApprovalPanel } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { readings, useRead } from '../../core/screens/use-read.ts';
@@ -25,7 +26,7 @@ export function PaymentSheet({ cart }: { cart: Cart }) {
   const bill = useRead(call.loadCartBill, cart);
   return (
     <>
-      <DialogTitle>Pembayaran</DialogTitle>
+      <DialogTitle sx={{ pb: 0.5 }}>Pembayaran</DialogTitle>
       {bill && <Payment cart={cart} bill={bill} />}
     </>
   );
@@ -67,8 +68,11 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
 
   return (
     <>
-      <DialogContent>
+      {/* In sight while somebody types what was handed over. */}
+      <Box sx={{ px: 3 }}>
         <AmountRow label="Total" value={formatRupiah(bill.total)} strong />
+      </Box>
+      <DialogContent sx={{ pt: 0 }}>
         {bill.credit > 0 && (
           <SwitchRow
             label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
@@ -123,15 +127,15 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
         <Button disabled={finish.busy} onClick={() => close()}>
           Batal
         </Button>
-        <Button
-          variant="contained"
+        <SaveButton
           data-testid="pay-finish"
-          disabled={finish.busy || !payment.isEnough}
+          busy={finish.busy}
+          disabled={!payment.isEnough}
           onClick={submit}
           sx={{ height: 52, flexGrow: 1, fontSize: '1.125rem' }}
         >
-          {finish.busy ? 'Menyimpan…' : 'Selesaikan'}
-        </Button>
+          Selesaikan
+        </SaveButton>
       </DialogActions>
     </>
   );

@@ -1,48 +1,46 @@
-import Clear from '@mui/icons-material/Close';
 import GridView from '@mui/icons-material/GridView';
 import QrCodeScanner from '@mui/icons-material/QrCodeScanner';
-import Search from '@mui/icons-material/Search';
 import ViewList from '@mui/icons-material/ViewList';
 import IconButton from '@mui/material/IconButton';
-import InputAdornment from '@mui/material/InputAdornment';
 import Stack from '@mui/material/Stack';
-import TextField from '@mui/material/TextField';
-import { MinHeightScroll } from 'kovani_mobile_ui';
+import { CenteredNotice, MinHeightScroll } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
-import type { VariantUnitEntry } from '../../catalog/variant-units.ts';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { ChoiceChip } from '../../core/screens/filters.tsx';
+import { SearchField } from '../../core/screens/search-field.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { Cart } from '../cart.ts';
 import type { CashierCatalogSearch } from '../cashier-catalog.ts';
-import { CenteredNotice } from './centered-notice.tsx';
 import { ProductGrid, ProductList } from './product-rows.tsx';
-
-const pageSize = 100;
+import type { AddGoods } from './use-add-goods.tsx';
 
 interface ProductPanelProps {
   cart: Cart;
-  onAdd: (row: CatalogVariantRow, unit?: VariantUnitEntry | null) => void;
+  onAdd: AddGoods;
   onOpenScanner: () => void;
 }
 
 /** Where a cashier finds what to sell. */
 export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) {
-  const [wanted, setWanted] = useState<CashierCatalogSearch>({ search: '', categoryId: null, limit: pageSize });
+  const { wanted, change, readMore } = useLongSearch<Omit<CashierCatalogSearch, 'limit'>>({
+    search: '',
+    categoryId: null,
+  });
   const [isGrid, setGrid] = useState(false);
+  const { showMessage } = useFeedback();
   const catalog = useRead(call.loadCashierCatalog, wanted);
-  const { search, categoryId, limit } = wanted;
-  const change = (part: Partial<CashierCatalogSearch>) =>
-    setWanted((earlier) => ({ ...earlier, limit: pageSize, ...part }));
+  const { search, categoryId } = wanted;
 
   const submit = useAction(async () => {
     const found = await call.findVariantByCode(search);
     if (!found) return;
-    onAdd(found.row, found.unit);
     // The next scan may already have begun to arrive.
-    setWanted((now) => (now.search.startsWith(search) ? { ...now, search: now.search.slice(search.length) } : now));
+    change((now) => (now.search.startsWith(search) ? { search: now.search.slice(search.length) } : {}));
+    const added = await onAdd(found.row, found.unit);
+    if (added) showMessage(added, { seconds: 2 });
   });
 
   const Rows = isGrid ? ProductGrid : ProductList;
@@ -57,34 +55,11 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
         }}
         sx={{ alignItems: 'center', pl: 2, pr: 0.5, pt: 1.5, pb: 1 }}
       >
-        <TextField
-          size="small"
-          placeholder="Cari nama, SKU, barcode"
+        <SearchField
+          id="sale-search"
+          hint="Cari nama, SKU, barcode"
           value={search}
-          // What is typed next looks for something else.
-          onFocus={(event) => event.target.select()}
-          onChange={(event) => change({ search: event.target.value })}
-          slotProps={{
-            htmlInput: {
-              'data-testid': 'sale-search',
-              'aria-label': 'Cari barang',
-              autoComplete: 'off',
-              enterKeyHint: 'search',
-            },
-            input: {
-              sx: { pr: 0 },
-              startAdornment: (
-                <InputAdornment position="start">
-                  <Search />
-                </InputAdornment>
-              ),
-              endAdornment: search !== '' && (
-                <IconButton aria-label="Hapus" onClick={() => change({ search: '' })}>
-                  <Clear />
-                </IconButton>
-              ),
-            },
-          }}
+          onChange={(text) => change({ search: text })}
         />
         <IconButton size="large" aria-label="Scan barcode / kartu member" onClick={onOpenScanner}>
           <QrCodeScanner />
@@ -127,9 +102,7 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
           rows={catalog.rows}
           cart={cart}
           onAdd={onAdd}
-          onEnd={() => {
-            if (catalog.rows.length === limit) change({ limit: limit + pageSize });
-          }}
+          onEnd={() => readMore(catalog.rows.length)}
         />
       )}
     </MinHeightScroll>

@@ -3,13 +3,11 @@ import Package from '@mui/icons-material/RedeemOutlined';
 import Badge from '@mui/material/Badge';
 import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { clampLines, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { Cart } from '../cart.ts';
 import { productSubtitle } from '../catalog-text.ts';
@@ -18,7 +16,7 @@ import { cartPanelWidth } from './cart-panel.tsx';
 interface ProductRowsProps {
   rows: readonly CatalogVariantRow[];
   cart: Cart;
-  onAdd: (row: CatalogVariantRow) => void;
+  onAdd: (row: CatalogVariantRow) => unknown;
   onEnd: () => void;
 }
 
@@ -26,15 +24,17 @@ export function ProductList({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
   return (
     <LongList rows={rows} idOf={idOf} onEnd={onEnd}>
       {(row) => (
-        <ListItemButton divider onClick={() => onAdd(row)} sx={{ gap: 1 }}>
-          <ListItemIcon sx={{ minWidth: 40 }}>
+        <ListRow
+          icon={
             <Badge color="primary" badgeContent={quantityInCart(cart, row)}>
               {row.item_type === 'COMPOSITE' ? <Package /> : <Goods />}
             </Badge>
-          </ListItemIcon>
-          <ListItemText primary={variantLabelOfRow(row)} secondary={productSubtitle(row)} />
-          <Typography sx={{ fontWeight: 700 }}>{formatRupiah(row.sell_price)}</Typography>
-        </ListItemButton>
+          }
+          title={variantLabelOfRow(row)}
+          details={productSubtitle(row)}
+          amount={formatRupiah(row.sell_price)}
+          onClick={() => onAdd(row)}
+        />
       )}
     </LongList>
   );
@@ -53,7 +53,15 @@ export function ProductGrid({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
   return (
     <LongList rows={lines} idOf={(line) => idOf(line[0] as CatalogVariantRow)} onEnd={onEnd}>
       {(line) => (
-        <Box sx={{ display: 'grid', gridTemplateColumns: `repeat(${columns}, 1fr)`, gap: `${gap}px`, p: 0.5, px: 1 }}>
+        <Box
+          sx={{
+            display: 'grid',
+            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+            gap: `${gap}px`,
+            p: 0.5,
+            px: 1,
+          }}
+        >
           {line.map((row) => (
             <ProductTile key={idOf(row)} row={row} inCart={quantityInCart(cart, row)} onClick={() => onAdd(row)} />
           ))}
@@ -80,7 +88,7 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
         bgcolor: 'background.paper',
       }}
     >
-      <Typography sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 1, ...clampLines(2) }}>
+      <Typography sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, ...clampLines(2) }}>
         {variantLabelOfRow(row)}
       </Typography>
       <Typography>{formatRupiah(row.sell_price)}</Typography>

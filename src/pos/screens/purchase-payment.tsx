@@ -6,9 +6,9 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import Typography from '@mui/material/Typography';
 import { AmountRow, useClose } from 'kovani_mobile_ui';
-import { SelectField } from '../../catalog/screens/select-field.tsx';
 import { formatRupiah } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { SelectField } from '../../core/screens/select-field.tsx';
 
 const accountTypeLabels: Readonly<Record<string, string>> = {
   CASH_DRAWER: 'Laci kasir',
@@ -27,9 +27,9 @@ interface PaidFromAccountPickerProps {
 export const PaidFromAccountPicker = ({ accounts, accountId, onChange }: PaidFromAccountPickerProps) => (
   <SelectField
     label="Dibayar dari"
-    value={accounts.some(({ id }) => id === accountId) ? accountId : null}
+    value={accountId}
     options={accounts.map(({ id, name, type }) => ({ id, name: `${name} (${accountTypeLabels[type] ?? type})` }))}
-    onChange={(id) => id && onChange(id)}
+    onChange={onChange}
   />
 );
 

@@ -2,12 +2,11 @@ import Add from '@mui/icons-material/Add';
 import Close from '@mui/icons-material/Close';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
-import MenuItem from '@mui/material/MenuItem';
 import Stack from '@mui/material/Stack';
-import TextField from '@mui/material/TextField';
 import { type PaymentMethod, paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
 import type { PaymentTender } from '../tender-entry.ts';
 import { QuickCash } from './quick-cash.tsx';
 
@@ -43,19 +42,13 @@ export function TenderFields({ tenders, methods, due, isRestOpen, onChange }: Te
           sx={{ gap: 1.5, py: 1 }}
         >
           <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
-            <TextField
-              select
-              size="small"
+            <SelectField
               label={tenders.length === 1 ? 'Cara bayar' : `Cara bayar ${index + 1}`}
               value={method}
-              onChange={(event) => change(index, { method: event.target.value as PaymentMethod })}
-            >
-              {methods.map((code) => (
-                <MenuItem key={code} value={code}>
-                  {paymentMethodLabel(code)}
-                </MenuItem>
-              ))}
-            </TextField>
+              options={methods.map((id) => ({ id, name: paymentMethodLabel(id) }))}
+              // The notes that somebody handed over say nothing about a transfer.
+              onChange={(chosen) => change(index, { method: chosen, ...(method === 'CASH' && { amount: '' }) })}
+            />
             {tenders.length > 1 && (
               <IconButton
                 size="large"

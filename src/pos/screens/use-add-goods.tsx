@@ -1,38 +1,42 @@
+import Goods from '@mui/icons-material/Inventory2Outlined';
 import { useNavigator } from 'kovani_mobile_ui';
-import { quantityOfOneTap, sellingUnitChoices } from '../../catalog/pricing/selling-units.ts';
+import { quantityOfOneTap, type SellingUnitChoice, sellingUnitChoices } from '../../catalog/pricing/selling-units.ts';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import type { VariantUnitEntry } from '../../catalog/variant-units.ts';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { addCartLine } from '../cart.ts';
 import { changeCart } from './open-cart.ts';
 import { QuantityDialog } from './quantity-dialog.tsx';
-import { type ChosenUnit, SellingUnitSheet } from './selling-unit-sheet.tsx';
+
+/** Gives what to say about it; null when the cashier changed their mind. */
+export type AddGoods = (row: CatalogVariantRow, unit?: VariantUnitEntry | null) => Promise<string | null>;
 
 /** The ways by which goods come into the cart. Each asks for what a tap or a scan doesn't tell. */
 export function useAddGoods() {
   const { showSheet, showDialog } = useNavigator();
   const { showError } = useFeedback();
 
-  const add = (row: CatalogVariantRow, unit: VariantUnitEntry | null, qtyMilli: number) =>
+  const add = (row: CatalogVariantRow, unit: VariantUnitEntry | null, qtyMilli: number): string => {
     changeCart((cart) => addCartLine(cart, { variantId: row.variant_id, uomId: unit?.id ?? null }, qtyMilli));
+    const name = variantLabelOfRow(row);
+    return `${unit ? `${name} (${unit.code})` : name} +${formatQtyMilli(qtyMilli)}`;
+  };
 
-  const addGoods = async (row: CatalogVariantRow, knownUnit: VariantUnitEntry | null = null) => {
-    let unit = knownUnit;
+  const addGoods: AddGoods = async (row, knownUnit = null) => {
+    let unit: VariantUnitEntry | null | undefined = knownUnit;
+    const name = variantLabelOfRow(row);
     if (unit === null) {
       const choices = sellingUnitChoices(row.units, row.sell_price, row.unit_code);
-      if (choices.length > 1) {
-        const chosen = await showSheet<ChosenUnit>(
-          <SellingUnitSheet name={variantLabelOfRow(row)} choices={choices} />,
-        );
-        if (!chosen) return;
-        unit = chosen.unit;
-      }
+      if (choices.length > 1) unit = await showSheet<VariantUnitEntry | null>(sellingUnitQuestion(name, choices));
+      if (unit === undefined) return null;
     }
     const qtyMilli =
       quantityOfOneTap(row.fractional === 1, unit) ??
-      (await showDialog<number>(<QuantityDialog title={variantLabelOfRow(row)} unitCode={row.unit_code} />));
-    if (qtyMilli) add(row, unit, qtyMilli);
+      (await showDialog<number>(<QuantityDialog title={name} unitCode={row.unit_code} />));
+    return qtyMilli ? add(row, unit, qtyMilli) : null;
   };
 
   /** Gives what to say about the code; null when the user has been told already. */
@@ -45,14 +49,10 @@ export function useAddGoods() {
         return `Member: ${found.member.name}`;
       }
       const { row, unit } = found.goods;
-      const name = variantLabelOfRow(row);
       const qtyMilli = quantityOfOneTap(row.fractional === 1, unit);
-      if (qtyMilli === null) {
-        void addGoods(row);
-        return `${name}: isi jumlahnya`;
-      }
-      add(row, unit, qtyMilli);
-      return unit ? `${name} (${unit.code}) +1` : `${name} +1`;
+      if (qtyMilli !== null) return add(row, unit, qtyMilli);
+      void addGoods(row);
+      return `${variantLabelOfRow(row)}: isi jumlahnya`;
     } catch (error) {
       showError(error);
       return null;
@@ -61,3 +61,16 @@ export function useAddGoods() {
 
   return { addGoods, takeCode };
 }
+
+const sellingUnitQuestion = (name: string, choices: readonly SellingUnitChoice[]) => (
+  <ChoiceSheet<VariantUnitEntry | null>
+    title={`Jual ${name} per`}
+    choices={choices.map(({ unit, title, subtitle, price }) => ({
+      answer: unit,
+      icon: Goods,
+      label: title,
+      hint: subtitle,
+      value: formatRupiah(price),
+    }))}
+  />
+);

@@ -1,8 +1,8 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { cartFromDocument } from '../cart-document.ts';
-import { ConfirmDialog } from './confirm-dialog.tsx';
 import { HeldSalesScreen } from './held-sales-screen.tsx';
 import { HoldCartDialog } from './hold-cart-dialog.tsx';
 import { changeCart, currentCart } from './open-cart.ts';

@@ -29,7 +29,7 @@ type ChangeSettings = (part: Partial<MobilePrinterSettings>) => Promise<unknown>
 
 export function PrinterSettingsScreen() {
   const settings = useRead(call.loadMobilePrinterSettings);
-  if (!settings) return null;
+  if (!settings) return <Screen title="Printer struk" />;
   if (!printJobs.isSupported) {
     return (
       <Screen title="Printer struk">

@@ -3,15 +3,13 @@ import BrokenImage from '@mui/icons-material/BrokenImageOutlined';
 import Delete from '@mui/icons-material/DeleteOutlined';
 import Button from '@mui/material/Button';
 import CircularProgress from '@mui/material/CircularProgress';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useQuery } from '@tanstack/react-query';
 import { Screen, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { usePhotoPicker } from '../../core/screens/photo-picker.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
@@ -41,7 +39,16 @@ export function PaymentProofViewer({ proof, mayChange }: { proof: PaymentProof; 
   };
   const askToDelete = async () => {
     const isOnServer = proof.storage === 'server';
-    if (await showDialog<boolean>(<DeleteProofDialog isOnServer={isOnServer} />)) await remove.run();
+    const isSure = await showDialog<boolean>(
+      <ConfirmDialog
+        title="Hapus foto bukti?"
+        text={isOnServer ? 'Foto dihapus dari HP ini dan dari server.' : 'Foto dihapus dari HP ini.'}
+        confirmLabel="Hapus"
+        isDangerous
+        ids={{ confirm: 'proof-delete-ok' }}
+      />,
+    );
+    if (isSure) await remove.run();
   };
 
   return (
@@ -120,24 +127,4 @@ function RemotePhoto({ proof }: { proof: PaymentProof }) {
 function problemText(error: Error | null): string {
   if (error === null) return elsewhereText;
   return error instanceof AppError ? error.message : 'Foto belum bisa diunduh. Periksa internet lalu coba lagi.';
-}
-
-function DeleteProofDialog({ isOnServer }: { isOnServer: boolean }) {
-  const close = useClose<boolean>();
-  return (
-    <>
-      <DialogTitle>Hapus foto bukti?</DialogTitle>
-      <DialogContent>
-        <Typography>
-          {isOnServer ? 'Foto dihapus dari HP ini dan dari server.' : 'Foto dihapus dari HP ini.'}
-        </Typography>
-      </DialogContent>
-      <DialogActions>
-        <Button onClick={() => close()}>Batal</Button>
-        <Button color="error" data-testid="proof-delete-ok" onClick={() => close(true)}>
-          Hapus
-        </Button>
-      </DialogActions>
-    </>
-  );
 }

@@ -1,12 +1,9 @@
 import Return from '@mui/icons-material/AssignmentReturnOutlined';
 import Alert from '@mui/material/Alert';
 import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
 import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import ToggleButton from '@mui/material/ToggleButton';
-import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import Typography from '@mui/material/Typography';
 import {
   AmountRow,
@@ -24,11 +21,13 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { SaveButton } from '../../core/screens/save-button.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
 } from '../../core/screens/supervisor-approval-panel.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
@@ -69,7 +68,7 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
     close(await call.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
   });
   useStayOpen(save.busy);
-  if (!form) return <Screen title="Retur">{null}</Screen>;
+  if (!form) return <Screen title="Retur" />;
 
   const { number, lines, openDebt, needsApproval, preview } = form;
   const submit = async () => {
@@ -136,17 +135,17 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
           }}
         >
           <PreviewFigures preview={preview} method={method} />
-          <Button
+          <SaveButton
             fullWidth
-            variant="contained"
             size="large"
             startIcon={<Return />}
-            disabled={save.busy || !('total' in preview) || preview.total < 1}
+            busy={save.busy}
+            disabled={!('total' in preview) || preview.total < 1}
             onClick={submit}
             sx={{ minHeight: 52, mt: 1 }}
           >
-            {save.busy ? 'Menyimpan…' : 'Simpan retur'}
-          </Button>
+            Simpan retur
+          </SaveButton>
         </Stack>
       </Stack>
     </Screen>
@@ -180,16 +179,11 @@ function MethodChoice({ method, customerName, onChange }: MethodChoiceProps) {
   };
   return (
     <>
-      <ToggleButtonGroup
-        exclusive
-        fullWidth
+      <ToggleChoice<RefundMethod>
+        options={{ CASH: 'Tunai', TRANSFER: 'Transfer', ...(customerName !== null && { STORE_CREDIT: 'Saldo' }) }}
         value={method}
-        onChange={(_, chosen: RefundMethod | null) => chosen && onChange(chosen)}
-      >
-        <ToggleButton value="CASH">Tunai</ToggleButton>
-        <ToggleButton value="TRANSFER">Transfer</ToggleButton>
-        {customerName !== null && <ToggleButton value="STORE_CREDIT">Saldo</ToggleButton>}
-      </ToggleButtonGroup>
+        onChange={onChange}
+      />
       <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
         {explanation[method]}
       </Typography>

@@ -9,7 +9,7 @@ import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, MinHeightScroll, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { CenteredNotice, MaxWidthContainer, MinHeightScroll, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -33,13 +33,7 @@ interface SaleDetailPanelProps {
 export function SaleDetailPanel({ saleId, session }: SaleDetailPanelProps) {
   const sale = useRead(call.loadSaleDetail, saleId);
   if (!sale) return null;
-  if ('unavailable' in sale) {
-    return (
-      <Stack sx={{ height: '100%', p: 3, alignItems: 'center', justifyContent: 'center', textAlign: 'center' }}>
-        <Typography color="textSecondary">{sale.unavailable}</Typography>
-      </Stack>
-    );
-  }
+  if ('unavailable' in sale) return <CenteredNotice>{sale.unavailable}</CenteredNotice>;
   const { isVoided, voidReason, receipt, refunds, voidBlockedReason } = sale;
   return (
     <MinHeightScroll minHeight={360}>

@@ -10,6 +10,7 @@ import { useState } from 'react';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { SaveButton } from '../../core/screens/save-button.tsx';
 import {
   completeApproval,
   emptyApproval,
@@ -78,9 +79,15 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
             Minta ke pemilik
           </Button>
         )}
-        <Button variant="contained" color="error" disabled={isBusy} onClick={() => cancelSale.run(mayVoid)}>
-          {cancelSale.busy ? 'Memproses…' : 'Batalkan transaksi'}
-        </Button>
+        <SaveButton
+          color="error"
+          busy={cancelSale.busy}
+          busyText="Memproses…"
+          disabled={askOwner.busy}
+          onClick={() => cancelSale.run(mayVoid)}
+        >
+          Batalkan transaksi
+        </SaveButton>
       </DialogActions>
     </>
   );

@@ -2,16 +2,21 @@ import Return from '@mui/icons-material/AssignmentReturnOutlined';
 import Voided from '@mui/icons-material/Block';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import Box from '@mui/material/Box';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import Typography from '@mui/material/Typography';
-import { AmountRow, MinHeightScroll, Screen, TwoPaneLayout, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import {
+  AmountRow,
+  CenteredNotice,
+  MinHeightScroll,
+  Screen,
+  TwoPaneLayout,
+  useNavigator,
+  useWideLayout,
+} from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import type { PeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { PeriodPresetChips } from '../../core/screens/period-picker.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
@@ -48,12 +53,8 @@ export function TransactionsScreen({ session }: { session: UserSession }) {
         <PeriodPresetChips chosen={period} onChoose={setPeriod} />
         {found && <Totals found={found} />}
       </Stack>
-      {found?.transactions.length === 0 && (
-        <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
-          Belum ada transaksi pada periode ini.
-        </Typography>
-      )}
-      {found && (
+      {found?.transactions.length === 0 && <CenteredNotice>Belum ada transaksi pada periode ini.</CenteredNotice>}
+      {found && found.transactions.length > 0 && (
         <LongList key={`${period} ${search}`} rows={found.transactions} idOf={({ id }) => id}>
           {(sale) => <TransactionItem sale={sale} selected={isWide && sale.id === selectedId} onClick={open} />}
         </LongList>
@@ -93,14 +94,13 @@ interface TransactionItemProps {
 function TransactionItem({ sale, selected, onClick }: TransactionItemProps) {
   const { number, isVoided, grandTotal, refundedTotal } = sale;
   return (
-    <ListItemButton divider selected={selected} onClick={() => onClick(sale)} sx={{ gap: 1 }}>
-      <ListItemIcon sx={{ minWidth: 32 }}>
-        {isVoided ? <Voided color="error" /> : refundedTotal > 0 ? <Return /> : <Receipt />}
-      </ListItemIcon>
-      <ListItemText primary={number} secondary={transactionDetails(sale)} sx={{ overflowWrap: 'anywhere' }} />
-      <Typography sx={{ fontWeight: 700, textDecoration: isVoided ? 'line-through' : undefined }}>
-        {formatRupiah(grandTotal)}
-      </Typography>
-    </ListItemButton>
+    <ListRow
+      icon={isVoided ? <Voided color="error" /> : refundedTotal > 0 ? <Return /> : <Receipt />}
+      title={number}
+      details={transactionDetails(sale)}
+      amount={isVoided ? <s>{formatRupiah(grandTotal)}</s> : formatRupiah(grandTotal)}
+      selected={selected}
+      onClick={() => onClick(sale)}
+    />
   );
 }

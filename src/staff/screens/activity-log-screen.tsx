@@ -9,7 +9,8 @@ import Typography from '@mui/material/Typography';
 import { clampLines, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
-import { ChipRow, ChoiceChip, FilterSelect } from '../../core/screens/filters.tsx';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { ActivityEntry, ActivityFilter } from '../activity-log.ts';
 import { activityDetails, activityTitle, isSensitiveActivity } from '../activity-text.ts';
@@ -41,19 +42,17 @@ export function ActivityLogScreen() {
                 onClick={() => change({ loginsOnly: !filter.loginsOnly })}
               />
             </ChipRow>
-            <FilterSelect
+            <SelectField
               label="Staf"
-              allLabel="Semua staf"
               value={filter.userId}
-              options={log.staff}
+              options={[{ id: null, name: 'Semua staf' }, ...log.staff]}
               onChange={(userId) => change({ userId })}
             />
             {log.outlets.length >= 2 && (
-              <FilterSelect
+              <SelectField
                 label="Outlet"
-                allLabel="Semua outlet"
                 value={filter.locationId}
-                options={log.outlets}
+                options={[{ id: null, name: 'Semua outlet' }, ...log.outlets]}
                 onChange={(locationId) => change({ locationId })}
               />
             )}

@@ -8,7 +8,7 @@ import TextField from '@mui/material/TextField';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { weekdayNames } from '../../core/dates.ts';
-import { PickerDialog } from '../../core/screens/picker-dialog.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { type OpeningDay, type OpeningHours, openingDays, usualOpeningDay } from '../opening-hours.ts';
 
 interface OpeningHoursEditorProps {
@@ -66,13 +66,14 @@ function OpeningTimesDialog({ name, day }: { name: string; day: OpeningDay }) {
     />
   );
   return (
-    <PickerDialog
+    <FormDialog
       title={name}
+      submitLabel="Pakai"
       isReady={times.open !== '' && times.close !== ''}
-      onConfirm={() => close({ ...times, closed: false })}
+      onSubmit={() => close({ ...times, closed: false })}
     >
       {field('open', 'Buka')}
       {field('close', 'Tutup')}
-    </PickerDialog>
+    </FormDialog>
   );
 }

@@ -25,9 +25,11 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { PinField } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
 import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useFields } from '../../core/screens/use-fields.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { type HeardFrom, heardFromAnswers } from '../heard-from.ts';
 
 const emptyFields = {
@@ -82,6 +84,7 @@ export function SetupWizard() {
     if (messages.length > 0) showMessage(messages.join(' '), { seconds: 6 });
   });
   useStayOpen(create.busy);
+  useUnsavedCheck(values !== emptyFields && !create.busy);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (termsAccepted) void create.run();
@@ -152,15 +155,15 @@ export function SetupWizard() {
           <PresetSummary />
 
           <TermsAcceptRow accepted={termsAccepted} onChanged={setTermsAccepted} />
-          <Button
+          <SaveButton
             type="submit"
-            variant="contained"
             size="large"
             data-testid="create-store"
-            disabled={!termsAccepted || create.busy}
+            busy={create.busy}
+            disabled={!termsAccepted}
           >
-            {create.busy ? 'Menyimpan…' : 'Buat toko'}
-          </Button>
+            Buat toko
+          </SaveButton>
         </Stack>
       </MaxWidthContainer>
     </Screen>

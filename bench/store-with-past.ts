@@ -1,0 +1,44 @@
+import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import { startServices } from '../src/app/start-up.ts';
+import { currentBusinessDate } from '../src/cash/cash-settings.ts';
+import { keepDrawerSums } from '../src/cash/drawer-sums.ts';
+import { openDatabase } from '../src/core/database/open.ts';
+import { appIdentity } from '../src/core/identity.ts';
+import { type RequestContext, requireRequestContext } from '../src/core/request-context.ts';
+import { schemaContract } from '../src/core/schema/contract.ts';
+import { loadUserSession } from '../src/core/session.ts';
+import { writeSetting } from '../src/core/settings.ts';
+import { createStore } from '../src/store/create-store.ts';
+import { MemoryPhotoFiles } from '../src/testing/memory-photo-files.ts';
+import { type Past, writePast } from './past.ts';
+
+export const sqlite = await sqlite3InitModule();
+
+export interface StoreWithPast {
+  /** Of its owner. */
+  context: RequestContext;
+  /** What the app does with the database at each start. */
+  start: () => void;
+}
+
+/** A workshop in memory that has worked for some time without shifts. */
+export function openStoreWithPast(past: Past): StoreWithPast {
+  const connection = new sqlite.oo1.DB(':memory:');
+  const contract = schemaContract(appIdentity.app);
+  // Indexes and triggers come with the first start: without them the rows are written much faster.
+  const tables = contract.tables.map(({ indexes: _indexes, syncKey: _syncKey, ...table }) => table);
+  const empty = openDatabase(sqlite, connection, { ...contract, marker: 'rows only', tables });
+  const owner = { name: 'Ani', phone: null, username: 'ani', pin: '1234' };
+  const ownerId = createStore(empty, { name: 'Bengkel Maju', address: null, phone: null }, owner, 'no hash');
+  writeSetting(empty, 'cash', { mode: 'NO_SHIFT' });
+  writePast(empty, currentBusinessDate(empty), past);
+
+  const sendRequest = () => Promise.reject(new Error('offline'));
+  const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), sendRequest };
+  const start = () => startServices(openDatabase(sqlite, connection, contract), platform, 'https://server.test');
+  const services = start();
+  services.session = loadUserSession(services.database, ownerId);
+  // As the app does by itself soon after a start.
+  keepDrawerSums(services.database);
+  return { context: requireRequestContext(services), start };
+}

@@ -1,0 +1,14 @@
+/** Goods before packages before services. */
+export const typeRank = (itemType: string): string =>
+  `CASE ${itemType} WHEN 'STOCKED_GOOD' THEN 0 WHEN 'COMPOSITE' THEN 1 ELSE 2 END`;
+
+/**
+ * Let the lists of goods be read in their own order. The indexes hold all that a search compares, so that it opens no
+ * record in vain.
+ */
+export const catalogIndexes = `
+  CREATE INDEX IF NOT EXISTS items_catalog_idx ON items (archived, ${typeRank('item_type')}, favorite DESC, name COLLATE NOCASE, id, item_type, category_id, deleted_at);
+  CREATE INDEX IF NOT EXISTS items_stock_idx ON items (archived, item_type, name, id, deleted_at, min_stock_milli);
+  CREATE INDEX IF NOT EXISTS items_category_search_idx ON items (category_id, archived, item_type, deleted_at, name, id);
+  CREATE INDEX IF NOT EXISTS variants_search_idx ON item_variants (item_id, archived, deleted_at, name, sku, barcode);
+`;

@@ -1,0 +1,47 @@
+import List from '@mui/material/List';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import type { ComponentType } from 'react';
+
+export interface Choice<Answer> {
+  answer: Answer;
+  icon: ComponentType;
+  label: string;
+  hint?: string | null;
+  /** Stands at the end of the row, such as a price. */
+  value?: string;
+  id?: string;
+}
+
+interface ChoiceSheetProps<Answer> {
+  title?: string;
+  choices: readonly Choice<Answer>[];
+}
+
+/** Closes with the answer that was tapped. */
+export function ChoiceSheet<Answer>({ title, choices }: ChoiceSheetProps<Answer>) {
+  const close = useClose<Answer>();
+  return (
+    <>
+      {title && (
+        <Typography component="h2" variant="h6" sx={{ px: 2, pt: 2 }}>
+          {title}
+        </Typography>
+      )}
+      <List>
+        {choices.map(({ answer, icon: Icon, label, hint, value, id }) => (
+          <ListItemButton key={label} data-testid={id} onClick={() => close(answer)}>
+            <ListItemIcon>
+              <Icon />
+            </ListItemIcon>
+            <ListItemText primary={label} secondary={hint} />
+            {value && <Typography sx={{ fontWeight: 700 }}>{value}</Typography>}
+          </ListItemButton>
+        ))}
+      </List>
+    </>
+  );
+}

@@ -1,0 +1,31 @@
+import ToggleButton from '@mui/material/ToggleButton';
+import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
+import type { ReactNode } from 'react';
+
+interface ToggleChoiceProps<Value extends string> {
+  options: Readonly<Partial<Record<Value, ReactNode>>>;
+  /** Null while none is chosen. */
+  value: Value | null;
+  onChange: (value: Value) => void;
+  /** The stable key; that of each option ends with its value. */
+  id?: string;
+}
+
+/** Two or three things of which one holds, side by side. */
+export const ToggleChoice = <Value extends string>({ options, value, onChange, id }: ToggleChoiceProps<Value>) => (
+  <ToggleButtonGroup
+    exclusive
+    fullWidth
+    color="primary"
+    data-testid={id}
+    value={value}
+    // Null is a tap on what is chosen already.
+    onChange={(_, chosen: Value | null) => chosen !== null && onChange(chosen)}
+  >
+    {(Object.keys(options) as Value[]).map((option) => (
+      <ToggleButton key={option} value={option} data-testid={id && `${id}-${option}`} sx={{ gap: 1 }}>
+        {options[option]}
+      </ToggleButton>
+    ))}
+  </ToggleButtonGroup>
+);
