@@ -9,7 +9,8 @@ import { postSale } from '../src/pos/post-sale.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
-import { openStoreWithPast, type StoreWithPast, sqlite } from './store-with-past.ts';
+import type { Past } from './past.ts';
+import { openStoreWithPast, sqlite } from './store-with-past.ts';
 
 interface Measured extends Timing {
   name: string;
@@ -21,11 +22,14 @@ const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
 const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
 const oneOf = (list: readonly string[], round: number) => list[round % list.length] as string;
 
-function measureEverydayWork({ context, start }: StoreWithPast): Measured[] {
+function measureEverydayWork(past: Past): Measured[] {
+  const { context, start } = openStoreWithPast(past);
   const { database } = context;
-  const idsOf = (table: string) =>
-    database.selectAll<{ id: string }>(`SELECT id FROM ${table} ORDER BY rowid DESC LIMIT 3000`).map(({ id }) => id);
-  const [variants, sales] = [idsOf('item_variants'), idsOf('sales')];
+  const idsOf = (table: string, count: number) =>
+    database
+      .selectAll<{ id: string }>(`SELECT id FROM ${table} ORDER BY rowid DESC LIMIT ?`, [count])
+      .map(({ id }) => id);
+  const [variants, sales] = [idsOf('item_variants', 30_000), idsOf('sales', 100)];
   const cart = (size: number, round: number) =>
     Array.from({ length: size }, (_, line) => ({
       key: `${line}`,
@@ -69,18 +73,16 @@ function measureEverydayWork({ context, start }: StoreWithPast): Measured[] {
       { name: '  its SQL statements alone; the target is twice that', ...statements },
     );
   }
+  database.close();
   return measured;
 }
 
-function measureStore(past: Parameters<typeof openStoreWithPast>[0]): Measured[] {
-  const store = openStoreWithPast(past);
-  const measured = measureEverydayWork(store);
-  store.context.database.close();
-  return measured;
-}
-
-const newStore = measureStore({ days: 20, products: 100, customers: 500, sales: 2000 });
-const oldStore = measureStore({ days: 1800, products: 10_000, customers: 50_000, sales: 200_000 });
+const young: Past = { days: 20, products: 100, customers: 500, sales: 2000 };
+const old: Past = { days: 1800, products: 10_000, customers: 50_000, sales: 200_000 };
+// The first run compiles the code.
+measureEverydayWork(young);
+const newStore = measureEverydayWork(young);
+const oldStore = measureEverydayWork(old);
 
 const print = (name: string, ...cells: string[]) =>
   console.log(name.padEnd(54) + cells.map((cell) => cell.padStart(10)).join(''));

@@ -1,7 +1,7 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { startServices } from '../src/app/start-up.ts';
 import { currentBusinessDate } from '../src/cash/cash-settings.ts';
-import { keepDrawerSums } from '../src/cash/drawer-sums.ts';
+import { keepDrawerCheckpoints } from '../src/cash/drawer-checkpoints.ts';
 import { openDatabase } from '../src/core/database/open.ts';
 import { appIdentity } from '../src/core/identity.ts';
 import { type RequestContext, requireRequestContext } from '../src/core/request-context.ts';
@@ -14,14 +14,14 @@ import { type Past, writePast } from './past.ts';
 
 export const sqlite = await sqlite3InitModule();
 
-export interface StoreWithPast {
-  /** Of its owner. */
+interface StoreWithPast {
+  /** That of its owner. */
   context: RequestContext;
   /** What the app does with the database at each start. */
   start: () => void;
 }
 
-/** A workshop in memory that has worked for some time without shifts. */
+/** A workshop in memory, with the work of some time behind it. */
 export function openStoreWithPast(past: Past): StoreWithPast {
   const connection = new sqlite.oo1.DB(':memory:');
   const contract = schemaContract(appIdentity.app);
@@ -39,6 +39,6 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   const services = start();
   services.session = loadUserSession(services.database, ownerId);
   // As the app does by itself soon after a start.
-  keepDrawerSums(services.database);
+  keepDrawerCheckpoints(services.database);
   return { context: requireRequestContext(services), start };
 }

@@ -18,6 +18,7 @@ export function buildTheme(seedColor: string): Theme {
     },
     components: {
       MuiButton: { defaultProps: { disableElevation: true }, styleOverrides: { root: { minHeight: 48 } } },
+      MuiIconButton: { defaultProps: { size: 'large' } },
       MuiTextField: { defaultProps: { fullWidth: true } },
       MuiChip: { styleOverrides: { root: { minHeight: 36 } } },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },

@@ -1,4 +1,4 @@
-import { keepDrawerSums } from '../cash/drawer-sums.ts';
+import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
 import { deleteOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
 import { runPaymentProofWorker } from '../sales/payment-proofs/proof-worker.ts';
@@ -11,7 +11,7 @@ export interface Job {
 /** What the app does by itself, from its start on. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.save() },
-  { everySeconds: 10 * 60, run: ({ database }) => keepDrawerSums(database) },
+  { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 10 * 60, run: runPaymentProofWorker },
   { everySeconds: 24 * 60 * 60, run: ({ photoFiles }) => deleteOldPhotos(photoFiles) },
 ];

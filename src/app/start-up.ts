@@ -1,6 +1,6 @@
 import { cashIndexes } from '../cash/cash-indexes.ts';
 import { ensureDefaultCashMode } from '../cash/cash-settings.ts';
-import { drawerSumsSchema } from '../cash/drawer-sums.ts';
+import { drawerCheckpointsSchema } from '../cash/drawer-checkpoints.ts';
 import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -27,7 +27,7 @@ interface Platform {
  * What the device adds for itself to the schema that all devices share, so that it finds its way through years of data.
  * Each start makes what is missing.
  */
-const deviceSchema = [catalogIndexes, cashIndexes, drawerSumsSchema, customerIndexes, saleIndexes].join('');
+const deviceSchema = [catalogIndexes, cashIndexes, drawerCheckpointsSchema, customerIndexes, saleIndexes].join('');
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {

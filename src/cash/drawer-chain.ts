@@ -1,35 +1,52 @@
-import type { AppDatabase } from '../core/database/database.ts';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { type DrawerCash, expectedCashInDrawer } from './drawer-figures.ts';
-import { type CashFlow, selectCashFlows } from './drawer-sums.ts';
 import { isAutoDailyDrawer, isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { compareText, drawerDayOf, drawerSequenceOf } from './shifts.ts';
 
 interface DrawerLink {
   day: DayKey;
   sequence: number;
+  openedAt: string;
+  closedAt: string | null;
   cash: DrawerCash;
 }
 
-/** An outlet's daily drawers by their ids, the oldest first. */
+/** Some daily drawers of an outlet by their ids, the oldest first. */
 export type DrawerChain = ReadonlyMap<string, DrawerLink>;
 
 /**
- * Each daily drawer begins with what should be in the one before. The chain is added up anew every time, so that a
- * sale which another device sends days later moves on through all drawers after it.
+ * Each daily drawer begins with what should be in the one before. The sums are made anew every time, so that a sale
+ * which another device sends days later moves on through all drawers after it.
+ *
+ * The chain goes back to the last checkpoint before the given time, or before now. It always holds today's drawers and
+ * those that are open.
  */
-export function autoDrawerChain(database: AppDatabase, locationId: string): DrawerChain {
-  const drawers = selectCashFlows(database, `location_id = ? AND ${isAutoDailyDrawerSql}`, [locationId])
+export function autoDrawerChain(database: AppDatabase, locationId: string, before = '~'): DrawerChain {
+  const checkpoint = database.selectOne<{ at: string; dayBefore: DayKey; cash: number }>(
+    `SELECT at, day_before AS dayBefore, cash FROM drawer_checkpoints
+     WHERE location_id = ? AND at < ? ORDER BY at DESC LIMIT 1`,
+    [locationId, before],
+  );
+  const since = checkpoint?.at ?? '';
+  const drawers = selectCashFlows(database, `location_id = ? AND opened_at >= ? AND ${isAutoDailyDrawerSql}`, [
+    locationId,
+    since,
+  ])
     .map((flow) => ({ ...flow, day: drawerDayOf(database, flow), sequence: drawerSequenceOf(flow) }))
     .sort((a, b) => compareText(a.day, b.day) || a.sequence - b.sequence || compareText(a.id, b.id));
-  const receivablePayments = receivablePaymentsByDrawer(database, locationId, drawers);
+  // After a change of the clock, a new drawer can belong to a day that the checkpoint has behind it.
+  if (checkpoint && (drawers[0]?.day ?? '') <= checkpoint.dayBefore)
+    return autoDrawerChain(database, locationId, since);
+
+  const receivablePayments = receivablePaymentsByDrawer(database, locationId, drawers, since);
   const chain = new Map<string, DrawerLink>();
-  let openingCash = drawers[0]?.opening_cash ?? 0;
+  let openingCash = checkpoint?.cash ?? drawers[0]?.opening_cash ?? 0;
   for (const drawer of drawers) {
-    const { id, day, sequence } = drawer;
+    const { id, day, sequence, opened_at: openedAt, closed_at: closedAt } = drawer;
     const cash = cashOf(drawer, openingCash, receivablePayments.get(id) ?? 0);
-    chain.set(id, { day, sequence, cash });
+    chain.set(id, { day, sequence, openedAt, closedAt, cash });
     openingCash = expectedCashInDrawer(cash);
   }
   return chain;
@@ -44,12 +61,13 @@ export function cashAtChainEnd(chain: DrawerChain): number {
 /** The cash of a cashier's shift or of a daily drawer. */
 export function drawerCash(database: AppDatabase, shift: Row<'shifts'>, chain?: DrawerChain): DrawerCash {
   if (isAutoDailyDrawer(shift)) {
-    return (chain ?? autoDrawerChain(database, shift.location_id)).get(shift.id)?.cash as DrawerCash;
+    const links = chain ?? autoDrawerChain(database, shift.location_id, shift.opened_at);
+    return links.get(shift.id)?.cash as DrawerCash;
   }
   const [flow] = selectCashFlows(database, 'id = ?', [shift.id]) as [CashFlow];
   const received = database.selectOne<{ amount: number }>(
     `SELECT coalesce(sum(p.amount), 0) AS amount FROM receivable_payments p JOIN cash_accounts a ON a.id = p.account_id
-     WHERE a.type = 'CASH_DRAWER' AND p.user_id = ? AND p.at >= ? AND p.at <= coalesce(?, p.at)`,
+     WHERE a.type = 'CASH_DRAWER' AND p.user_id = ? AND p.at BETWEEN ? AND coalesce(?, '~')`,
     [shift.user_id, shift.opened_at, shift.closed_at],
   );
   return cashOf(flow, shift.opening_cash, received?.amount ?? 0);
@@ -61,6 +79,25 @@ const cashOf = (
   receivablePayments: number,
 ): DrawerCash => ({ openingCash, cashSales, receivablePayments, cashIn, cashOut, cashRefunds });
 
+type CashFlow = Pick<Row<'shifts'>, 'id' | 'number' | 'opened_at' | 'closed_at' | 'opening_cash'> &
+  Pick<DrawerCash, 'cashSales' | 'cashIn' | 'cashOut' | 'cashRefunds'>;
+
+/** What was booked on each of the shifts that meet the condition. */
+const selectCashFlows = (database: AppDatabase, condition: string, values: readonly SqlValue[]): CashFlow[] =>
+  database.selectAll(
+    `SELECT id, number, opened_at, closed_at, opening_cash,
+       coalesce(
+         (SELECT sum(p.amount) FROM sales s JOIN payments p ON p.sale_id = s.id
+          WHERE s.shift_id = shifts.id AND s.status = 'COMPLETED' AND p.method = 'CASH')
+         - (SELECT sum(change_amount) FROM sales WHERE shift_id = shifts.id AND status = 'COMPLETED'), 0) AS cashSales,
+       (SELECT coalesce(sum(amount), 0) FROM cash_movements WHERE shift_id = shifts.id AND type = 'IN') AS cashIn,
+       (SELECT coalesce(sum(amount), 0) FROM cash_movements WHERE shift_id = shifts.id AND type = 'OUT') AS cashOut,
+       (SELECT coalesce(sum(total - receivable_credit), 0) FROM refunds
+        WHERE shift_id = shifts.id AND method = 'CASH') AS cashRefunds
+     FROM shifts WHERE ${condition}`,
+    values,
+  );
+
 /**
  * Debts paid into the outlet's drawer name no shift; their time tells the day. What a cashier takes during an own
  * shift is in that shift and not here.
@@ -69,16 +106,17 @@ function receivablePaymentsByDrawer(
   database: AppDatabase,
   locationId: string,
   drawers: readonly CashFlow[],
+  since: string,
 ): Map<string, number> {
   const payments = database.selectAll<{ at: string; amount: number }>(
     `SELECT at, amount FROM receivable_payments
-     WHERE account_id IN (SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
+     WHERE at >= ? AND account_id IN (SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
          AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?)
        AND rowid NOT IN (
          SELECT p.rowid FROM (SELECT user_id, opened_at, closed_at FROM shifts WHERE NOT ${isAutoDailyDrawerSql}) own
            JOIN receivable_payments p ON p.user_id = own.user_id AND p.at BETWEEN own.opened_at AND coalesce(own.closed_at, '~'))
      ORDER BY at`,
-    [locationId],
+    [since, locationId],
   );
   const windows = drawers.map(({ id, opened_at, closed_at }, index) => ({
     id,

@@ -1,9 +1,8 @@
-import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
-import { autoDrawerChain, cashAtChainEnd, type DrawerChain } from './drawer-chain.ts';
+import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
 import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
 import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } from './drawer-summary.ts';
 import { shouldAskFirstCash } from './first-cash.ts';
@@ -36,13 +35,10 @@ export interface DrawerToday {
   cashInDrawer: number;
 }
 
-export const loadDrawerToday = ({ database }: RequestContext): DrawerToday =>
-  drawerToday(database, autoDrawerChain(database, currentLocationId(database)));
-
-const drawerToday = (database: AppDatabase, chain: DrawerChain): DrawerToday => ({
-  current: currentDrawerSummary(database, chain),
-  cashInDrawer: cashAtChainEnd(chain),
-});
+export function loadDrawerToday({ database }: RequestContext): DrawerToday {
+  const chain = autoDrawerChain(database, currentLocationId(database));
+  return { current: currentDrawerSummary(database, chain), cashInDrawer: cashAtChainEnd(chain) };
+}
 
 export interface DailyDrawerScreen extends DrawerToday {
   /** The days before today, newest first. */
@@ -53,10 +49,9 @@ export interface DailyDrawerScreen extends DrawerToday {
 
 export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerScreen {
   const { database } = context;
-  const chain = autoDrawerChain(database, currentLocationId(database));
   return {
-    ...drawerToday(database, chain),
-    recent: recentDailyDrawers(database, 14, chain),
+    ...loadDrawerToday(context),
+    recent: recentDailyDrawers(database, 14),
     askFirstCash: shouldAskFirstCash(context),
     nonCashDeposits: nonCashDepositsToday(database),
   };

@@ -2,7 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { currentBusinessDate } from './cash-settings.ts';
-import type { DrawerChain } from './drawer-chain.ts';
+import { autoDrawerChain, type DrawerChain } from './drawer-chain.ts';
 import type { DrawerSummary } from './drawer-figures.ts';
 import { isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { summarizeShift } from './shift-summary.ts';
@@ -47,12 +47,14 @@ export function currentDrawerSummary(database: AppDatabase, chain?: DrawerChain)
 }
 
 /** The outlet's drawers before today's, newest first. */
-export function recentDailyDrawers(database: AppDatabase, count: number, chain: DrawerChain): DrawerSummary[] {
+export function recentDailyDrawers(database: AppDatabase, count: number): DrawerSummary[] {
   const today = currentBusinessDate(database);
+  const locationId = currentLocationId(database);
   const drawers = database.selectAll<Row<'shifts'>>(
     `SELECT * FROM shifts WHERE location_id = ? AND ${isAutoDailyDrawerSql} ORDER BY opened_at DESC, id DESC LIMIT ?`,
-    [currentLocationId(database), count + 2],
+    [locationId, count + 2],
   );
+  const chain = autoDrawerChain(database, locationId, drawers.at(-1)?.opened_at);
   return drawers
     .filter((drawer) => drawer.status !== 'OPEN' || drawerDayOf(database, drawer) < today)
     .slice(0, count)

@@ -9,8 +9,8 @@ import { currentCashShift } from './booking-shift.ts';
 import { accountForPaymentMethod, listCashAccounts } from './cash-accounts.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
+import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
 import { expectedCashInDrawer } from './drawer-figures.ts';
-import { keepDrawerSums } from './drawer-sums.ts';
 import { summarizeShift } from './shift-summary.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -38,7 +38,7 @@ test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)',
 
   for (let step = 0; step < 300; step++) {
     vi.setSystemTime(Date.now() + 1 + random(5 * 60 * 60_000));
-    if (step % 10 === 0) keepDrawerSums(database);
+    if (step % 10 === 0) keepDrawerCheckpoints(database);
     const userId = people[random(people.length)] as string;
     workAs(store, userId);
     if (cashRecordingMode(database) === 'SHIFT' && !drawers.has(userId)) await openShift(userId);

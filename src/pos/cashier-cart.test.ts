@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
+import { writeSetting } from '../core/settings.ts';
+import { createLoyaltyVoucher } from '../customers/loyalty/loyalty-vouchers.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
@@ -62,6 +64,20 @@ test('a line that keeps the others from being sold is named', async () => {
     problem: 'Jumlah box harus bilangan bulat',
     refused: [{ name: 'Oli', line: { uomId: box } }],
   });
+});
+
+test('the vouchers that a customer can use now are offered', async () => {
+  const customerId = addCustomer(store, 'Budi');
+  const template = { kind: 'AMOUNT' as const, value: 5_000, minSpend: 0, maxDiscount: null, validDays: 1 };
+  const [used, , open] = [0, -2, 0, 1].map((days) => {
+    const from = new Date(Date.now() + days * 86_400_000);
+    return createLoyaltyVoucher(store.database, { customerId, source: 'REWARD', template, from, note: '' });
+  });
+  updateWhere(store.database, 'loyalty_vouchers', { status: 'USED' }, 'id = ?', [String(used?.id)]);
+  const offered = async () => (await store.call.loadCashierCart({ ...cart, customerId })).customer?.vouchers;
+  expect(await offered()).toEqual([]);
+  writeSetting(store.database, 'loyalty', { enabled: true });
+  expect(await offered()).toEqual([{ code: open?.code, description: 'Potongan Rp5.000' }]);
 });
 
 test('a cart is sold once, however often it is sent', async () => {

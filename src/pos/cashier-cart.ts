@@ -6,6 +6,7 @@ import { AppError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loyaltySnapshot } from '../customers/loyalty/loyalty-snapshot.ts';
+import { customerVouchers } from '../customers/loyalty/loyalty-vouchers.ts';
 import type { Cart, CartLine } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
 import { findShortGoods, lineStockConsumption } from './sold-goods.ts';
@@ -29,6 +30,14 @@ interface CartCustomer {
   membership: string;
   /** The points that this sale earns. */
   earnedPoints: number;
+  /** Those that can be used now. */
+  vouchers: CartVoucher[];
+}
+
+export interface CartVoucher {
+  code: string;
+  /** "Potongan Rp25.000" */
+  description: string;
 }
 
 export interface CartQuote extends Omit<PriceQuote, 'lines'> {
@@ -98,14 +107,24 @@ function canBePriced(context: RequestContext, line: CartLine): boolean {
 
 function cartCustomer(context: RequestContext, customerId: string | null, spent?: number): CartCustomer | null {
   const { enabled, customer } = loyaltySnapshot(context.database, customerId, spent);
-  if (!customer) return null;
-  const { name, tierName, points, earnPreview } = customer;
+  if (customerId === null || !customer) return null;
+  const { name, tierName, points, earnPreview: earnedPoints } = customer;
   // A scanned member card also brings the customer to those who may not look customers up.
-  if (!hasPermission(context, 'customers.view')) return { name, membership: '', earnedPoints: earnPreview };
+  if (!hasPermission(context, 'customers.view')) return { name, membership: '', earnedPoints, vouchers: [] };
   const member = context.database.selectOne<{ member_no: string | null }>(
     'SELECT member_no FROM customers WHERE id = ?',
     [customerId],
   );
   const membership = [member?.member_no && `Member ${member.member_no}`, tierName, enabled && `${points} poin`];
-  return { name, membership: membership.filter(Boolean).join(' · '), earnedPoints: earnPreview };
+  return {
+    name,
+    membership: membership.filter(Boolean).join(' · '),
+    earnedPoints,
+    vouchers: enabled ? usableVouchers(context, customerId) : [],
+  };
 }
+
+const usableVouchers = (context: RequestContext, customerId: string): CartVoucher[] =>
+  customerVouchers(context, customerId)
+    .filter(({ voucher, problem }) => voucher.status === 'ACTIVE' && problem === null)
+    .map(({ voucher, description }) => ({ code: voucher.code, description }));

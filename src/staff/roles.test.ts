@@ -34,9 +34,9 @@ test("only a new position renames a role and sends its people's accounts again",
   const id = await store.call.saveRole(null, ['catalog.view'], 'COURIER');
   const holder = addStaff(store, 'Budi', 'CASHIER', { role_id: id });
   const holderElsewhere = addStaff(store, 'Sari', 'CASHIER', { location_roles_json: JSON.stringify({ timur: id }) });
-  const touched = (since: string) =>
+  const touched = (day: string) =>
     store.database
-      .selectAll<{ id: string }>('SELECT id FROM users WHERE updated_at >= ?', [since])
+      .selectAll<{ id: string }>('SELECT id FROM users WHERE updated_at LIKE ?', [`${day}%`])
       .map((row) => row.id);
   const lastEntry = () =>
     store.database.selectOne('SELECT before_json, after_json, note FROM audit_logs ORDER BY rowid DESC LIMIT 1');

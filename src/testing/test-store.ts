@@ -1,4 +1,5 @@
 import sqlite3InitModule, { type Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
+import { vi } from 'vitest';
 import { type Doors, runOperation } from '../app/operations.ts';
 import { startServices } from '../app/start-up.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -54,9 +55,14 @@ export function openWorkshop(): TestStore {
 const freshImage = once(() => imageOf(openMemoryDatabase()));
 
 const workshopImage = once(() => {
+  // Tests share the image and set the clock, each its own: the workshop is older than all of their days.
+  const now = vi.getMockedSystemTime();
+  vi.setSystemTime('2025-12-01T01:00:00Z');
   const { database } = openFreshDevice();
   const owner = { name: 'Ani', phone: null, username: 'ani', pin: testPin };
   createStore(database, { name: 'Bengkel Maju', address: null, phone: null }, owner, testPinHash);
+  if (now) vi.setSystemTime(now);
+  else vi.useRealTimers();
   return imageOf(database);
 });
 

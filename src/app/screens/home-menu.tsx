@@ -1,5 +1,6 @@
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Menu from '@mui/icons-material/MoreVert';
+import Notifications from '@mui/icons-material/NotificationsOutlined';
 import Cash from '@mui/icons-material/PaymentsOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
@@ -18,6 +19,7 @@ import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.t
 import { sessionHasPermission } from '../../core/access.ts';
 import type { Permission } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import {
   HomeMenuLayout,
   type HomeTile,
@@ -90,6 +92,7 @@ export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
 const lockLabel = 'Kunci (ganti pengguna)';
 
 function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: () => void }) {
+  const { showMessage } = useFeedback();
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const choose = (action: () => void) => () => {
     setAnchor(null);
@@ -97,6 +100,14 @@ function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: (
   };
   return (
     <>
+      <IconButton
+        color="inherit"
+        aria-label="Notifikasi"
+        data-testid="home-notifications"
+        onClick={() => showMessage('Belum ada notifikasi.')}
+      >
+        <Notifications />
+      </IconButton>
       <IconButton
         color="inherit"
         aria-label="Menu"

@@ -16,7 +16,7 @@ export function GoodsPicker() {
   const goods = useRead(call.listInventoryVariants, wanted);
   const { search } = wanted;
   return (
-    <Screen title="Cari barang" fixed>
+    <Screen title="Pilih barang" fixed>
       <Stack sx={{ height: '100%', maxWidth: 760, mx: 'auto' }}>
         <Box sx={{ p: 2 }}>
           <SearchField

@@ -21,7 +21,7 @@ export function PackageScreen({ itemId }: { itemId: string }) {
       title={detail?.row.name}
       actions={
         detail?.mayEditProduct && (
-          <IconButton size="large" aria-label="Ubah" onClick={() => push(<ProductEditor itemId={itemId} isPackage />)}>
+          <IconButton aria-label="Ubah" onClick={() => push(<ProductEditor itemId={itemId} isPackage />)}>
             <Edit />
           </IconButton>
         )

@@ -107,7 +107,7 @@ function OtherUnitCard({ unit, baseCode, units, onChange, onRemove }: OtherUnitC
       <Stack sx={{ gap: 2, p: 2 }}>
         <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
           <UnitField units={units} value={unit.unitId} onChange={(unitId) => onChange({ unitId })} />
-          <IconButton size="large" aria-label="Hapus satuan" onClick={onRemove}>
+          <IconButton aria-label="Hapus satuan" onClick={onRemove}>
             <Delete />
           </IconButton>
         </Stack>

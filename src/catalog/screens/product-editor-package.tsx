@@ -79,7 +79,7 @@ function ComponentRow({ component: { label, unitCode, qty }, onChange, onRemove 
         onChange={(event) => onChange(event.target.value)}
         sx={{ width: 110, flexShrink: 0 }}
       />
-      <IconButton size="large" edge="end" aria-label="Hapus isi" onClick={onRemove}>
+      <IconButton edge="end" aria-label="Hapus isi" onClick={onRemove}>
         <Delete />
       </IconButton>
     </Stack>

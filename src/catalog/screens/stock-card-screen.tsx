@@ -50,11 +50,7 @@ export function StockCardPane({ variantId, onGone }: StockCardPaneProps) {
 function EditButton({ itemId }: { itemId: string }) {
   const { push } = useNavigator();
   return (
-    <IconButton
-      size="large"
-      aria-label="Ubah"
-      onClick={() => push(<ProductEditor itemId={itemId} isPackage={false} />)}
-    >
+    <IconButton aria-label="Ubah" onClick={() => push(<ProductEditor itemId={itemId} isPackage={false} />)}>
       <Edit />
     </IconButton>
   );

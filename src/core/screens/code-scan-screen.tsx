@@ -51,7 +51,7 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
         {/* A scanner that types then needs no tap. */}
         <CameraView onCode={accept} onFailed={() => field.current?.focus()} />
         {message && (
-          <Alert severity="info" icon={false} sx={{ borderRadius: 0, fontSize: '1rem' }}>
+          <Alert severity="info" icon={false} data-testid="scan-message" sx={{ borderRadius: 0, fontSize: '1rem' }}>
             {message}
           </Alert>
         )}
@@ -71,7 +71,7 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
             onChange={(event) => setTyped(event.target.value.toUpperCase())}
             slotProps={{ htmlInput: { autoCapitalize: 'characters', autoComplete: 'off', enterKeyHint: 'done' } }}
           />
-          <IconButton type="submit" size="large" color="primary" aria-label="OK">
+          <IconButton type="submit" color="primary" aria-label="OK">
             <Check />
           </IconButton>
         </Stack>

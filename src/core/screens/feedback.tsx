@@ -98,7 +98,7 @@ function FeedbackBar({ message, onDone }: { message: Message; onDone: () => void
         }}
         onClick={onDone}
         // The way back stays free.
-        sx={{ top: { xs: 8, sm: 8 }, left: { xs: 44, sm: '50%' } }}
+        sx={{ top: { xs: 8, sm: 8 }, left: { xs: 52, sm: '50%' } }}
       >
         <SnackbarContent
           data-testid={isError ? 'error-bar' : 'message-bar'}

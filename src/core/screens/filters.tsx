@@ -21,6 +21,8 @@ export function ChoiceChip({ label, selected, onClick, id, icon }: ChoiceChipPro
       variant={selected ? 'filled' : 'outlined'}
       aria-pressed={selected}
       onClick={onClick}
+      // A long label takes a second line.
+      sx={{ height: 'auto', flexShrink: 0, '& .MuiChip-label': { py: 0.5, whiteSpace: 'normal' } }}
     />
   );
 }

@@ -54,7 +54,7 @@ function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: str
         <Typography component="h1" noWrap sx={{ fontSize: 22, fontWeight: 700, lineHeight: 1.3 }}>
           {title}
         </Typography>
-        <Typography noWrap sx={{ fontSize: 14, lineHeight: 1.35, opacity: 0.9 }}>
+        <Typography noWrap sx={{ mt: 0.25, fontSize: 14, lineHeight: 1.35, opacity: 0.9 }}>
           {subtitle}
         </Typography>
       </Box>

@@ -53,7 +53,7 @@ interface PeriodPresetChipsProps {
 /** The quick periods, for lists that know no others. */
 export function PeriodPresetChips({ chosen, onChoose, children }: PeriodPresetChipsProps) {
   return (
-    <Stack direction="row" sx={{ gap: 1, overflowX: 'auto', '& > *': { flexShrink: 0 } }}>
+    <Stack direction="row" sx={{ gap: 1, overflowX: 'auto' }}>
       {(Object.keys(periodPresets) as PeriodPreset[]).map((preset) => (
         <ChoiceChip
           key={preset}

@@ -33,7 +33,7 @@ export function SearchField({ hint, value, onChange, id, autoFocus }: SearchFiel
             </InputAdornment>
           ),
           endAdornment: value !== '' && (
-            <IconButton size="large" aria-label="Hapus" onClick={() => onChange('')}>
+            <IconButton aria-label="Hapus" onClick={() => onChange('')}>
               <Clear />
             </IconButton>
           ),

@@ -38,7 +38,7 @@ function CustomerPickerDialog() {
     <>
       <Stack direction="row" sx={{ alignItems: 'center', pr: 1 }}>
         <DialogTitle sx={{ flexGrow: 1 }}>{title}</DialogTitle>
-        <IconButton size="large" aria-label="Tutup" onClick={() => close()}>
+        <IconButton aria-label="Tutup" onClick={() => close()}>
           <Close />
         </IconButton>
       </Stack>

@@ -1,12 +1,15 @@
 import Close from '@mui/icons-material/Close';
+import Voucher from '@mui/icons-material/ConfirmationNumberOutlined';
 import Person from '@mui/icons-material/PersonOutlined';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
+import { splitTokens } from '../../catalog/pricing/coupon-codes.ts';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
-import type { CashierCart } from '../cashier-cart.ts';
+import type { CartVoucher, CashierCart } from '../cashier-cart.ts';
 import { changeCart } from './open-cart.ts';
 
 export function CartCustomerRow({ view: { customer, mayPickCustomer } }: { view: CashierCart }) {
@@ -25,11 +28,7 @@ export function CartCustomerRow({ view: { customer, mayPickCustomer } }: { view:
         </Typography>
       </Stack>
       {customer && (
-        <IconButton
-          size="large"
-          aria-label="Hapus pelanggan"
-          onClick={() => changeCart((cart) => ({ ...cart, customerId: null }))}
-        >
+        <IconButton aria-label="Hapus pelanggan" onClick={() => changeCart((cart) => ({ ...cart, customerId: null }))}>
           <Close />
         </IconButton>
       )}
@@ -67,5 +66,34 @@ export function CouponField({ couponText, isApplied }: CouponFieldProps) {
         formHelperText: isApplied ? { sx: { color: 'success.main' } } : undefined,
       }}
     />
+  );
+}
+
+interface VoucherChipsProps {
+  vouchers: readonly CartVoucher[];
+  couponText: string;
+}
+
+/** Nobody has to type the code of a voucher that the customer is known to have. */
+export function VoucherChips({ vouchers, couponText }: VoucherChipsProps) {
+  const entered = splitTokens(couponText);
+  if (vouchers.length === 0) return null;
+  return (
+    <ChipRow>
+      {vouchers.map(({ code, description }) => {
+        const isEntered = entered.includes(code.toUpperCase());
+        return (
+          <ChoiceChip
+            key={code}
+            icon={<Voucher />}
+            label={`${code} · ${description}`}
+            selected={isEntered}
+            onClick={() => {
+              if (!isEntered) changeCart((cart) => ({ ...cart, couponText: `${cart.couponText} ${code}`.trim() }));
+            }}
+          />
+        );
+      })}
+    </ChipRow>
   );
 }

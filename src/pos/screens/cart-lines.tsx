@@ -51,7 +51,6 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
           <ListItemText primary={name} secondary={note} />
           <Typography sx={{ fontWeight: 700 }}>{formatRupiah(gross)}</Typography>
           <IconButton
-            size="large"
             aria-label="Hapus biaya"
             onClick={() => changeCart((cart) => ({ ...cart, fees: cart.fees.toSpliced(index, 1) }))}
           >
@@ -73,9 +72,8 @@ interface CartLineTileProps {
 function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
   const { name, gross, lineDiscount, shortStockMilli } = priced;
   return (
-    <Stack direction="row" sx={{ gap: 1, borderBottom: 1, borderColor: 'divider' }}>
+    <Stack direction="row" data-testid={id} sx={{ gap: 1, borderBottom: 1, borderColor: 'divider' }}>
       <ButtonBase
-        data-testid={id}
         onClick={onEdit}
         sx={{ flexGrow: 1, minWidth: 0, py: 1, alignItems: 'flex-start', textAlign: 'left' }}
       >
@@ -90,10 +88,10 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
       <Stack sx={{ alignItems: 'flex-end', pt: 1.75 }}>
         <Typography sx={{ fontWeight: 700, pr: 1 }}>{formatRupiah(gross - lineDiscount)}</Typography>
         <Stack direction="row">
-          <IconButton size="large" aria-label="Kurangi" onClick={() => onCount(-1000)}>
+          <IconButton aria-label="Kurangi" onClick={() => onCount(-1000)}>
             <Remove />
           </IconButton>
-          <IconButton size="large" aria-label="Tambah" onClick={() => onCount(1000)}>
+          <IconButton aria-label="Tambah" onClick={() => onCount(1000)}>
             <Add />
           </IconButton>
         </Stack>

@@ -20,7 +20,7 @@ import { type Cart, emptyCart } from '../cart.ts';
 import type { CartQuote, CashierCart } from '../cashier-cart.ts';
 import { discountText } from '../discount-entry.ts';
 import type { FeeEntry } from '../fee-kinds.ts';
-import { CartCustomerRow, CouponField } from './cart-buyer.tsx';
+import { CartCustomerRow, CouponField, VoucherChips } from './cart-buyer.tsx';
 import { CartLines, useLineEditor } from './cart-lines.tsx';
 import { type DiscountAnswer, DiscountDialog } from './discount-dialog.tsx';
 import { FeeDialog } from './fee-dialog.tsx';
@@ -53,9 +53,10 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
     <Stack sx={{ height: '100%' }}>
       <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto', px: 2, pt: 1, pb: 3 }}>
         <CartCustomerRow view={view} />
-        <Box sx={{ mt: 1.5 }}>
+        <Stack sx={{ mt: 1.5, gap: 1 }}>
           <CouponField couponText={cart.couponText} isApplied={quote?.couponApplied ?? null} />
-        </Box>
+          <VoucherChips couponText={cart.couponText} vouchers={view.customer?.vouchers ?? []} />
+        </Stack>
         <SectionHeader
           title={cart.heldSale ? 'Keranjang · dari transaksi ditahan' : 'Keranjang'}
           trailing={
@@ -145,8 +146,9 @@ function CartTotals({ quote, points }: { quote: CartQuote; points: number }) {
       {discountTotal > 0 && <AmountRow label="Diskon & promo" value={formatRupiah(-discountTotal)} />}
       {[...promotions, ...hookDiscounts]
         .filter(({ amount }) => amount > 0)
-        .map(({ label, amount }) => (
-          <AmountRow key={label} label={label} value={formatRupiah(-amount)} />
+        .map(({ label, amount }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two promotions may have the same name
+          <AmountRow key={index} label={label} value={formatRupiah(-amount)} />
         ))}
       {taxTotal > 0 && <AmountRow label="Pajak" value={formatRupiah(taxTotal)} />}
       {roundingAdjustment !== 0 && <AmountRow label="Pembulatan" value={formatRupiah(roundingAdjustment)} />}

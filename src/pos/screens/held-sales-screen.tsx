@@ -70,7 +70,7 @@ function HeldSaleRow({ row, onTake, onRemove }: HeldSaleRowProps) {
         divider={false}
         onClick={onTake}
       />
-      <IconButton size="large" aria-label="Hapus" onClick={onRemove}>
+      <IconButton aria-label="Hapus" onClick={onRemove}>
         <Delete />
       </IconButton>
     </Stack>

@@ -45,7 +45,6 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
   const [approval, setApproval] = useState(emptyApproval);
   const [photo, setPhoto] = useState<PickedPhoto | null>(null);
   const saveProof = useSaveProofAfterSale();
-  const mayHaveProof = entry.tenders.some(({ method }) => canHaveProof(method));
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const payment = enteredPayment(bill, entry);
 
@@ -57,7 +56,9 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
       allowPayLater: payment.becomesDebt,
       supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
     });
-    if (photo && mayHaveProof && !sale.replayed) await saveProof(sale.saleId, photo);
+    // The customer may have paid in another way after the photo was taken.
+    const isProvable = payment.payments.some(({ method }) => canHaveProof(method));
+    if (photo && isProvable && !sale.replayed) await saveProof(sale.saleId, photo);
     close(sale);
   });
   useStayOpen(finish.busy);
@@ -98,7 +99,9 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
                 onChange={(received) => change({ received })}
               />
             )}
-            {mayHaveProof && <PaymentProofField photo={photo} onChange={setPhoto} />}
+            {entry.tenders.some(({ method }) => canHaveProof(method)) && (
+              <PaymentProofField photo={photo} onChange={setPhoto} />
+            )}
             {bill.mayPayLater && (
               <SwitchRow
                 label="Sisa jadi piutang (bayar nanti)"

@@ -61,14 +61,10 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
           value={search}
           onChange={(text) => change({ search: text })}
         />
-        <IconButton size="large" aria-label="Scan barcode / kartu member" onClick={onOpenScanner}>
+        <IconButton aria-label="Scan barcode / kartu member" onClick={onOpenScanner}>
           <QrCodeScanner />
         </IconButton>
-        <IconButton
-          size="large"
-          aria-label={isGrid ? 'Tampilan daftar' : 'Tampilan kotak'}
-          onClick={() => setGrid(!isGrid)}
-        >
+        <IconButton aria-label={isGrid ? 'Tampilan daftar' : 'Tampilan kotak'} onClick={() => setGrid(!isGrid)}>
           {isGrid ? <ViewList /> : <GridView />}
         </IconButton>
       </Stack>

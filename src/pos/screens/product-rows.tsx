@@ -5,12 +5,12 @@ import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import Typography from '@mui/material/Typography';
 import { clampLines, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
-import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
+import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { Cart } from '../cart.ts';
-import { productSubtitle } from '../catalog-text.ts';
+import { productLabel, productSubtitle } from '../catalog-text.ts';
 import { cartPanelWidth } from './cart-panel.tsx';
 
 interface ProductRowsProps {
@@ -30,7 +30,7 @@ export function ProductList({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
               {row.item_type === 'COMPOSITE' ? <Package /> : <Goods />}
             </Badge>
           }
-          title={variantLabelOfRow(row)}
+          title={productLabel(row)}
           details={productSubtitle(row)}
           amount={formatRupiah(row.sell_price)}
           onClick={() => onAdd(row)}
@@ -89,7 +89,7 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
       }}
     >
       <Typography sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, ...clampLines(2) }}>
-        {variantLabelOfRow(row)}
+        {productLabel(row)}
       </Typography>
       <Typography>{formatRupiah(row.sell_price)}</Typography>
       <Typography variant="body2" color="textSecondary">

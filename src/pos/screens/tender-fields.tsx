@@ -50,11 +50,7 @@ export function TenderFields({ tenders, methods, due, isRestOpen, onChange }: Te
               onChange={(chosen) => change(index, { method: chosen, ...(method === 'CASH' && { amount: '' }) })}
             />
             {tenders.length > 1 && (
-              <IconButton
-                size="large"
-                aria-label="Hapus cara bayar"
-                onClick={() => onChange(tenders.toSpliced(index, 1))}
-              >
+              <IconButton aria-label="Hapus cara bayar" onClick={() => onChange(tenders.toSpliced(index, 1))}>
                 <Close />
               </IconButton>
             )}

@@ -34,18 +34,13 @@ export function RefundLineCard({ line, chosen, onChange }: RefundLineCardProps) 
               : 'Sudah diretur semua'
           }
         />
-        <IconButton size="large" aria-label="Kurangi" disabled={qtyMilli === 0} onClick={() => choose(qtyMilli - step)}>
+        <IconButton aria-label="Kurangi" disabled={qtyMilli === 0} onClick={() => choose(qtyMilli - step)}>
           <Remove />
         </IconButton>
         <Typography sx={{ minWidth: 48, textAlign: 'center', fontWeight: 700, whiteSpace: 'nowrap' }}>
           {qtyMilli === 0 ? '0' : refundQtyText(line, qtyMilli)}
         </Typography>
-        <IconButton
-          size="large"
-          aria-label="Tambah"
-          disabled={qtyMilli >= leftMilli}
-          onClick={() => choose(qtyMilli + step)}
-        >
+        <IconButton aria-label="Tambah" disabled={qtyMilli >= leftMilli} onClick={() => choose(qtyMilli + step)}>
           <Add />
         </IconButton>
       </Stack>

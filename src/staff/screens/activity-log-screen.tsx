@@ -1,5 +1,6 @@
 import History from '@mui/icons-material/History';
 import WarningAmber from '@mui/icons-material/WarningAmber';
+import Box from '@mui/material/Box';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -35,6 +36,7 @@ export function ActivityLogScreen() {
               {periods.map(({ days, label }) => (
                 <ChoiceChip key={days} label={label} selected={filter.days === days} onClick={() => change({ days })} />
               ))}
+              <Box sx={{ width: 8 }} />
               <ChoiceChip
                 id="activity-logins"
                 label="Hanya login"

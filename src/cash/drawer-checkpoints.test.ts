@@ -1,0 +1,91 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { insertRow } from '../core/database/rows.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { NewRow, Row } from '../core/schema/contract.ts';
+import { seededRandom } from '../testing/seeded-random.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop } from '../testing/test-store.ts';
+import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.ts';
+import { autoDrawerChain, cashAtChainEnd, drawerCash } from './drawer-chain.ts';
+import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
+import { isAutoDailyDrawerSql } from './shift-kinds.ts';
+
+afterEach(() => vi.useRealTimers());
+
+/** Whatever another device can send that changes the cash of some day. */
+const changes = {
+  sales: ['shift_id', 'status', 'change_amount'],
+  payments: ['sale_id', 'method', 'amount'],
+  cash_movements: ['shift_id', 'type', 'amount'],
+  refunds: ['shift_id', 'method', 'total', 'receivable_credit'],
+  receivable_payments: ['at', 'amount', 'account_id', 'user_id'],
+  shifts: ['number', 'user_id', 'location_id', 'opened_at', 'closed_at', 'opening_cash', 'note'],
+  cash_accounts: ['type', 'location_id'],
+  locations: ['is_default'],
+} as const;
+type ChangedTable = keyof typeof changes;
+const tables = Object.keys(changes) as ChangedTable[];
+
+test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as without (%i)', async (seed) => {
+  const store = openWorkshop();
+  const { database, call } = store;
+  const random = seededRandom(seed);
+  const locationId = currentLocationId(database);
+  addOutlet(store, 'Timur');
+  const people = [store.context.session.userId, addStaff(store, 'Budi', 'CASHIER')];
+  for (let day = 1; day <= 7; day++) {
+    vi.setSystemTime(`2026-01-0${day}T03:00:00Z`);
+    takeDebtPayment(store, 5 * day);
+    for (const status of ['COMPLETED', 'COMPLETED', 'VOIDED']) {
+      const sale = takePayment(store, { CASH: 1000 * day, TRANSFER: 70 }, { change_amount: day, status });
+      payBack(store, sale, day % 2 === 0 ? 'TRANSFER' : 'CASH', 10 * day, day);
+    }
+    await call.recordDrawerCash('IN', 100 + day, 'Uang kecil');
+    vi.setSystemTime(`2026-01-0${day}T05:00:00Z`);
+    workAs(store, people[day % 2] as string);
+    if (day % 3 === 0) await call.openShift(500);
+    takeDebtPayment(store, 7 * day);
+    if (day % 3 === 0) await call.closeOwnShift(500, '');
+  }
+  // As accounts were before there were outlets.
+  database.execute('UPDATE cash_accounts SET location_id = NULL; PRAGMA foreign_keys = OFF');
+
+  const rowsOf = (table: ChangedTable) => database.selectAll<{ id: string }>(`SELECT * FROM ${table}`);
+  const atFirst = new Map(tables.map((table) => [table, rowsOf(table)]));
+  const deleted: [table: ChangedTable, row: object][] = [];
+  const pick = <Value>(values: readonly Value[]): Value => values[random(values.length)] as Value;
+
+  function changeSomething(step: number): void {
+    const table = pick(tables);
+    const row = pick(rowsOf(table));
+    const action = random(6);
+    if (action === 0 && row) {
+      database.execute(`DELETE FROM ${table} WHERE id = ?`, [row.id]);
+      deleted.push([table, row]);
+    } else if (action < 3 && deleted.length > 0) {
+      const [home, lost] = deleted.splice(random(deleted.length), 1)[0] as (typeof deleted)[number];
+      insertRow(database, home, lost as NewRow<typeof home>);
+    } else if (row) {
+      const column = pick<string>(changes[table]);
+      const other = pick(atFirst.get(table) as { id: string }[]);
+      const value = column === 'number' ? `LACI-2026010${1 + random(9)}-${step}` : other[column as 'id'];
+      database.execute(`UPDATE ${table} SET ${column} = ? WHERE id = ?`, [value, row.id]);
+    }
+  }
+
+  let used = 0;
+  for (let step = 2; step < 300; step++) {
+    if (random(3) > 0) keepDrawerCheckpoints(database);
+    changeSomething(step);
+    const whole = autoDrawerChain(database, locationId, '');
+    const short = autoDrawerChain(database, locationId);
+    if (short.size < whole.size) used++;
+    expect(cashAtChainEnd(short)).toBe(cashAtChainEnd(whole));
+    const drawers = database.selectAll<Row<'shifts'>>(
+      `SELECT * FROM shifts WHERE location_id = ? AND ${isAutoDailyDrawerSql}`,
+      [locationId],
+    );
+    for (const drawer of drawers) expect(drawerCash(database, drawer)).toEqual(whole.get(drawer.id)?.cash);
+  }
+  expect(used).toBeGreaterThan(50);
+});

@@ -1,0 +1,78 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { autoDrawerChain } from './drawer-chain.ts';
+import { isAutoDailyDrawerSql } from './shift-kinds.ts';
+
+type ChangedRow = 'OLD' | 'NEW';
+
+const ofDrawer = (shiftId: string): string =>
+  `at > (SELECT opened_at FROM shifts WHERE id = ${shiftId} AND ${isAutoDailyDrawerSql})`;
+
+/**
+ * On what the cash in an outlet's drawer rests: the columns that decide, and which checkpoints a changed row has in its
+ * past.
+ */
+const foundations: Record<string, { columns: string[]; isBefore: (row: ChangedRow) => string }> = {
+  sales: { columns: ['shift_id', 'status', 'change_amount'], isBefore: (row) => ofDrawer(`${row}.shift_id`) },
+  payments: {
+    columns: ['sale_id', 'method', 'amount'],
+    isBefore: (row) => ofDrawer(`(SELECT shift_id FROM sales WHERE id = ${row}.sale_id)`),
+  },
+  cash_movements: { columns: ['shift_id', 'type', 'amount'], isBefore: (row) => ofDrawer(`${row}.shift_id`) },
+  refunds: {
+    columns: ['shift_id', 'method', 'total', 'receivable_credit'],
+    isBefore: (row) => ofDrawer(`${row}.shift_id`),
+  },
+  receivable_payments: {
+    columns: ['at', 'amount', 'account_id', 'user_id'],
+    isBefore: (row) => `at > ${row}.at`,
+  },
+  shifts: {
+    columns: ['number', 'user_id', 'location_id', 'opened_at', 'closed_at', 'opening_cash', 'note'],
+    isBefore: (row) => `at >= ${row}.opened_at`,
+  },
+  cash_accounts: { columns: ['type', 'location_id'], isBefore: () => '1' },
+  locations: { columns: ['is_default'], isBefore: () => '1' },
+};
+
+/**
+ * A checkpoint tells what lay in an outlet's drawer when a day began, so that nobody needs to add up the years before.
+ * Whatever changes in its past deletes it, be it a void or a late sale of another device.
+ */
+export const drawerCheckpointsSchema = `
+  CREATE TABLE IF NOT EXISTS drawer_checkpoints (
+    location_id TEXT, at TEXT, day_before TEXT, cash INTEGER, PRIMARY KEY (location_id, at)
+  ) WITHOUT ROWID;
+  ${Object.entries(foundations)
+    .flatMap(([table, { columns, isBefore }]) => {
+      const forget = (event: string, when: string, ...rows: ChangedRow[]) =>
+        `CREATE TRIGGER IF NOT EXISTS drawer_checkpoints_${table}_${event.slice(0, 6)} AFTER ${event} ON ${table} ${when}
+         BEGIN DELETE FROM drawer_checkpoints WHERE ${rows.map(isBefore).join(' OR ')}; END;`;
+      const changed = columns.map((column) => `OLD.${column} IS NOT NEW.${column}`).join(' OR ');
+      return [
+        forget('INSERT', '', 'NEW'),
+        forget('UPDATE', `WHEN ${changed}`, 'OLD', 'NEW'),
+        forget('DELETE', '', 'OLD'),
+      ];
+    })
+    .join('\n')}`;
+
+/** Sets the checkpoints that are missing: between two days that nothing joins. */
+export function keepDrawerCheckpoints(database: AppDatabase): void {
+  for (const { locationId } of database.selectAll<{ locationId: string }>(
+    `SELECT DISTINCT location_id AS locationId FROM shifts WHERE ${isAutoDailyDrawerSql}`,
+  )) {
+    const links = [...autoDrawerChain(database, locationId).values()];
+    links.forEach(({ openedAt: at, cash }, index) => {
+      const before = links.slice(0, index);
+      const isApart =
+        before.every(({ openedAt, closedAt }) => openedAt < at && (closedAt ?? '~') <= at) &&
+        links.slice(index).every(({ openedAt }) => openedAt >= at);
+      const dayBefore = before.at(-1)?.day;
+      if (dayBefore === undefined || !isApart) return;
+      database.execute(
+        'INSERT OR REPLACE INTO drawer_checkpoints (location_id, at, day_before, cash) VALUES (?, ?, ?, ?)',
+        [locationId, at, dayBefore, cash.openingCash],
+      );
+    });
+  }
+}
