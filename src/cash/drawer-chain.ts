@@ -24,9 +24,8 @@ export type DrawerChain = ReadonlyMap<string, DrawerLink>;
  * those that are open.
  */
 export function autoDrawerChain(database: AppDatabase, locationId: string, before = '~'): DrawerChain {
-  const checkpoint = database.selectOne<{ at: string; dayBefore: DayKey; cash: number }>(
-    `SELECT at, day_before AS dayBefore, cash FROM drawer_checkpoints
-     WHERE location_id = ? AND at < ? ORDER BY at DESC LIMIT 1`,
+  const checkpoint = database.selectOne<{ at: string; cash: number }>(
+    'SELECT at, cash FROM drawer_checkpoints WHERE location_id = ? AND at < ? ORDER BY at DESC LIMIT 1',
     [locationId, before],
   );
   const since = checkpoint?.at ?? '';
@@ -36,9 +35,8 @@ export function autoDrawerChain(database: AppDatabase, locationId: string, befor
   ])
     .map((flow) => ({ ...flow, day: drawerDayOf(database, flow), sequence: drawerSequenceOf(flow) }))
     .sort((a, b) => compareText(a.day, b.day) || a.sequence - b.sequence || compareText(a.id, b.id));
-  // After a change of the clock, a new drawer can belong to a day that the checkpoint has behind it.
-  if (checkpoint && (drawers[0]?.day ?? '') <= checkpoint.dayBefore)
-    return autoDrawerChain(database, locationId, since);
+  // When a clock was wrong, a later drawer can belong to an earlier day, before the one that began at the checkpoint.
+  if (checkpoint && drawers[0]?.opened_at !== since) return autoDrawerChain(database, locationId, since);
 
   const receivablePayments = receivablePaymentsByDrawer(database, locationId, drawers, since);
   const chain = new Map<string, DrawerLink>();
@@ -109,12 +107,14 @@ function receivablePaymentsByDrawer(
   since: string,
 ): Map<string, number> {
   const payments = database.selectAll<{ at: string; amount: number }>(
-    `SELECT at, amount FROM receivable_payments
-     WHERE at >= ? AND account_id IN (SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
-         AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?)
-       AND rowid NOT IN (
-         SELECT p.rowid FROM (SELECT user_id, opened_at, closed_at FROM shifts WHERE NOT ${isAutoDailyDrawerSql}) own
-           JOIN receivable_payments p ON p.user_id = own.user_id AND p.at BETWEEN own.opened_at AND coalesce(own.closed_at, '~'))
+    `WITH own_shifts AS MATERIALIZED (
+       SELECT user_id, opened_at, coalesce(closed_at, '~') AS closed_at FROM shifts
+       WHERE coalesce(closed_at, '~') >= ?1 AND NOT ${isAutoDailyDrawerSql})
+     SELECT at, amount FROM receivable_payments p
+     WHERE at >= ?1 AND account_id IN (SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
+         AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?2)
+       AND NOT EXISTS (SELECT 1 FROM own_shifts own
+         WHERE own.user_id = p.user_id AND p.at BETWEEN own.opened_at AND own.closed_at)
      ORDER BY at`,
     [since, locationId],
   );

@@ -31,7 +31,7 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
   const { database, call } = store;
   const random = seededRandom(seed);
   const locationId = currentLocationId(database);
-  addOutlet(store, 'Timur');
+  const outlets = [locationId, addOutlet(store, 'Timur'), null];
   const people = [store.context.session.userId, addStaff(store, 'Budi', 'CASHIER')];
   for (let day = 1; day <= 7; day++) {
     vi.setSystemTime(`2026-01-0${day}T03:00:00Z`);
@@ -52,10 +52,10 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
 
   const rowsOf = (table: ChangedTable) => database.selectAll<{ id: string }>(`SELECT * FROM ${table}`);
   const atFirst = new Map(tables.map((table) => [table, rowsOf(table)]));
-  const deleted: [table: ChangedTable, row: object][] = [];
   const pick = <Value>(values: readonly Value[]): Value => values[random(values.length)] as Value;
+  let deleted: [table: ChangedTable, row: object][] = [];
 
-  function changeSomething(step: number): void {
+  function changeSomething(): void {
     const table = pick(tables);
     const row = pick(rowsOf(table));
     const action = random(6);
@@ -67,25 +67,39 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
       insertRow(database, home, lost as NewRow<typeof home>);
     } else if (row) {
       const column = pick<string>(changes[table]);
-      const other = pick(atFirst.get(table) as { id: string }[]);
-      const value = column === 'number' ? `LACI-2026010${1 + random(9)}-${step}` : other[column as 'id'];
+      const other = pick(atFirst.get(table) as { id: string }[])[column as 'id'];
+      const number = `LACI-2026010${1 + random(9)}-${random(1e9)}`;
+      const outlet = pick(table === 'shifts' ? outlets.slice(0, 2) : outlets);
+      const value = { number, location_id: outlet }[column] ?? other;
       database.execute(`UPDATE ${table} SET ${column} = ? WHERE id = ?`, [value, row.id]);
     }
   }
 
-  let used = 0;
-  for (let step = 2; step < 300; step++) {
-    if (random(3) > 0) keepDrawerCheckpoints(database);
-    changeSomething(step);
+  function expectSameCash(): void {
     const whole = autoDrawerChain(database, locationId, '');
     const short = autoDrawerChain(database, locationId);
-    if (short.size < whole.size) used++;
     expect(cashAtChainEnd(short)).toBe(cashAtChainEnd(whole));
+    const lastDay = [...whole.values()].at(-1)?.day;
+    for (const [id, { day, closedAt }] of whole) {
+      if (day === lastDay || closedAt === null) expect(short.has(id)).toBe(true);
+    }
     const drawers = database.selectAll<Row<'shifts'>>(
       `SELECT * FROM shifts WHERE location_id = ? AND ${isAutoDailyDrawerSql}`,
       [locationId],
     );
     for (const drawer of drawers) expect(drawerCash(database, drawer)).toEqual(whole.get(drawer.id)?.cash);
   }
-  expect(used).toBeGreaterThan(50);
+
+  keepDrawerCheckpoints(database);
+  expect(autoDrawerChain(database, locationId).size).toBe(1);
+  for (let start = 0; start < 25; start++) {
+    database.execute('SAVEPOINT start');
+    deleted = [];
+    for (let step = 0; step < 8; step++) {
+      changeSomething();
+      expectSameCash();
+      if (random(2) === 0) keepDrawerCheckpoints(database);
+    }
+    database.execute('ROLLBACK TO start; RELEASE start');
+  }
 });

@@ -36,16 +36,17 @@ const foundations: Record<string, { columns: string[]; isBefore: (row: ChangedRo
 
 /**
  * A checkpoint tells what lay in an outlet's drawer when a day began, so that nobody needs to add up the years before.
- * Whatever changes in its past deletes it, be it a void or a late sale of another device.
+ * Whatever changes in its past deletes it, be it a void or a late sale of another device. The triggers are made at each
+ * start, so that none of an older version stays.
  */
 export const drawerCheckpointsSchema = `
   CREATE TABLE IF NOT EXISTS drawer_checkpoints (
-    location_id TEXT, at TEXT, day_before TEXT, cash INTEGER, PRIMARY KEY (location_id, at)
+    location_id TEXT, at TEXT, cash INTEGER, PRIMARY KEY (location_id, at)
   ) WITHOUT ROWID;
   ${Object.entries(foundations)
     .flatMap(([table, { columns, isBefore }]) => {
       const forget = (event: string, when: string, ...rows: ChangedRow[]) =>
-        `CREATE TRIGGER IF NOT EXISTS drawer_checkpoints_${table}_${event.slice(0, 6)} AFTER ${event} ON ${table} ${when}
+        `CREATE TEMP TRIGGER IF NOT EXISTS drawer_checkpoints_${table}_${event.slice(0, 6)} AFTER ${event} ON ${table} ${when}
          BEGIN DELETE FROM drawer_checkpoints WHERE ${rows.map(isBefore).join(' OR ')}; END;`;
       const changed = columns.map((column) => `OLD.${column} IS NOT NEW.${column}`).join(' OR ');
       return [
@@ -56,23 +57,24 @@ export const drawerCheckpointsSchema = `
     })
     .join('\n')}`;
 
-/** Sets the checkpoints that are missing: between two days that nothing joins. */
+/** Sets the checkpoints that are missing: between two days, once everything before is closed. */
 export function keepDrawerCheckpoints(database: AppDatabase): void {
-  for (const { locationId } of database.selectAll<{ locationId: string }>(
-    `SELECT DISTINCT location_id AS locationId FROM shifts WHERE ${isAutoDailyDrawerSql}`,
-  )) {
-    const links = [...autoDrawerChain(database, locationId).values()];
-    links.forEach(({ openedAt: at, cash }, index) => {
+  const outlets = database.selectAll<{ id: string }>(
+    `SELECT DISTINCT location_id AS id FROM shifts WHERE ${isAutoDailyDrawerSql}`,
+  );
+  for (const { id } of outlets) {
+    const links = [...autoDrawerChain(database, id).values()];
+    links.forEach(({ day, openedAt: at, cash }, index) => {
       const before = links.slice(0, index);
-      const isApart =
-        before.every(({ openedAt, closedAt }) => openedAt < at && (closedAt ?? '~') <= at) &&
+      const isPossible =
+        before.every((link) => link.day < day && link.openedAt < at && link.closedAt !== null) &&
         links.slice(index).every(({ openedAt }) => openedAt >= at);
-      const dayBefore = before.at(-1)?.day;
-      if (dayBefore === undefined || !isApart) return;
-      database.execute(
-        'INSERT OR REPLACE INTO drawer_checkpoints (location_id, at, day_before, cash) VALUES (?, ?, ?, ?)',
-        [locationId, at, dayBefore, cash.openingCash],
-      );
+      if (index === 0 || !isPossible) return;
+      database.execute('INSERT OR REPLACE INTO drawer_checkpoints (location_id, at, cash) VALUES (?, ?, ?)', [
+        id,
+        at,
+        cash.openingCash,
+      ]);
     });
   }
 }
