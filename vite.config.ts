@@ -31,5 +31,12 @@ export default defineConfig({
   ],
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
-  build: { target: 'chrome120', outDir: 'dist/app', emptyOutDir: true, reportCompressedSize: false },
+  build: {
+    target: 'chrome120',
+    outDir: 'dist/app',
+    emptyOutDir: true,
+    reportCompressedSize: false,
+    // All screens in one file: the app keeps itself whole on the device anyway.
+    chunkSizeWarningLimit: 1500,
+  },
 });

@@ -8,7 +8,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'domain',
-          include: ['src/**/*.test.ts', 'packages/**/*.test.ts'],
+          include: ['{src,packages,server}/**/*.test.ts'],
           // Each test opens a store of its own. To load the app and SQLite anew for each file would take most of the time.
           isolate: false,
         },

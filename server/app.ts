@@ -6,14 +6,11 @@ import { compress } from 'hono/compress';
 export function createServer(folder: string): Hono {
   const server = new Hono();
   server.use(compress());
-  server.use(
-    serveStatic({
-      root: folder,
-      onFound: (path, context) => {
-        const isNamedByContent = path.includes('/assets/');
-        context.header('Cache-Control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache');
-      },
-    }),
-  );
+  server.use(async (context, next) => {
+    await next();
+    const isNamedByContent = context.res.ok && context.req.path.startsWith('/assets/');
+    context.header('Cache-Control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache');
+  });
+  server.use(serveStatic({ root: folder }));
   return server;
 }

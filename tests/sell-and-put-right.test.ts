@@ -27,6 +27,9 @@ async function sellOil(pieces: number): Promise<void> {
   await page.getByTestId('pay-finish').click();
 }
 
+/** On the drawer's own screen; the home screen behind it says the same. */
+const cashInDrawer = (amount: string) => page.getByText(amount, { exact: true }).filter({ visible: true }).first();
+
 test('goods are sold for cash, and one of them comes back', async () => {
   await sellOil(3);
   await page.getByText('Kembalian').waitFor();
@@ -49,7 +52,7 @@ test('goods are sold for cash, and one of them comes back', async () => {
   await page.getByText('8 pcs').waitFor();
   await page.goBack();
   await page.getByTestId('home-shift').click();
-  await page.getByText('Rp100.000').first().waitFor();
+  await cashInDrawer('Rp100.000').waitFor();
   expect(phone.problems).toEqual([]);
 });
 
@@ -71,13 +74,10 @@ test('a battery that dies during a payment leaves the whole sale or none of it',
     await page.goBack();
 
     await page.getByTestId('home-sales').click();
-    await page.getByText(sold === 0 ? 'Belum ada transaksi' : `${sold} transaksi`).waitFor();
+    await page.getByText(sold === 0 ? /^Belum ada transaksi/ : `${sold} transaksi`, { exact: true }).waitFor();
     await page.goBack();
     await page.getByTestId('home-shift').click();
-    await page
-      .getByText(`Rp${sold === 0 ? 0 : `${sold * 50}.000`}`, { exact: true })
-      .first()
-      .waitFor();
+    await cashInDrawer(sold === 0 ? 'Rp0' : `Rp${sold * 50}.000`).waitFor();
     await page.goBack();
   }
   expect(sold).toBeGreaterThan(0);

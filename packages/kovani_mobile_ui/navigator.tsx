@@ -184,6 +184,9 @@ export function NavigatorView({ first, frame: Frame }: NavigatorViewProps) {
   );
 }
 
+/** The longest time between its two taps, in milliseconds. */
+const doubleTap = 400;
+
 interface LayerSurfaceProps {
   kind: LayerKind;
   visible: boolean;
@@ -193,14 +196,16 @@ interface LayerSurfaceProps {
 
 function LayerSurface({ kind, visible, onLeave, children }: LayerSurfaceProps) {
   const hasTyped = useRef(false);
+  const [openedAt] = useState(() => performance.now());
   const surface = {
     open: visible,
     onChange: () => {
       hasTyped.current = true;
     },
     onClose: (_: unknown, reason: 'backdropClick' | 'escapeKeyDown') => {
-      // A stray thumb beside a form must not throw away what was typed into it.
-      if (reason !== 'backdropClick' || !hasTyped.current) onLeave();
+      // Neither the second half of a double tap nor a thumb beside a form that was filled in wants to close it.
+      const isStray = hasTyped.current || performance.now() - openedAt < doubleTap;
+      if (reason !== 'backdropClick' || !isStray) onLeave();
     },
   };
   switch (kind) {

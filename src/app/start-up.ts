@@ -1,10 +1,10 @@
 import { cashIndexes } from '../cash/cash-indexes.ts';
-import { ensureDefaultCashMode } from '../cash/cash-settings.ts';
+import { persistDefaultCashMode } from '../cash/cash-settings.ts';
 import { drawerCheckpointsSchema } from '../cash/drawer-checkpoints.ts';
 import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { describeDevice, loadDeviceIdentity, type PlatformInfo } from '../core/device.ts';
+import { loadDeviceIdentity, loadDeviceInfo, type PlatformInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
 import { upgradeRoles } from '../core/role-upgrades.ts';
 import { ServerAccess } from '../core/server-access.ts';
@@ -33,11 +33,11 @@ const deviceSchema = [catalogIndexes, cashIndexes, drawerCheckpointsSchema, cust
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {
   registerSaleHooks(saleHookRegistry);
   upgradeRoles(database);
-  ensureDefaultCashMode(database);
+  persistDefaultCashMode(database);
   const services: AppServices = {
     database,
     device: loadDeviceIdentity(database, platform.info),
-    deviceInfo: describeDevice(platform.info),
+    deviceInfo: loadDeviceInfo(platform.info),
     serverAccess: new ServerAccess(database, serverAddress, platform.sendRequest),
     errorLog: new ErrorLog(database),
     photoFiles: platform.photoFiles,

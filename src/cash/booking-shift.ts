@@ -43,6 +43,13 @@ export function canBookCashNow(context: RequestContext): boolean {
   return cashRecordingMode(context.database) === 'NO_SHIFT' && !isOwnerDevice(context.database);
 }
 
+/** Asked before cash changes hands: false while the user must open a shift first. Where no shift helps, it says why. */
+export function canTakeCash(context: RequestContext): boolean {
+  if (canBookCashNow(context)) return true;
+  if (cashRecordingMode(context.database) === 'NO_SHIFT') requireNotOwnerDevice(context.database);
+  return false;
+}
+
 /** Where cash that leaves or enters the drawer is booked, or null when nobody has one to book on. */
 export const cashBookingShift = (context: RequestContext): Row<'shifts'> | null =>
   canBookCashNow(context) ? requireOpenShift(context) : null;

@@ -1,4 +1,4 @@
-import { type DayKey, shortDateText } from '../core/dates.ts';
+import { type DayKey, formatDayMonthTime, shortDateText } from '../core/dates.ts';
 
 /**
  * The day to which the store counts a moment: a sale at 02.30 still belongs to the evening before when the store
@@ -9,6 +9,9 @@ export const businessDateOf = (timestamp: string, dayStartHour: number): DayKey 
 
 /** "08.05", in local time. */
 export const timeOfDayLabel = (timestamp: string): string => wallClock(timestamp).slice(11, 16).replace(':', '.');
+
+/** "5 Jan 08.05", in local time. */
+export const dayAndTimeLabel = (timestamp: string): string => formatDayMonthTime(timestamp).replace(':', '.');
 
 /** "5 Jan 2026, 08.05", in local time. */
 export const formatShortDateTime = (timestamp: string): string =>

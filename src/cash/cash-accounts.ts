@@ -14,7 +14,7 @@ export function accountForPaymentMethod(database: AppDatabase, method: string): 
   if (method === 'GIFT_CARD') throw invalidError('Gift card tidak masuk ke akun kas/bank');
   const chosen = readSetting<Record<string, string>>(database, 'finance.paymentAccounts')?.[method] ?? null;
   if (method === 'CASH') return cashAccount(database, chosen);
-  // Money must not land where no list shows it, so a deleted or closed account is only the last resort.
+  // Money must not land where no list shows it, so a deleted account is only the last resort.
   const account = database.selectOne<{ id: string }>(
     `SELECT id FROM cash_accounts WHERE id = ? OR type = 'BANK'
      ORDER BY deleted_at IS NULL DESC, id = ? DESC, active DESC, is_default DESC, rowid LIMIT 1`,

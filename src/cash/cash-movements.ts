@@ -9,8 +9,7 @@ import { nowIso } from '../core/time.ts';
 import { type MoneyDirection, recordAccountTransaction } from './account-transactions.ts';
 import { requireOpenShift } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
-import { drawerCash } from './drawer-chain.ts';
-import { expectedCashInDrawer } from './drawer-figures.ts';
+import { expectedCashOf } from './drawer-chain.ts';
 
 interface CashMovement {
   shiftId: string;
@@ -51,7 +50,7 @@ export function recordDrawerCash(
   const { database, session } = context;
   return runInTransaction(database, () => {
     const shift = requireOpenShift(context, 'Buka shift terlebih dahulu', 'NO_OPEN_SHIFT');
-    if (direction === 'OUT' && expectedCashInDrawer(drawerCash(database, shift)) < amount) {
+    if (direction === 'OUT' && expectedCashOf(database, shift) < amount) {
       throw invalidError('Nominal kas keluar melebihi saldo kas di laci');
     }
     const at = nowIso();

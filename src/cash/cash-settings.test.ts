@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { writeSetting } from '../core/settings.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { cashRecordingMode, countCardEnabled, dayStartHour, ensureDefaultCashMode } from './cash-settings.ts';
+import { cashRecordingMode, countCardEnabled, dayStartHour, persistDefaultCashMode } from './cash-settings.ts';
 
 test('a store that never chose works as its records show', async () => {
   const { database, call } = openWorkshop();
@@ -13,7 +13,7 @@ test('a store that never chose works as its records show', async () => {
   forget();
   expect(cashRecordingMode(database)).toBe('NO_SHIFT');
   await call.openShift(0);
-  ensureDefaultCashMode(database);
+  persistDefaultCashMode(database);
   database.execute('DELETE FROM cash_movements; DELETE FROM shifts');
   expect(cashRecordingMode(database)).toBe('SHIFT');
 });

@@ -52,7 +52,7 @@ const hasRealShifts = (database: AppDatabase): boolean =>
  * Writes down how a store works that never chose, before its first shift or drawer would change the answer. A store
  * that is still being downloaded may have chosen on another device.
  */
-export function ensureDefaultCashMode(
+export function persistDefaultCashMode(
   database: AppDatabase,
   userId: string | null = null,
   mode = cashRecordingMode(database),

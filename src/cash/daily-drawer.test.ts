@@ -83,6 +83,17 @@ test('a drawer that was closed is followed by another of the same day, also when
   expect(shifts().at(-1)?.opening_cash).toBe(20_000);
 });
 
+test('no cash counts twice when the clock or the day change is set back between two drawers', async () => {
+  const { call } = store;
+  takePayment(store, { CASH: 20_000 });
+  await call.changeCashMode('SHIFT');
+  await call.changeCashMode('NO_SHIFT');
+  vi.setSystemTime('2026-01-03T03:00:00Z');
+  takePayment(store, { CASH: 1000 });
+  expect(await call.countDailyDrawer(21_000, '')).toMatchObject({ kind: 'PAS' });
+  expect(await call.loadDrawerToday()).toMatchObject({ cashInDrawer: 21_000 });
+});
+
 test('outlets keep their drawers apart, also with the same code', () => {
   const { database } = store;
   bookedOn();

@@ -9,9 +9,8 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
-import { currentBusinessDate, ensureDefaultCashMode } from './cash-settings.ts';
-import { autoDrawerChain, cashAtChainEnd, type DrawerChain, drawerCash } from './drawer-chain.ts';
-import { expectedCashInDrawer } from './drawer-figures.ts';
+import { currentBusinessDate, persistDefaultCashMode } from './cash-settings.ts';
+import { autoDrawerChain, cashAtChainEnd, type DrawerChain, expectedCashOf } from './drawer-chain.ts';
 import { lastCountOf } from './drawer-summary.ts';
 import { dailyDrawerNote } from './shift-kinds.ts';
 import { drawerDayOf, openAutoDrawers } from './shifts.ts';
@@ -38,12 +37,14 @@ export function ensureDailyDrawer(context: RequestContext): Row<'shifts'> {
 function openNewDrawer(
   { database, session }: RequestContext,
   locationId: string,
-  day: DayKey,
+  today: DayKey,
   chain: DrawerChain,
 ): Row<'shifts'> {
   const openingCash = cashAtChainEnd(chain);
-  const earlierToday = [...chain.values()].findLast((link) => link.day === day);
-  const { id, number } = freeDrawerName(database, locationId, day, (earlierToday?.sequence ?? 0) + 1);
+  const last = [...chain.values()].at(-1);
+  // Never a day before the last drawer's, though the clock or the day change was set back: its cash would count twice.
+  const day = last && last.day > today ? last.day : today;
+  const { id, number } = freeDrawerName(database, locationId, day, last?.day === day ? last.sequence + 1 : 1);
   const now = nowIso();
   insertRow(database, 'shifts', {
     id,
@@ -61,7 +62,7 @@ function openNewDrawer(
     entityId: id,
     after: { number, day, openingCash, first: chain.size === 0 },
   });
-  ensureDefaultCashMode(database, session.userId, 'NO_SHIFT');
+  persistDefaultCashMode(database, session.userId, 'NO_SHIFT');
   return database.selectOne('SELECT * FROM shifts WHERE id = ?', [id]) as Row<'shifts'>;
 }
 
@@ -76,7 +77,7 @@ export function closeDailyDrawers(context: RequestContext, locationId: string | 
 
 /** Nobody counts here, so what should be in the drawer counts as what is. */
 function autoCloseDrawer({ database, session }: RequestContext, drawer: Row<'shifts'>, chain?: DrawerChain): void {
-  const expectedCash = expectedCashInDrawer(drawerCash(database, drawer, chain));
+  const expectedCash = expectedCashOf(database, drawer, chain);
   const countedAt = lastCountOf(database, drawer.id);
   const now = nowIso();
   const closed = {

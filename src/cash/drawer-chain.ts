@@ -71,6 +71,10 @@ export function drawerCash(database: AppDatabase, shift: Row<'shifts'>, chain?: 
   return cashOf(flow, shift.opening_cash, received?.amount ?? 0);
 }
 
+/** What should be in that drawer now. */
+export const expectedCashOf = (database: AppDatabase, shift: Row<'shifts'>, chain?: DrawerChain): number =>
+  expectedCashInDrawer(drawerCash(database, shift, chain));
+
 const cashOf = (
   { cashSales, cashIn, cashOut, cashRefunds }: CashFlow,
   openingCash: number,

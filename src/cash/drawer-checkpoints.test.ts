@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { NewRow, Row } from '../core/schema/contract.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
@@ -93,13 +94,15 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
   keepDrawerCheckpoints(database);
   expect(autoDrawerChain(database, locationId).size).toBe(1);
   for (let start = 0; start < 25; start++) {
-    database.execute('SAVEPOINT start');
-    deleted = [];
-    for (let step = 0; step < 8; step++) {
-      changeSomething();
-      expectSameCash();
-      if (random(2) === 0) keepDrawerCheckpoints(database);
-    }
-    database.execute('ROLLBACK TO start; RELEASE start');
+    const changeAndGoBack = () => {
+      deleted = [];
+      for (let step = 0; step < 8; step++) {
+        changeSomething();
+        expectSameCash();
+        if (random(2) === 0) keepDrawerCheckpoints(database);
+      }
+      throw new Error('back to the start');
+    };
+    expect(() => runInTransaction(database, changeAndGoBack)).toThrow('back to the start');
   }
 });

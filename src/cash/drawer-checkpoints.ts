@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
 import { autoDrawerChain } from './drawer-chain.ts';
 import { isAutoDailyDrawerSql } from './shift-kinds.ts';
 
@@ -57,24 +58,31 @@ export const drawerCheckpointsSchema = `
     })
     .join('\n')}`;
 
-/** Sets the checkpoints that are missing: between two days, once everything before is closed. */
+/**
+ * Sets the checkpoints that are missing: between two days, once everything before is closed. All in one transaction:
+ * on a phone each costs milliseconds, and after some changes years of days have lost theirs.
+ */
 export function keepDrawerCheckpoints(database: AppDatabase): void {
-  const outlets = database.selectAll<{ id: string }>(
-    `SELECT DISTINCT location_id AS id FROM shifts WHERE ${isAutoDailyDrawerSql}`,
-  );
-  for (const { id } of outlets) {
-    const links = [...autoDrawerChain(database, id).values()];
-    links.forEach(({ day, openedAt: at, cash }, index) => {
-      const before = links.slice(0, index);
-      const isPossible =
-        before.every((link) => link.day < day && link.openedAt < at && link.closedAt !== null) &&
-        links.slice(index).every(({ openedAt }) => openedAt >= at);
-      if (index === 0 || !isPossible) return;
-      database.execute('INSERT OR REPLACE INTO drawer_checkpoints (location_id, at, cash) VALUES (?, ?, ?)', [
-        id,
-        at,
-        cash.openingCash,
-      ]);
-    });
-  }
+  runInTransaction(database, () => {
+    const outlets = database.selectAll<{ id: string }>(
+      `SELECT DISTINCT location_id AS id FROM shifts WHERE ${isAutoDailyDrawerSql}`,
+    );
+    for (const { id } of outlets) setCheckpoints(database, id);
+  });
+}
+
+function setCheckpoints(database: AppDatabase, locationId: string): void {
+  const links = [...autoDrawerChain(database, locationId).values()];
+  links.forEach(({ day, openedAt: at, cash }, index) => {
+    const before = links.slice(0, index);
+    const isPossible =
+      before.every((link) => link.day < day && link.openedAt < at && link.closedAt !== null) &&
+      links.slice(index).every(({ openedAt }) => openedAt >= at);
+    if (index === 0 || !isPossible) return;
+    database.execute('INSERT OR REPLACE INTO drawer_checkpoints (location_id, at, cash) VALUES (?, ?, ?)', [
+      locationId,
+      at,
+      cash.openingCash,
+    ]);
+  });
 }

@@ -13,8 +13,7 @@ import { recordCashMovement } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { type DrawerCountResult, drawerCountResult, requireCountedCash } from './count-result.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
-import { drawerCash } from './drawer-chain.ts';
-import { expectedCashInDrawer } from './drawer-figures.ts';
+import { expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
 import { isAutoDailyDrawer } from './shift-kinds.ts';
 import { openShiftOfUser } from './shifts.ts';
@@ -62,7 +61,7 @@ function closeShiftWithCount(
   countedCash: number,
   notes: string[],
 ): Row<'shifts'> {
-  const expectedCash = expectedCashInDrawer(drawerCash(database, shift));
+  const expectedCash = expectedCashOf(database, shift);
   const diff = countedCash - expectedCash;
   const now = nowIso();
   const lines = [shift.note ?? '', ...notes.map((line) => line.trim())].filter((line) => line !== '');
@@ -106,7 +105,7 @@ export function countDailyDrawer(context: RequestContext, countedCash: number, n
   return runInTransaction(database, () => {
     requireNotOwnerDevice(database);
     const drawer = ensureDailyDrawer(context);
-    const expected = expectedCashInDrawer(drawerCash(database, drawer));
+    const expected = expectedCashOf(database, drawer);
     const result = drawerCountResult(expected, countedCash, session.name);
     const remark = note.trim();
     if (result.diff !== 0) bookCountDifference(context, drawer, result.diff, remark);

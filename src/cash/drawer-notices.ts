@@ -1,11 +1,11 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { type DayKey, formatDayMonthTime, localDateOf, parseYmd, weekdayNames } from '../core/dates.ts';
+import { localDateOf, weekdayNames, weekdayOf } from '../core/dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { type OpeningDayKey, openingDays, parseOpeningHours, usualOpeningDay } from '../store/opening-hours.ts';
 import { canBookCashNow } from './booking-shift.ts';
-import { businessDateOf, minutesIntoBusinessDay, timeOfDayLabel } from './business-day.ts';
+import { businessDateOf, dayAndTimeLabel, minutesIntoBusinessDay, timeOfDayLabel } from './business-day.ts';
 import {
   cashRecordingMode,
   cashSettings,
@@ -49,8 +49,7 @@ function cashModeChangeNotice(database: AppDatabase): string | null {
   if (!mode || !changedAt || !changedBy || readCashDeviceSettings(database).seenChange === changedAt) return null;
   const user = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [changedBy]);
   const weekday = weekdayNames[weekdayOf(localDateOf(changedAt))];
-  const time = formatDayMonthTime(changedAt).replace(':', '.');
-  return `${user?.name ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${time}).`;
+  return `${user?.name ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${dayAndTimeLabel(changedAt)}).`;
 }
 
 export function markCashModeChangeSeen({ database }: RequestContext): void {
@@ -84,6 +83,3 @@ function todayClosingTime(database: AppDatabase): string {
 export function skipCloseStoreReminderToday({ database }: RequestContext): void {
   writeCashDeviceSettings(database, { skippedDay: currentBusinessDate(database) });
 }
-
-/** Monday is 0. */
-const weekdayOf = (day: DayKey): number => (parseYmd(day).getUTCDay() + 6) % 7;

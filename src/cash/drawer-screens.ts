@@ -15,12 +15,12 @@ import { openShiftOfUser } from './shifts.ts';
 import { staffCashAdvice } from './staff-cash-advice.ts';
 
 /** The user's open shift, or the form that opens one, or neither where the store works without shifts. */
-export type ShiftScreen =
+export type ShiftPage =
   | { kind: 'OPEN_SHIFT'; shift: Row<'shifts'>; summary: ShiftSummary }
   | { kind: 'NO_OPEN_SHIFT'; suggestedOpeningCash: number | null }
   | { kind: 'DAILY_DRAWER' };
 
-export function loadShiftScreen(context: RequestContext): ShiftScreen {
+export function loadShiftScreen(context: RequestContext): ShiftPage {
   const { database } = context;
   const shift = openShiftOfUser(context);
   if (shift) return { kind: 'OPEN_SHIFT', shift, summary: summarizeShift(database, shift) };
@@ -40,14 +40,14 @@ export function loadDrawerToday({ database }: RequestContext): DrawerToday {
   return { current: currentDrawerSummary(database, chain), cashInDrawer: cashAtChainEnd(chain) };
 }
 
-export interface DailyDrawerScreen extends DrawerToday {
+export interface DailyDrawerPage extends DrawerToday {
   /** The days before today, newest first. */
   recent: DrawerSummary[];
   askFirstCash: boolean;
   nonCashDeposits: NonCashDeposit[];
 }
 
-export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerScreen {
+export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerPage {
   const { database } = context;
   return {
     ...loadDrawerToday(context),
@@ -57,7 +57,7 @@ export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerScree
   };
 }
 
-export interface CashModeScreen {
+export interface CashModePage {
   businessName: string;
   mode: CashRecordingMode;
   dayStartHour: number;
@@ -69,7 +69,7 @@ export interface CashModeScreen {
   drawerToday: { lastCountAt: string | null } | null;
 }
 
-export function loadCashModeScreen({ database, session }: RequestContext): CashModeScreen {
+export function loadCashModeScreen({ database, session }: RequestContext): CashModePage {
   const business = database.selectOne<{ name: string }>('SELECT name FROM business_profile LIMIT 1');
   const drawer = drawerOfToday(database);
   return {

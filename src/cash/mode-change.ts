@@ -1,18 +1,17 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { formatDayMonthTime, localDateOf } from '../core/dates.ts';
+import { localDateOf } from '../core/dates.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
-import { timeOfDayLabel } from './business-day.ts';
+import { dayAndTimeLabel, timeOfDayLabel } from './business-day.ts';
 import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from './cash-settings.ts';
 import { closeDailyDrawers } from './daily-drawer.ts';
-import { drawerCash } from './drawer-chain.ts';
-import { expectedCashInDrawer } from './drawer-figures.ts';
+import { expectedCashOf } from './drawer-chain.ts';
 import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
 import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
 import { openDrawerOf } from './shifts.ts';
@@ -37,7 +36,7 @@ export const listOpenShifts = (database: AppDatabase): OpenShiftInfo[] =>
       shiftId: shift.id,
       userName: shift.userName ?? '-',
       openedAt: shift.opened_at,
-      expectedCash: expectedCashInDrawer(drawerCash(database, shift)),
+      expectedCash: expectedCashOf(database, shift),
     }));
 
 /** Whether the store can change to a mode, and what the owner should know before. */
@@ -69,7 +68,7 @@ export function checkCashModeSwitch(
   return {
     result: 'OK',
     closeDayId: drawer?.id ?? null,
-    suggestedOpening: drawer ? expectedCashInDrawer(drawerCash(database, drawer)) : 0,
+    suggestedOpening: drawer ? expectedCashOf(database, drawer) : 0,
   };
 }
 
@@ -109,6 +108,4 @@ function blockedMessage(blockers: readonly OpenShiftInfo[]): string {
 
 /** "08.05" for today, "3 Mar 21.10" for an earlier day. */
 const sinceText = (openedAt: string): string =>
-  localDateOf(openedAt) === localDateOf(nowIso())
-    ? timeOfDayLabel(openedAt)
-    : formatDayMonthTime(openedAt).replace(':', '.');
+  localDateOf(openedAt) === localDateOf(nowIso()) ? timeOfDayLabel(openedAt) : dayAndTimeLabel(openedAt);

@@ -10,8 +10,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
-import { drawerCash } from './drawer-chain.ts';
-import { expectedCashInDrawer } from './drawer-figures.ts';
+import { expectedCashOf } from './drawer-chain.ts';
 import { isAutoDailyDrawer } from './shift-kinds.ts';
 import { openShiftOfUser } from './shifts.ts';
 
@@ -53,5 +52,5 @@ export function suggestedOpeningCash({ database }: RequestContext): number | nul
     'SELECT * FROM shifts WHERE location_id = ? ORDER BY opened_at DESC, id DESC LIMIT 1',
     [currentLocationId(database)],
   );
-  return latest && isAutoDailyDrawer(latest) ? expectedCashInDrawer(drawerCash(database, latest)) : null;
+  return latest && isAutoDailyDrawer(latest) ? expectedCashOf(database, latest) : null;
 }

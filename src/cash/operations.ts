@@ -1,3 +1,4 @@
+import { canTakeCash } from './booking-shift.ts';
 import { listCashAccounts } from './cash-accounts.ts';
 import { recordDrawerCash } from './cash-movements.ts';
 import { saveCashDisplaySettings } from './cash-settings.ts';
@@ -8,7 +9,6 @@ import { answerFirstCashQuestion } from './first-cash.ts';
 import { changeCashMode, checkCashModeSwitch } from './mode-change.ts';
 import { openShift } from './open-shift.ts';
 import { staffShiftOffer } from './staff-cash-advice.ts';
-import { canTakeCash } from './take-cash.ts';
 
 export const operations = {
   answerFirstCashQuestion,

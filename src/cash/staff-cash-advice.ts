@@ -8,7 +8,7 @@ import { cashRecordingMode, cashSettings, writeCashSettings } from './cash-setti
 
 /** Says why shifts would help, once others than the owner take money; null while they wouldn't. */
 export function staffCashAdvice(database: AppDatabase): string | null {
-  const { owners, staff } = moneyTakers(database);
+  const { owners, staff } = listMoneyTakers(database);
   if (cashRecordingMode(database) !== 'NO_SHIFT' || staff.length === 0) return null;
   return `Ada ${owners.length + staff.length} orang yang menerima uang. Shift membantu menghitung uang per orang.`;
 }
@@ -25,7 +25,7 @@ export interface ShiftOffer {
 export function staffShiftOffer({ database, session }: RequestContext, newUserId: string): ShiftOffer | null {
   const mode = cashRecordingMode(database);
   if (session.systemRole !== 'OWNER' || mode !== 'NO_SHIFT' || cashSettings(database).staffOfferAt) return null;
-  const { owners, staff } = moneyTakers(database);
+  const { owners, staff } = listMoneyTakers(database);
   const [first, ...others] = staff;
   if (first?.id !== newUserId || others.length > 0) return null;
   runInTransaction(database, () => {
@@ -39,7 +39,7 @@ export function staffShiftOffer({ database, session }: RequestContext, newUserId
   };
 }
 
-interface ActiveUser {
+interface MoneyTaker {
   id: string;
   name: string;
   systemRole: string | null;
@@ -47,13 +47,13 @@ interface ActiveUser {
 }
 
 /** The people who work with the drawer: the owners, and whoever a role lets sell or keep the cash. */
-function moneyTakers(database: AppDatabase): { owners: ActiveUser[]; staff: ActiveUser[] } {
-  const users = database.selectAll<ActiveUser>(
+function listMoneyTakers(database: AppDatabase): { owners: MoneyTaker[]; staff: MoneyTaker[] } {
+  const users = database.selectAll<MoneyTaker>(
     `SELECT u.id, u.name, r.system_role AS systemRole, r.permissions_json AS permissions
      FROM users u LEFT JOIN roles r ON r.id = u.role_id WHERE u.deleted_at IS NULL AND u.active <> 0`,
   );
-  const isOwner = (user: ActiveUser) => user.systemRole === 'OWNER';
-  const takesMoney = (user: ActiveUser) =>
+  const isOwner = (user: MoneyTaker) => user.systemRole === 'OWNER';
+  const takesMoney = (user: MoneyTaker) =>
     jsonListOrEmpty(user.permissions).some((key) => key === 'shift.manage' || key === 'sales.checkout');
   return { owners: users.filter(isOwner), staff: users.filter((user) => !isOwner(user) && takesMoney(user)) };
 }

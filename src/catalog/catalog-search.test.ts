@@ -82,6 +82,26 @@ test('a code finds its variant before the selling unit of another, and a unit on
   expect(await found('OLI-1')).toEqual([plug, 'box']);
 });
 
+test('delivered goods are found by the code of the carton that they come in', async () => {
+  const found = async () => {
+    const result = await store.call.lookupPurchaseBarcode('BOX');
+    return result && [result.row.variant_id, result.unit?.code ?? null];
+  };
+  expect(await found()).toEqual([plug, 'box']);
+  store.database.execute('UPDATE variant_units SET for_sale = 0');
+  expect(await found()).toEqual([plug, 'box']);
+  store.database.execute('UPDATE variant_units SET for_sale = 1, for_purchase = 0');
+  expect(await found()).toEqual([plug, null]);
+  store.database.execute('UPDATE variant_units SET for_sale = 0');
+  expect(await found()).toBeNull();
+
+  add(withVariants([{ barcode: 'JASA' }], { name: 'Tambal ban', itemType: 'SERVICE' }));
+  await expect(store.call.lookupPurchaseBarcode('JASA')).rejects.toMatchObject({
+    code: 'VALIDATION',
+    message: 'Tambal ban bukan barang berstok (jasa/paket), tidak dicatat di barang masuk',
+  });
+});
+
 test('a package has as much stock as its scarcest part allows', async () => {
   const kit = add(
     goods({

@@ -1,10 +1,11 @@
 import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable } from '../core/database/rows.ts';
+import { validationError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { typeRank } from './catalog-indexes.ts';
-import { defaultVariantFirst } from './product-records.ts';
+import { defaultVariantFirst, isStockedGood } from './product-records.ts';
 import {
   costColumn,
   matchingText,
@@ -12,7 +13,7 @@ import {
   type VariantCondition,
   type VariantSource,
 } from './variant-query.ts';
-import type { CatalogVariantRow } from './variant-rows.ts';
+import { type CatalogVariantRow, variantLabelOfRow } from './variant-rows.ts';
 import { loadUnitsOfVariants, type VariantUnitEntry } from './variant-units.ts';
 
 export interface CatalogSearch {
@@ -40,7 +41,7 @@ export function catalogConditions({
   return includeArchived ? [types] : [types, ['i.archived = 0']];
 }
 
-/** A variant by its code, with the selling unit if the code was that unit's. */
+/** A variant by its code, with the other unit if the code was that unit's. */
 export interface FoundCode {
   row: CatalogVariantRow;
   unit: VariantUnitEntry | null;
@@ -51,25 +52,38 @@ export function findVariantByCode(context: RequestContext, code: string): FoundC
   requirePermission(context, 'catalog.view');
   const wanted = code.trim();
   if (wanted === '') return null;
-  const firstWith = (...condition: VariantCondition) =>
-    selectCatalogRows(
-      context,
-      [{ through: 'variants', condition }],
-      catalogConditions({ includeServices: true }),
-      1,
-    )[0];
-
-  const own = firstWith(
+  const conditions = catalogConditions({ includeServices: true });
+  const own: VariantCondition = [
     'v.rowid IN (SELECT rowid FROM item_variants WHERE barcode = ? UNION ALL SELECT rowid FROM item_variants WHERE sku = ? COLLATE NOCASE)',
     wanted,
     wanted,
-  );
-  if (own) return { row: own, unit: null };
-  const row = firstWith(
-    'v.id IN (SELECT variant_id FROM variant_units WHERE barcode = ? AND for_sale = 1 AND deleted_at IS NULL)',
-    wanted,
-  );
-  const unit = row?.units.find(({ forSale, barcode }) => forSale && barcode === wanted);
+  ];
+  const [row] = selectCatalogRows(context, [{ through: 'variants', condition: own }], conditions, 1);
+  return row ? { row, unit: null } : findByUnitBarcode(context, wanted, 'forSale', conditions);
+}
+
+/** Finds goods as they are delivered: also by the code of a unit in which they are bought and never sold. */
+export function lookupPurchaseBarcode(context: RequestContext, code: string): FoundCode | null {
+  const found = findVariantByCode(context, code);
+  if (!found) return findByUnitBarcode(context, code.trim(), 'forPurchase', [["i.item_type = 'STOCKED_GOOD'"]]);
+  const { row, unit } = found;
+  if (!isStockedGood(row.item_type)) {
+    throw validationError(`${variantLabelOfRow(row)} bukan barang berstok (jasa/paket), tidak dicatat di barang masuk`);
+  }
+  return { row, unit: unit?.forPurchase ? unit : null };
+}
+
+function findByUnitBarcode(
+  context: RequestContext,
+  barcode: string,
+  use: 'forSale' | 'forPurchase',
+  conditions: readonly VariantCondition[],
+): FoundCode | null {
+  const column = use === 'forSale' ? 'for_sale' : 'for_purchase';
+  const owners = `SELECT variant_id FROM variant_units WHERE barcode = ? AND ${column} = 1 AND deleted_at IS NULL`;
+  const condition: VariantCondition = [`v.id IN (${owners})`, barcode];
+  const [row] = selectCatalogRows(context, [{ through: 'variants', condition }], conditions, 1);
+  const unit = row?.units.find((other) => other[use] && other.barcode === barcode);
   return row && unit ? { row, unit } : null;
 }
 

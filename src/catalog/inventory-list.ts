@@ -54,9 +54,9 @@ const stockedAndSold = "i.item_type = 'STOCKED_GOOD' AND i.archived = 0";
 const isLow = '(i.min_stock_milli > 0 AND coalesce(l.on_hand_milli, 0) <= i.min_stock_milli)';
 
 /** Stocked goods with their stock at the current outlet. */
-export function listInventoryVariants(
+function listInventoryVariants(
   context: RequestContext,
-  { search = '', lowStockOnly = false, limit = -1 }: Partial<InventorySearch> = {},
+  { search, lowStockOnly, limit }: InventorySearch,
 ): InventoryVariantRow[] {
   requirePermission(context, 'inventory.view');
   return selectInventoryRows(context, matchingText(search), limit, lowStockOnly ? [[isLow]] : []);

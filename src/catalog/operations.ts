@@ -1,4 +1,4 @@
-import { findVariantByCode, searchCatalogVariants } from './catalog-search.ts';
+import { findVariantByCode, lookupPurchaseBarcode, searchCatalogVariants } from './catalog-search.ts';
 import {
   fillUnitCosts,
   loadFormSupplier,
@@ -6,7 +6,7 @@ import {
   newGoodsReceiptLine,
   startGoodsReceiptForm,
 } from './goods-receipt-form.ts';
-import { listInventoryVariants, loadInventoryList } from './inventory-list.ts';
+import { loadInventoryList } from './inventory-list.ts';
 import { loadPackageDetail } from './package-detail.ts';
 import { quoteCart } from './pricing/quote-cart.ts';
 import { loadProductEditor, saveProductForm } from './product-editor.ts';
@@ -17,9 +17,9 @@ import { loadVariantStockCard } from './stock-card.ts';
 export const operations = {
   searchCatalogVariants,
   findVariantByCode,
+  lookupPurchaseBarcode,
   loadProductVariants,
   loadInventoryList,
-  listInventoryVariants,
   loadVariantStockCard,
   loadPackageDetail,
   postStockAdjustment,

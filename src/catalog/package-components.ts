@@ -5,7 +5,7 @@ import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { recomputePackageCost } from '../inventory/ledger.ts';
+import { refreshCompositeCost } from '../inventory/ledger.ts';
 import { isStockedGood, liveVariant } from './product-records.ts';
 import type { ProductSave } from './product-writes.ts';
 
@@ -66,7 +66,7 @@ export function savePackageComponents(
     }
     writeAuditLog(database, session.userId, 'UPDATE', 'item_components', { entityId: packageVariantId, before, after });
   }
-  recomputePackageCost(database, packageVariantId);
+  refreshCompositeCost(database, packageVariantId);
 }
 
 const isSameContents = (stored: readonly BundleComponent[], given: readonly BundleComponent[]): boolean =>

@@ -1,3 +1,4 @@
+import { hasPermission } from './access.ts';
 import { normalizeUsername } from './account-checks.ts';
 import type { Permission } from './config/roles.ts';
 import { AppError } from './errors.ts';
@@ -21,7 +22,7 @@ export function requireSupervisorApproval(
   permission: Permission,
   approval: SupervisorApproval | null,
 ): string {
-  if (context.session.permissions.has(permission)) return context.session.userId;
+  if (hasPermission(context, permission)) return context.session.userId;
   if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
   const { database } = context;
   const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [

@@ -40,18 +40,19 @@ export function parseYmd(text: string): Date {
 export const daysBetween = (from: DayKey, to: DayKey): number =>
   Math.trunc((parseYmd(to).getTime() - parseYmd(from).getTime()) / 86_400_000);
 
-const weekdayOf = (day: Date): string => weekdayNames[(day.getUTCDay() + 6) % 7] as string;
+/** Monday is 0. */
+export const weekdayOf = (key: DayKey): number => (parseYmd(key).getUTCDay() + 6) % 7;
 
 /** "Senin, 5 Januari 2026" */
 export function longDateText(key: DayKey): string {
   const day = parseYmd(key);
-  return `${weekdayOf(day)}, ${day.getUTCDate()} ${monthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
+  return `${weekdayNames[weekdayOf(key)]}, ${day.getUTCDate()} ${monthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
 }
 
 /** "Senin 5 Jan 2026" */
 export function dayLabel(key: DayKey): string {
   const day = parseYmd(key);
-  return `${weekdayOf(day)} ${day.getUTCDate()} ${shortMonthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
+  return `${weekdayNames[weekdayOf(key)]} ${day.getUTCDate()} ${shortMonthNames[day.getUTCMonth()]} ${day.getUTCFullYear()}`;
 }
 
 /** "5 Jan 2026", in local time. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openMemoryDatabase } from '../testing/test-store.ts';
-import { describeDevice, loadDeviceIdentity } from './device.ts';
+import { loadDeviceIdentity, loadDeviceInfo } from './device.ts';
 
 test('a device without an id of its own gets one that stays', () => {
   const database = openMemoryDatabase();
@@ -16,5 +16,5 @@ test.each([
   [{ release: '14' }, 'Android 14'],
   [{ sdk: '34' }, null],
 ])('%j is described as %s', (platform, os) => {
-  expect(describeDevice({ ...platform, abi: '' })).toMatchObject({ os, abi: null });
+  expect(loadDeviceInfo({ ...platform, abi: '' })).toMatchObject({ os, abi: null });
 });

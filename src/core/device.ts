@@ -45,7 +45,7 @@ function generateDeviceId(): string {
   return `ZD-${digits.slice(16).match(/.{4}/g)?.join('-')}`;
 }
 
-export function describeDevice(platform: PlatformInfo): DeviceInfo {
+export function loadDeviceInfo(platform: PlatformInfo): DeviceInfo {
   const api = platform.sdk ? ` (API ${platform.sdk})` : '';
   return {
     platform: 'android',

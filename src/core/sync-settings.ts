@@ -72,7 +72,7 @@ export function syncErrorRecord(error: unknown): SyncErrorRecord {
   return { code, message: errorText(error), at: nowIso() };
 }
 
-/** Flags that the change triggers read: "enabled", "applying", "joining". */
+/** The change triggers read the first two. */
 type SyncFlag = 'enabled' | 'applying' | 'joining';
 
 export function readSyncFlag(database: AppDatabase, flag: SyncFlag): string | null {

@@ -24,6 +24,12 @@ test('the whole balance can be spent and not one Rupiah more', () => {
   expect(customerCreditBalance(store.database, ani)).toBe(0);
 });
 
+test('money comes back to a balance that two devices have overdrawn', () => {
+  book(ani, 1);
+  store.database.execute('UPDATE customer_credits SET amount = -40000');
+  expect(book(ani, 15_000)).toBe(-25_000);
+});
+
 test('a merged customer spends from the balance of the one who goes on', async () => {
   const double = addCustomer(store, 'Ani 2');
   book(double, 1_000);

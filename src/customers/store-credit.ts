@@ -20,12 +20,16 @@ interface CreditBooking {
   at?: string;
 }
 
-/** Books on a customer's store credit ("saldo") and gives the new balance. Nobody can spend more than there is. */
+/**
+ * Books on a customer's store credit ("saldo") and gives the new balance. Nobody can spend more than there is, but money
+ * always comes in: two devices may have spent the same balance, and a return must still be possible.
+ */
 export function addCustomerCredit({ database, session }: RequestContext, booking: CreditBooking): number {
   const { amount, kind, refType, refId, note } = booking;
   if (amount === 0) throw invalidError('Nominal saldo tidak valid');
   const customerId = resolveMergedCustomer(database, booking.customerId);
-  const balance = requireCredit(database, customerId, -amount);
+  const balance =
+    amount < 0 ? requireCredit(database, customerId, -amount) : customerCreditBalance(database, customerId);
   const now = nowIso();
   insertRow(database, 'customer_credits', {
     id: uuidV7(),

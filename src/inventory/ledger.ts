@@ -115,11 +115,11 @@ export function refreshParentCosts(database: AppDatabase, componentVariantId: st
     'SELECT parent_variant_id AS id FROM item_components WHERE component_variant_id = ? AND deleted_at IS NULL ORDER BY rowid',
     [componentVariantId],
   );
-  for (const id of new Set(rows.map((row) => row.id))) recomputePackageCost(database, id);
+  for (const id of new Set(rows.map((row) => row.id))) refreshCompositeCost(database, id);
 }
 
 /** A package costs what its parts cost. Gives that cost and stores it where it changed. */
-export function recomputePackageCost(database: AppDatabase, packageVariantId: string): number {
+export function refreshCompositeCost(database: AppDatabase, packageVariantId: string): number {
   const cost = sumComponentCost(componentCostLines(database, [packageVariantId]).get(packageVariantId) ?? []);
   const stored = findCostPrice(database, packageVariantId);
   if (stored && stored.cost_price !== cost) {

@@ -27,6 +27,6 @@ test.each([
   expect(codes).toEqual(expected);
 });
 
-test('an Enter that ends no scan still works the button in focus', () => {
-  expect(new BarcodeKeys().press('Enter', 0).taken).toBe(false);
+test.each(['Enter', ' '])('"%s" outside a scan still works the button in focus', (key) => {
+  expect(new BarcodeKeys().press(key, 0).taken).toBe(false);
 });

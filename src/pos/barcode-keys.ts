@@ -25,7 +25,8 @@ export class BarcodeKeys {
       this.typed = '';
       return code.length >= shortestCode ? { taken: true, code } : passedOn;
     }
-    if (key.length !== 1) return passedOn;
+    // No code begins with a blank: alone, the space bar works the button in focus.
+    if (key.length !== 1 || (key === ' ' && this.typed === '')) return passedOn;
     this.typed += key;
     return { taken: true, code: null };
   }

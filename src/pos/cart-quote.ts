@@ -22,7 +22,7 @@ export function cartQuoteRequest(
     lines: [...goodsLines, ...feeLines],
     customerId,
     cartDiscount: discount,
-    couponCode: couponText.trim() || null,
+    couponCode: couponText,
     promotionExcludedKeys: new Set(feeLines.map(({ key }) => key)),
   };
 }

@@ -7,7 +7,7 @@ import { AppError } from '../core/errors.ts';
 import {
   componentCostLines,
   qtyMilliPlainText,
-  recomputePackageCost,
+  refreshCompositeCost,
   type StockLineCost,
   stockLevelRow,
   sumComponentCost,
@@ -34,7 +34,7 @@ interface StockConsumption {
 export function loadSoldLines(database: AppDatabase, lines: readonly QuotedLine[]): SoldLine[] {
   const packageIds = new Set(lines.filter(isPackage).map(({ variantId }) => variantId));
   const contents = componentCostLines(database, [...packageIds]);
-  for (const packageId of packageIds) recomputePackageCost(database, packageId);
+  for (const packageId of packageIds) refreshCompositeCost(database, packageId);
   return lines.map((line) => {
     const components = isPackage(line) ? (contents.get(line.variantId) ?? []) : null;
     return {

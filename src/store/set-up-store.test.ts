@@ -40,7 +40,7 @@ test('an owner whose consent could not be noted is let in all the same, and told
   database.execute(
     "CREATE TRIGGER broken BEFORE INSERT ON audit_logs WHEN NEW.action = 'ACCEPT_TERMS' BEGIN SELECT RAISE(ABORT, 'penuh'); END",
   );
-  expect(await call.setUpStore(setup)).toEqual([expect.stringMatching('penuh')]);
+  expect(await call.setUpStore(setup)).toMatchObject([{ message: expect.stringMatching('penuh') }]);
   expect(await call.loadRootState()).toMatchObject({ setupComplete: true, session: { name: 'Ani' } });
   expect(readSetting(database, 'workshop')).toEqual({ mode: 'CAR' });
 });

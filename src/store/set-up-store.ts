@@ -1,12 +1,12 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { errorMessageText } from '../core/errors.ts';
 import type { WorkshopMode } from '../core/identity.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession } from '../core/session.ts';
 import { readSetting, writeMeta, writeSetting } from '../core/settings.ts';
+import { type CarriedError, carryError } from '../core/worker-protocol.ts';
 import { setSignedInSession } from '../staff/signed-in-session.ts';
 import { createStore, type NewOwner, type NewStore } from './create-store.ts';
 import type { HeardFrom } from './heard-from.ts';
@@ -19,27 +19,27 @@ export interface StoreSetup {
   heardFrom: HeardFrom | null;
 }
 
-/** Makes the store and signs its owner in. Gives what the owner should know of it. */
-export async function setUpStore(services: AppServices, setup: StoreSetup): Promise<string[]> {
+/** Makes the store and signs its owner in. Gives what failed once the store was there, for its owner to know. */
+export async function setUpStore(services: AppServices, setup: StoreSetup): Promise<CarriedError[]> {
   const { database, device } = services;
   const pinHash = await hashPinInBackground(setup.owner.pin);
   const ownerId = createStore(database, setup.store, setup.owner, pinHash);
   // The store exists by now and can't be made again: what fails from here on must not keep its owner out.
-  const messages = [
+  const failures = [
     () => recordTermsAcceptance(database, device.model, ownerId),
     () => setup.heardFrom && writeMeta(database, 'heard_from', setup.heardFrom),
     () => saveWorkshopMode(database, ownerId, setup.workshopMode),
   ].flatMap(failureOf);
   setSignedInSession(services, loadUserSession(database, ownerId));
-  return messages;
+  return failures;
 }
 
-function failureOf(step: () => unknown): string[] {
+function failureOf(step: () => unknown): CarriedError[] {
   try {
     step();
     return [];
   } catch (error) {
-    return [errorMessageText(error)];
+    return [carryError(error)];
   }
 }
 

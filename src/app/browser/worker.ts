@@ -44,7 +44,7 @@ async function repeat(services: AppServices, { everySeconds, run }: Job): Promis
     try {
       await watchChanges(services, () => run(services));
     } catch (error) {
-      services.errorLog.record(error, (error as Error).stack ?? null, 'app');
+      services.errorLog.recordError(error, (error as Error).stack ?? null, 'app');
     }
     await new Promise((resolve) => setTimeout(resolve, everySeconds * 1000));
   }

@@ -1,4 +1,5 @@
 import Goods from '@mui/icons-material/Inventory2Outlined';
+import Lock from '@mui/icons-material/LockOutlined';
 import Menu from '@mui/icons-material/MoreVert';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
 import Cash from '@mui/icons-material/PaymentsOutlined';
@@ -8,10 +9,8 @@ import Settings from '@mui/icons-material/SettingsOutlined';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
-import MuiMenu from '@mui/material/Menu';
-import MenuItem from '@mui/material/MenuItem';
 import { useNavigator } from 'kovani_mobile_ui';
-import { type ComponentType, type ReactElement, useState } from 'react';
+import type { ComponentType, ReactElement } from 'react';
 import { shiftTileLabel } from '../../cash/recording-mode.ts';
 import { DrawerCards, useDrawerNotices } from '../../cash/screens/drawer-cards.tsx';
 import { ShiftDrawerScreen } from '../../cash/screens/shift-drawer-screen.tsx';
@@ -19,6 +18,7 @@ import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.t
 import { sessionHasPermission } from '../../core/access.ts';
 import type { Permission } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import {
   HomeMenuLayout,
@@ -92,11 +92,18 @@ export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
 const lockLabel = 'Kunci (ganti pengguna)';
 
 function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: () => void }) {
+  const { showSheet } = useNavigator();
   const { showMessage } = useFeedback();
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const choose = (action: () => void) => () => {
-    setAnchor(null);
-    action();
+  const openMenu = async () => {
+    const action = await showSheet<() => void>(
+      <ChoiceSheet
+        choices={[
+          { answer: onSettings, icon: Settings, label: 'Pengaturan' },
+          { answer: onLock, icon: Lock, label: lockLabel },
+        ]}
+      />,
+    );
+    action?.();
   };
   return (
     <>
@@ -108,18 +115,9 @@ function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: (
       >
         <Notifications />
       </IconButton>
-      <IconButton
-        color="inherit"
-        aria-label="Menu"
-        data-testid="home-menu"
-        onClick={(event) => setAnchor(event.currentTarget)}
-      >
+      <IconButton color="inherit" aria-label="Menu" data-testid="home-menu" onClick={openMenu}>
         <Menu />
       </IconButton>
-      <MuiMenu open={anchor !== null} anchorEl={anchor} onClose={() => setAnchor(null)}>
-        <MenuItem onClick={choose(onSettings)}>Pengaturan</MenuItem>
-        <MenuItem onClick={choose(onLock)}>{lockLabel}</MenuItem>
-      </MuiMenu>
     </>
   );
 }

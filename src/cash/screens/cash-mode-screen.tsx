@@ -57,7 +57,7 @@ export function CashModeScreen({ session }: { session: UserSession }) {
   const page = useRead(call.loadCashModeScreen);
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
-  const { closeShiftOf } = useDrawerCounts(session);
+  const { openOwnerShiftClose } = useDrawerCounts(session);
   const changeMode = useCashModeChange(session);
   const switchCountCard = useAction((countCard: boolean) => call.saveCashDisplaySettings({ countCard }));
   const chooseDayStart = useAction(async (current: number) => {
@@ -100,15 +100,11 @@ export function CashModeScreen({ session }: { session: UserSession }) {
             <ListItemText primary="Ganti hari laci" secondary="Untuk Tanpa shift" />
             <Typography>{dayStartText(page.dayStartHour)}</Typography>
           </ListItemButton>
-          <ListItem
-            divider
-            component="label"
-            data-testid="cash-count-card"
-            sx={{ opacity: changesDailyDrawer ? undefined : (theme) => theme.palette.action.disabledOpacity }}
-          >
+          <ListItem divider component="label" data-testid="cash-count-card">
             <ListItemText
               primary={'Kartu "Hitung uang laci"'}
               secondary="Muncul di beranda sesudah jam tutup, tanpa notifikasi. Untuk Tanpa shift"
+              sx={{ opacity: changesDailyDrawer ? undefined : (theme) => theme.palette.action.disabledOpacity }}
             />
             <Switch
               checked={page.countCard}
@@ -127,7 +123,7 @@ export function CashModeScreen({ session }: { session: UserSession }) {
                     primary={shift.userName}
                     secondary={`Sejak ${formatShortDateTime(shift.openedAt)} · uang seharusnya ${formatRupiah(shift.expectedCash)}`}
                   />
-                  <Button onClick={() => closeShiftOf(shift)}>Tutup</Button>
+                  <Button onClick={() => openOwnerShiftClose(shift)}>Tutup</Button>
                 </ListItem>
               ))}
             </List>
@@ -153,7 +149,7 @@ interface ModeOptionProps {
 function ModeOption({ mode, tag, hint, selected, onClick }: ModeOptionProps) {
   const Mark = selected ? RadioButtonChecked : RadioButtonUnchecked;
   return (
-    <Card variant="outlined" sx={{ border: 2, borderColor: selected ? 'primary.main' : 'divider' }}>
+    <Card variant="outlined" sx={{ border: selected ? 2 : 1, borderColor: selected ? 'primary.main' : 'divider' }}>
       <CardActionArea
         role="radio"
         aria-checked={selected}

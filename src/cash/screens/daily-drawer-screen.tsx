@@ -28,14 +28,14 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 /** The outlet's drawer where cash is taken without shifts: today, and the days before. */
 export function DailyDrawerScreen({ session }: { session: UserSession }) {
   const page = useRead(call.loadDailyDrawerScreen);
-  const { countDailyDrawer } = useDrawerCounts(session);
+  const { openDailyDrawerCount } = useDrawerCounts(session);
   return (
     <Screen
       title="Uang laci"
       actions={<CashModeButton session={session} />}
       footer={
         sessionHasPermission(session, 'shift.manage') && (
-          <DrawerActions countLabel="Hitung uang laci" onCount={countDailyDrawer} />
+          <DrawerActions countLabel="Hitung uang laci" onCount={openDailyDrawerCount} />
         )
       }
     >

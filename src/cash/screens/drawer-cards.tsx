@@ -11,6 +11,7 @@ import { sessionHasPermission } from '../../core/access.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
 import { drawerTodayText } from '../drawer-day-text.ts';
 import type { DrawerNotices } from '../drawer-notices.ts';
@@ -49,6 +50,7 @@ function ModeChangeNotice({ text }: { text: string }) {
   return (
     <Alert
       severity="info"
+      sx={{ alignItems: 'center', '& .MuiAlert-action': { pt: 0 } }}
       action={
         <Button color="inherit" disabled={dismiss.busy} onClick={() => dismiss.run()}>
           Tutup
@@ -61,31 +63,16 @@ function ModeChangeNotice({ text }: { text: string }) {
 }
 
 function DailyDrawerCards({ session, notices: { isCountDue, usesDailyDrawer } }: DrawerCardsProps) {
-  const drawer = useDrawerToday();
-  const { countDailyDrawer } = useDrawerCounts(session);
+  const drawer = useRead(call.loadDrawerToday);
+  const { openDailyDrawerCount } = useDrawerCounts(session);
   const cash = drawer ? formatRupiah(drawer.cashInDrawer) : '…';
   return (
     <>
-      {isCountDue && <CountReminder cash={cash} onCount={countDailyDrawer} />}
-      {usesDailyDrawer && <DrawerCard session={session} drawer={drawer} cash={cash} onCount={countDailyDrawer} />}
+      {isCountDue && <CountReminder cash={cash} onCount={openDailyDrawerCount} />}
+      {usesDailyDrawer && <DrawerCard session={session} drawer={drawer} cash={cash} onCount={openDailyDrawerCount} />}
     </>
   );
 }
-
-/**
- * The sum goes over all that the drawer ever held. It is made once the user has rested on the home screen for a moment,
- * so that nobody who is only passing through waits for it.
- */
-const useDrawerToday = (): DrawerToday | undefined =>
-  useQuery({
-    queryKey: [call.loadDrawerToday.name],
-    queryFn: async ({ signal }) => {
-      await new Promise((resolve) => setTimeout(resolve, 1000));
-      signal.throwIfAborted();
-      return call.loadDrawerToday();
-    },
-    placeholderData: keepPreviousData,
-  }).data;
 
 function CountReminder({ cash, onCount }: { cash: string; onCount: () => void }) {
   const skip = useAction(call.skipCloseStoreReminderToday);
@@ -118,7 +105,7 @@ function DrawerCard({ session, drawer, cash, onCount }: DrawerCardProps) {
   return (
     <Card elevation={1}>
       <CardActionArea onClick={() => push(<ShiftDrawerScreen session={session} />)}>
-        <CardContent>
+        <CardContent sx={{ pb: 1 }}>
           <Typography>Uang di laci</Typography>
           <Typography variant="h5" component="p" sx={{ fontWeight: 700 }}>
             {cash}
@@ -129,7 +116,7 @@ function DrawerCard({ session, drawer, cash, onCount }: DrawerCardProps) {
         </CardContent>
       </CardActionArea>
       {sessionHasPermission(session, 'shift.manage') && (
-        <CardActions>
+        <CardActions sx={{ pt: 0 }}>
           <Button onClick={onCount}>Hitung uang laci</Button>
           <Button onClick={() => showDialog(<CashMoveDialog direction="OUT" />)}>Kas keluar</Button>
         </CardActions>

@@ -24,22 +24,30 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 /** The drawer that the user answers for: an own shift, or the outlet's daily drawer where there are none. */
 export function ShiftDrawerScreen({ session }: { session: UserSession }) {
   const page = useRead(call.loadShiftScreen);
-  const { closeOwnShift } = useDrawerCounts(session);
-  if (page?.kind === 'DAILY_DRAWER') return <DailyDrawerScreen session={session} />;
-  const isOpen = page?.kind === 'OPEN_SHIFT';
+  const { openOwnShiftClose } = useDrawerCounts(session);
+  // The title too depends on what is read.
+  if (!page) return <Screen title="" />;
+  if (page.kind === 'DAILY_DRAWER') return <DailyDrawerScreen session={session} />;
+  const isOpen = page.kind === 'OPEN_SHIFT';
   return (
     <Screen
       title={isOpen ? `Shift ${page.shift.number}` : 'Shift & kas'}
       actions={session.systemRole === 'OWNER' && <CashModeButton session={session} />}
       footer={
         isOpen && (
-          <DrawerActions countLabel="Tutup shift" onCount={() => closeOwnShift(expectedCashInDrawer(page.summary))} />
+          <DrawerActions
+            countLabel="Tutup shift"
+            onCount={() => openOwnShiftClose(expectedCashInDrawer(page.summary))}
+          />
         )
       }
     >
       <MaxWidthContainer>
-        {isOpen && <ShiftFigures openedAt={page.shift.opened_at} summary={page.summary} />}
-        {page?.kind === 'NO_OPEN_SHIFT' && <OpenShiftForm suggestion={page.suggestedOpeningCash} />}
+        {isOpen ? (
+          <ShiftFigures openedAt={page.shift.opened_at} summary={page.summary} />
+        ) : (
+          <OpenShiftForm suggestion={page.suggestedOpeningCash} />
+        )}
       </MaxWidthContainer>
     </Screen>
   );

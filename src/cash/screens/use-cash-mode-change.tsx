@@ -7,18 +7,18 @@ import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { UserSession } from '../../core/session.ts';
 import { timeOfDayLabel } from '../business-day.ts';
-import type { CashModeScreen } from '../drawer-screens.ts';
+import type { CashModePage } from '../drawer-screens.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';
 import { type CashRecordingMode, cashModeLabels } from '../recording-mode.ts';
 import { useDrawerCounts } from './use-drawer-counts.tsx';
 
-type Store = Pick<CashModeScreen, 'businessName' | 'drawerToday'>;
+type Store = Pick<CashModePage, 'businessName' | 'drawerToday'>;
 
 /** Leads the owner from one way of keeping the drawer to the other, past whatever stands in between. */
 export function useCashModeChange(session: UserSession) {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
-  const { countDailyDrawer, closeShiftOf } = useDrawerCounts(session);
+  const { openDailyDrawerCount, openOwnerShiftClose } = useDrawerCounts(session);
   return useAction(async (target: CashRecordingMode, store: Store) => {
     const check = await call.checkCashModeSwitch(target);
     if (check.result === 'SAME') return;
@@ -34,7 +34,7 @@ export function useCashModeChange(session: UserSession) {
           ids={{ text: 'cash-mode-blocked', confirm: 'cash-mode-close-shift' }}
         />,
       );
-      if (closesShift) await closeShiftOf(oldest);
+      if (closesShift) await openOwnerShiftClose(oldest);
       return;
     }
     const canCount = store.drawerToday !== null && target === 'SHIFT';
@@ -51,7 +51,7 @@ export function useCashModeChange(session: UserSession) {
         }}
       />,
     );
-    if (isSure === false && canCount) await countDailyDrawer();
+    if (isSure === false && canCount) await openDailyDrawerCount();
     if (isSure) {
       await call.changeCashMode(target);
       showMessage(`Sekarang ${cashModeLabels[target]}`);

@@ -13,11 +13,11 @@ export function useDrawerCounts(session: UserSession) {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   return {
-    countDailyDrawer: async () => {
+    openDailyDrawerCount: async () => {
       const result = await showDialog<DrawerCountResult>(<DailyDrawerCount userName={session.name} />);
       if (result) showMessage(result.text);
     },
-    closeOwnShift: async (expected: number) => {
+    openOwnShiftClose: async (expected: number) => {
       const closed = await showDialog(
         <CountDialog
           title="Tutup shift"
@@ -30,7 +30,7 @@ export function useDrawerCounts(session: UserSession) {
       );
       if (closed) showMessage('Shift ditutup');
     },
-    closeShiftOf: async ({ shiftId, userName, expectedCash }: OpenShiftInfo) => {
+    openOwnerShiftClose: async ({ shiftId, userName, expectedCash }: OpenShiftInfo) => {
       const closed = await showDialog(
         <CountDialog
           title={`Tutup shift ${userName}`}

@@ -1,4 +1,6 @@
+import Goods from '@mui/icons-material/Inventory2Outlined';
 import Package from '@mui/icons-material/RedeemOutlined';
+import Warning from '@mui/icons-material/Warning';
 import Box from '@mui/material/Box';
 import { CenteredNotice, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { memo } from 'react';
@@ -6,8 +8,7 @@ import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { InventoryList } from '../inventory-list.ts';
-import type { CatalogVariantRow, InventoryVariantRow } from '../variant-rows.ts';
-import { GoodsRow } from './goods-row.tsx';
+import { type CatalogVariantRow, type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 import { PackageScreen } from './package-screen.tsx';
 import { StockCardScreen } from './stock-card-screen.tsx';
 
@@ -85,6 +86,31 @@ const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: 
     </>
   );
 });
+
+interface GoodsRowProps {
+  row: InventoryVariantRow;
+  selected: boolean;
+  onClick: () => void;
+}
+
+/** Goods with their price, and their stock in red when it runs out. */
+function GoodsRow({ row, selected, onClick }: GoodsRowProps) {
+  const isLow = row.is_low === 1;
+  return (
+    <ListRow
+      icon={isLow ? <Warning color="error" /> : <Goods />}
+      title={variantDisplayName(row)}
+      details={[formatRupiah(row.sell_price), row.sku].filter(Boolean).join(' · ')}
+      amount={
+        <Box component="span" sx={{ color: isLow || row.on_hand_milli < 0 ? 'error.main' : undefined }}>
+          {formatQtyMilli(row.on_hand_milli)} {row.unit_code}
+        </Box>
+      }
+      selected={selected}
+      onClick={onClick}
+    />
+  );
+}
 
 const PackageRow = ({ row, onClick }: { row: CatalogVariantRow; onClick: () => void }) => (
   <ListRow

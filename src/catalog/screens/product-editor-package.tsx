@@ -6,8 +6,9 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { DecimalField } from '../../core/screens/fields.tsx';
+import type { FoundCode } from '../catalog-search.ts';
 import type { ProductForm, ProductFormComponent } from '../product-form.ts';
-import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
+import { variantLabelOfRow } from '../variant-rows.ts';
 import { GoodsPicker } from './goods-picker.tsx';
 
 interface PackageContentsProps {
@@ -20,12 +21,14 @@ interface PackageContentsProps {
 export function PackageContents({ form: { components }, showsCost, change }: PackageContentsProps) {
   const { push } = useNavigator();
   const add = async () => {
-    const goods = await push<InventoryVariantRow>(<GoodsPicker />);
-    if (!goods || components.some(({ componentVariantId }) => componentVariantId === goods.variant_id)) return;
+    const picked = await push<FoundCode>(<GoodsPicker />);
+    if (!picked) return;
+    const { variant_id, unit_code } = picked.row;
+    if (components.some(({ componentVariantId }) => componentVariantId === variant_id)) return;
     const added: ProductFormComponent = {
-      componentVariantId: goods.variant_id,
-      label: variantDisplayName(goods),
-      unitCode: goods.unit_code,
+      componentVariantId: variant_id,
+      label: variantLabelOfRow(picked.row),
+      unitCode: unit_code,
       qty: '1',
     };
     change({ components: [...components, added] });

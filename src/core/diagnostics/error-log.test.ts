@@ -16,7 +16,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const record = (message: string, stack: string | null = null) => log.record(new Error(message), stack, 'app');
+const record = (message: string, stack: string | null = null) => log.recordError(new Error(message), stack, 'app');
 /** Errors that differ in more than their numbers. */
 const recordMany = (count: number) => {
   for (let index = 0; index < count; index++) record(`failed ${'x'.repeat(index)}`);
@@ -39,7 +39,7 @@ test('errors that differ only in their numbers are counted as one, also after a 
     count: 2,
   };
   expect(log.recentErrors()).toEqual([once]);
-  expect(log.takePending()).toEqual([once]);
+  expect(log.takePendingErrors()).toEqual([once]);
   expect(readMeta(database, 'pending_errors')).toBe('[]');
 });
 
@@ -60,14 +60,14 @@ test('a full log counts what it knows and takes nothing new until a report empti
   recordMany(100);
   record('something else');
   record('failed ');
-  expect(log.pendingCount).toBe(100);
+  expect(log.pendingErrorCount).toBe(100);
   expect(log.recentErrors()).toHaveLength(10);
   expect(log.recentErrors()[0]).toMatchObject({ message: 'failed', count: 2 });
 
-  const undelivered = log.takePending().slice(0, 2);
+  const undelivered = log.takePendingErrors().slice(0, 2);
   record('failed ');
-  log.mergeBack(undelivered);
-  expect(log.takePending().map(({ count }) => count)).toEqual([3, 1]);
+  log.mergeEventCounts(undelivered);
+  expect(log.takePendingErrors().map(({ count }) => count)).toEqual([3, 1]);
 });
 
 test('an error in a transaction is not rolled back with it', () => {
@@ -77,9 +77,9 @@ test('an error in a transaction is not rolled back with it', () => {
       throw new Error('no sale');
     }),
   ).toThrow('no sale');
-  expect(new ErrorLog(database).pendingCount).toBe(0);
-  log.save();
-  expect(new ErrorLog(database).pendingCount).toBe(1);
+  expect(new ErrorLog(database).pendingErrorCount).toBe(0);
+  log.persistErrorLog();
+  expect(new ErrorLog(database).pendingErrorCount).toBe(1);
 });
 
 test.each([

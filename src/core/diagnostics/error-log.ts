@@ -37,7 +37,7 @@ export class ErrorLog {
   }
 
   /** Never fails: an error while noting an error would hide the first one. */
-  record(error: unknown, stack: string | null, source: ErrorSource): void {
+  recordError(error: unknown, stack: string | null, source: ErrorSource): void {
     try {
       const message = linesOf(errorText(error))[0]?.slice(0, 500);
       if (message === undefined) return;
@@ -60,7 +60,7 @@ export class ErrorLog {
       this.recent = [{ ...record }, ...this.recent.filter((other) => other.hash !== hash)].slice(0, mostRecent);
       this.recentChanged = true;
       this.pendingChanged = true;
-      this.save();
+      this.persistErrorLog();
     } catch {
       // The first error matters, not this one.
     }
@@ -69,10 +69,10 @@ export class ErrorLog {
   /** Notes an error that a screen has shown, when it is of a kind that support wants to know. */
   recordHandled(error: unknown, stack: string | null): void {
     const source = classifyHandledError(error);
-    if (source) this.record(error, stack, source);
+    if (source) this.recordError(error, stack, source);
   }
 
-  get pendingCount(): number {
+  get pendingErrorCount(): number {
     return this.pending.size;
   }
 
@@ -81,27 +81,27 @@ export class ErrorLog {
   }
 
   /** Hands the waiting records over to a report. */
-  takePending(): ErrorRecord[] {
+  takePendingErrors(): ErrorRecord[] {
     const records = [...this.pending.values()];
     this.pending.clear();
     this.pendingChanged = true;
-    this.save();
+    this.persistErrorLog();
     return records;
   }
 
   /** Takes back what a report could not deliver. */
-  mergeBack(records: readonly ErrorRecord[]): void {
+  mergeEventCounts(records: readonly ErrorRecord[]): void {
     for (const record of records) {
       const present = this.pending.get(record.hash);
       if (present) present.count += record.count;
       else if (this.pending.size < mostPending) this.pending.set(record.hash, { ...record });
     }
     this.pendingChanged = true;
-    this.save();
+    this.persistErrorLog();
   }
 
   /** Waits for a later call while a transaction is open: the log must not be rolled back with it. */
-  save(): void {
+  persistErrorLog(): void {
     if ((!this.pendingChanged && !this.recentChanged) || this.database.transactionDepth > 0) return;
     try {
       if (this.pendingChanged) writeMeta(this.database, 'pending_errors', encode([...this.pending.values()]));

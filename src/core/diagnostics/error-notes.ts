@@ -8,5 +8,5 @@ export function noteScreenError({ errorLog }: AppServices, fate: ScreenErrorFate
   const error = restoreError(carried);
   const stack = carried.stack ?? null;
   if (fate === 'shown') errorLog.recordHandled(error, stack);
-  else errorLog.record(error, stack, fate);
+  else errorLog.recordError(error, stack, fate);
 }

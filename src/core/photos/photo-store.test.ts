@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { MemoryPhotoFiles } from '../../testing/memory-photo-files.ts';
-import { deleteOldPhotos, storePhoto } from './photo-store.ts';
+import { cleanOldPhotos, storePhoto } from './photo-store.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -14,6 +14,6 @@ test('photos are kept for 180 days', async () => {
     await storePhoto(photoFiles, id, new Uint8Array(1));
   }
   vi.setSystemTime('2026-06-30T00:00:00.000Z');
-  await deleteOldPhotos(photoFiles);
+  await cleanOldPhotos(photoFiles);
   expect(await photoFiles.names()).toEqual(['kept.jpg']);
 });

@@ -42,7 +42,7 @@ export async function deleteStoredPhoto(photoFiles: PhotoFiles, id: string): Pro
 }
 
 /** Frees the space of photos that nobody looks at any more. A file that makes trouble waits for the next time. */
-export async function deleteOldPhotos(photoFiles: PhotoFiles): Promise<void> {
+export async function cleanOldPhotos(photoFiles: PhotoFiles): Promise<void> {
   const limit = new Date(Date.now() - keptDays * 86_400_000);
   const deleteWhenOld = async (name: string) => {
     if ((await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);

@@ -9,6 +9,7 @@ import Typography from '@mui/material/Typography';
 import { MinHeightScroll, Screen, useClose } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { watchCodes } from '../../platform/browser/code-camera.ts';
+import { isCovered } from './is-covered.ts';
 import { isRepeatedScan, type Scan } from './repeated-scan.ts';
 
 interface CodeScanScreenProps {
@@ -60,6 +61,8 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
           direction="row"
           onSubmit={(event) => {
             event.preventDefault();
+            // Also when it is a repeated scan: the next one must not be written behind it.
+            setTyped('');
             void accept(typed);
           }}
           sx={{ p: 2, gap: 1, alignItems: 'center' }}
@@ -96,7 +99,9 @@ interface CameraViewProps {
 function CameraView({ onCode, onFailed }: CameraViewProps) {
   const view = useRef<HTMLVideoElement>(null);
   const [problem, setProblem] = useState<string | null>(null);
-  const report = useEffectEvent(onCode);
+  const report = useEffectEvent((code: string) => {
+    if (!isCovered(view.current)) onCode(code);
+  });
   const fail = useEffectEvent((error: Error) => {
     setProblem(cameraProblems[error.name] ?? error.name);
     onFailed();

@@ -79,13 +79,19 @@ export function PlateField({ onChange, ...props }: FieldProps) {
   );
 }
 
-/** Never offered to be remembered: the device is shared. */
+/** No password field: the browser would offer to remember the PIN, and the device is shared. */
 export function PinField({ 'data-testid': id, ...props }: FieldProps) {
   return (
     <TextField
       {...props}
-      type="password"
-      slotProps={{ htmlInput: { inputMode: 'numeric', autoComplete: 'new-password', 'data-testid': id } }}
+      slotProps={{
+        htmlInput: {
+          inputMode: 'numeric',
+          autoComplete: 'off',
+          style: { WebkitTextSecurity: 'disc' },
+          'data-testid': id,
+        },
+      }}
     />
   );
 }

@@ -1,6 +1,4 @@
-import MenuItem from '@mui/material/MenuItem';
 import TextField from '@mui/material/TextField';
-import Typography from '@mui/material/Typography';
 
 interface SelectFieldProps<Id extends string | null> {
   label: string;
@@ -13,6 +11,7 @@ interface SelectFieldProps<Id extends string | null> {
   id?: string;
 }
 
+/** The browser's own list: Android's back button closes it, and not the form behind it. */
 export function SelectField<Id extends string | null>(props: SelectFieldProps<Id>) {
   const { label, value, options, onChange, id: key } = props;
   const chosen = options.findIndex(({ id }) => id === value);
@@ -25,12 +24,16 @@ export function SelectField<Id extends string | null>(props: SelectFieldProps<Id
         const option = options[Number(event.target.value)];
         if (option) onChange(option.id);
       }}
-      slotProps={{ htmlInput: { 'data-testid': key } }}
+      slotProps={{
+        select: { native: true },
+        htmlInput: { 'data-testid': key, style: { textOverflow: 'ellipsis' } },
+      }}
     >
+      {chosen === -1 && <option value="" hidden />}
       {options.map(({ id, name }, index) => (
-        <MenuItem key={id} value={index}>
-          <Typography noWrap>{name}</Typography>
-        </MenuItem>
+        <option key={id} value={index}>
+          {name}
+        </option>
       ))}
     </TextField>
   );

@@ -6,15 +6,13 @@ interface UserAgentData {
   ): Promise<{ model?: string; platform?: string; platformVersion?: string; architecture?: string }>;
 }
 
-/** What Chromium tells of the device; a browser that tells nothing gives an empty answer. */
+/** What Chromium tells of the device. Where the browser keeps that to itself, the shop opens all the same. */
 export async function readPlatformInfo(): Promise<PlatformInfo> {
   const { userAgentData } = navigator as { userAgentData?: UserAgentData };
-  if (!userAgentData) return {};
-  const { model, platform, platformVersion, architecture } = await userAgentData.getHighEntropyValues([
-    'model',
-    'platformVersion',
-    'architecture',
-  ]);
+  const hints = ['model', 'platformVersion', 'architecture'];
+  const told = await userAgentData?.getHighEntropyValues(hints).catch(() => undefined);
+  if (!told) return {};
+  const { model, platform, platformVersion, architecture } = told;
   return {
     model: model || undefined,
     release: platform === 'Android' ? platformVersion : undefined,

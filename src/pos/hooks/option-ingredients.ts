@@ -124,11 +124,9 @@ function decodeLineModifiers(json: string | null): ChosenOption[] {
   const options: ChosenOption[] = [];
   for (const stored of jsonListOrEmpty(json)) {
     if (!isJsonObject(stored)) return [];
-    const [name, variantId, qtyMilli] = [
-      stored.name ?? '',
-      stored.componentVariantId ?? '',
-      stored.componentQtyMilli ?? 0,
-    ];
+    const name = stored.name ?? '';
+    const variantId = stored.componentVariantId ?? '';
+    const qtyMilli = stored.componentQtyMilli ?? 0;
     if (typeof name !== 'string' || typeof variantId !== 'string' || typeof qtyMilli !== 'number') return [];
     options.push({ name, componentVariantId: variantId, componentQtyMilli: qtyMilli });
   }

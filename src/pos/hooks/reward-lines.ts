@@ -97,8 +97,15 @@ function redeemRewards(context: RequestContext, sale: PostedSale, request: Quote
   const { customerId } = request;
   if (!customerId) return;
   for (const { reward, units } of groupRewardLines(context.database, request)) {
-    const { id: saleId, number: note, at } = sale;
-    createRewardRedemption(context, { reward, customerId, units, channel: 'POS', saleId, note, at });
+    createRewardRedemption(context, {
+      reward,
+      customerId,
+      units,
+      channel: 'POS',
+      saleId: sale.id,
+      note: sale.number,
+      at: sale.at,
+    });
   }
 }
 
@@ -115,8 +122,8 @@ function giveBackPoints(
   if (item.unit_price !== 0) return;
   const { database } = context;
   const redemptions = database.selectAll<Row<'reward_redemptions'>>(
-    `SELECT * FROM reward_redemptions WHERE sale_id = ? AND variant_id = ? AND channel = 'POS' AND qty_milli > 0
-     ORDER BY rowid`,
+    `SELECT * FROM reward_redemptions
+     WHERE sale_id = ? AND variant_id = ? AND channel = 'POS' AND status <> 'VOIDED' AND qty_milli > 0 ORDER BY rowid`,
     [sale.id, item.variant_id],
   );
   let returnedMilli = returnedFreeGoods(database, item);

@@ -19,7 +19,7 @@ import { cartLineDetails } from '../cart-line-text.ts';
 import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
 import { type DiscountAnswer, DiscountDialog } from './discount-dialog.tsx';
 import { changeCart } from './open-cart.ts';
-import { QuantityDialog } from './quantity-dialog.tsx';
+import { ItemQuantityDialog } from './quantity-dialog.tsx';
 
 interface CartLinesProps {
   quote: CartQuote;
@@ -123,7 +123,7 @@ export function useLineEditor(mayGiveDiscount: boolean) {
     );
     if (action === 'quantity') {
       const qtyMilli = await showDialog<number>(
-        <QuantityDialog title={name} unitCode={unitCode} current={line.qtyMilli} />,
+        <ItemQuantityDialog name={name} unitCode={unitCode} current={line.qtyMilli} />,
       );
       if (qtyMilli !== undefined) changeCart((cart) => changeLine(cart, line, { qtyMilli }));
     } else if (action === 'discount') {

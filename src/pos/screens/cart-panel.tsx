@@ -130,7 +130,7 @@ function CartExtras({ cart, mayGiveDiscount }: { cart: Cart; mayGiveDiscount: bo
       </Button>
       {mayGiveDiscount && (
         <Button data-testid="cart-discount" startIcon={<Percent />} onClick={giveDiscount} sx={{ px: 0.5 }}>
-          {['Diskon nota', cart.discount && discountText(cart.discount)].filter(Boolean).join(' ')}
+          {cart.discount ? `Diskon nota ${discountText(cart.discount)}` : 'Diskon nota'}
         </Button>
       )}
     </Stack>
@@ -144,12 +144,15 @@ function CartTotals({ quote, points }: { quote: CartQuote; points: number }) {
       <Divider sx={{ mb: 1 }} />
       <AmountRow label="Subtotal" value={formatRupiah(quote.subtotal)} />
       {discountTotal > 0 && <AmountRow label="Diskon & promo" value={formatRupiah(-discountTotal)} />}
-      {[...promotions, ...hookDiscounts]
-        .filter(({ amount }) => amount > 0)
-        .map(({ label, amount }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two promotions may have the same name
-          <AmountRow key={index} label={label} value={formatRupiah(-amount)} />
-        ))}
+      {/* What the discounts consist of: set apart, so that nobody subtracts them twice. */}
+      <Box sx={{ pl: 2, color: 'text.secondary' }}>
+        {[...promotions, ...hookDiscounts]
+          .filter(({ amount }) => amount > 0)
+          .map(({ label, amount }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two promotions may have the same name
+            <AmountRow key={index} label={label} value={formatRupiah(-amount)} />
+          ))}
+      </Box>
       {taxTotal > 0 && <AmountRow label="Pajak" value={formatRupiah(taxTotal)} />}
       {roundingAdjustment !== 0 && <AmountRow label="Pembulatan" value={formatRupiah(roundingAdjustment)} />}
       <AmountRow label="Total" value={formatRupiah(quote.grandTotal)} strong />

@@ -12,6 +12,7 @@ import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { isCovered } from '../../core/screens/is-covered.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
@@ -48,9 +49,10 @@ export function CashierScreen({ session }: { session: UserSession }) {
   });
 
   useBarcodeKeys(async (code) => {
-    // What lies over the screen hides it from everybody: nothing may come into a cart that is being paid.
-    const isCovered = frame.current?.closest('[aria-hidden="true"]');
-    const answer = isCovered ? 'Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.' : await takeCode(code);
+    // Nothing may come into a cart that is being paid.
+    const answer = isCovered(frame.current)
+      ? 'Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.'
+      : await takeCode(code);
     if (answer) showMessage(answer, { seconds: 2 });
   });
 

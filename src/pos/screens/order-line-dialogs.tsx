@@ -54,6 +54,31 @@ export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
   );
 }
 
+interface QuantityDialogProps {
+  title: string;
+  unitCode: string | null;
+}
+
+/** Asks how much of something from the catalogue an order gets; closes with thousandths. */
+export function QuantityDialog({ title, unitCode }: QuantityDialogProps) {
+  const close = useClose<number>();
+  const [quantity, setQuantity] = useState('1');
+  const add = useAction(async () => close(requireQuantity(quantity)));
+  return (
+    <FormDialog title={title} submitLabel="Tambah" submitId="qty-ok" onSubmit={add.run}>
+      <DecimalField
+        label="Jumlah"
+        unit={unitCode}
+        helperText="Boleh pecahan, mis. 0,8"
+        autoFocus
+        value={quantity}
+        onChange={(event) => setQuantity(event.target.value)}
+        data-testid="qty-field"
+      />
+    </FormDialog>
+  );
+}
+
 const lineKinds = {
   SERVICE: (
     <>

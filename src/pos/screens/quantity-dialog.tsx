@@ -7,25 +7,27 @@ import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { requireQuantity } from '../order-line-entry.ts';
 
-interface QuantityDialogProps {
-  title: string;
+interface ItemQuantityDialogProps {
+  name: string;
   unitCode: string | null;
-  /** What there is of it so far, in thousandths; zero is an answer then, and takes it away. */
+  /** What there is of it so far, in thousandths. */
   current?: number;
 }
 
-/** Asks how much of something is sold; closes with thousandths. */
-export function QuantityDialog({ title, unitCode, current }: QuantityDialogProps) {
+/** Asks how much of some goods is sold; closes with thousandths, of which zero means none. */
+export function ItemQuantityDialog({ name, unitCode, current = 1000 }: ItemQuantityDialogProps) {
   const close = useClose<number>();
-  const [text, setText] = useState(formatQtyMilli(current ?? 1000));
-  const isNew = current === undefined;
-  const finish = useAction(async () => close(!isNew && parseQtyMilli(text) === 0 ? 0 : requireQuantity(text)));
+  const [text, setText] = useState(formatQtyMilli(current));
+  const finish = useAction(async () => close(parseQtyMilli(text) === 0 ? 0 : requireQuantity(text)));
   return (
-    <FormDialog title={title} submitLabel={isNew ? 'Tambah' : 'OK'} submitId="qty-ok" onSubmit={finish.run}>
+    <FormDialog
+      title={unitCode ? `Jumlah (${unitCode})` : 'Jumlah'}
+      submitLabel="OK"
+      submitId="qty-ok"
+      onSubmit={finish.run}
+    >
       <DecimalField
-        label="Jumlah"
-        unit={unitCode}
-        helperText={isNew && 'Boleh pecahan, mis. 0,8'}
+        label={name}
         autoFocus
         value={text}
         onChange={(event) => setText(event.target.value)}

@@ -9,7 +9,7 @@ import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { addCartLine } from '../cart.ts';
 import { changeCart } from './open-cart.ts';
-import { QuantityDialog } from './quantity-dialog.tsx';
+import { ItemQuantityDialog } from './quantity-dialog.tsx';
 
 /** Gives what to say about it; null when the cashier changed their mind. */
 export type AddGoods = (row: CatalogVariantRow, unit?: VariantUnitEntry | null) => Promise<string | null>;
@@ -35,11 +35,11 @@ export function useAddGoods() {
     }
     const qtyMilli =
       quantityOfOneTap(row.fractional === 1, unit) ??
-      (await showDialog<number>(<QuantityDialog title={name} unitCode={row.unit_code} />));
+      (await showDialog<number>(<ItemQuantityDialog name={name} unitCode={row.unit_code} />));
     return qtyMilli ? add(row, unit, qtyMilli) : null;
   };
 
-  /** Gives what to say about the code; null when the user has been told already. */
+  /** Gives what to say about the code; null when there is nothing to add to what the user sees. */
   const takeCode = async (code: string): Promise<string | null> => {
     try {
       const found = await call.findScannedCode(code);

@@ -103,6 +103,8 @@ function RemotePhoto({ proof }: { proof: PaymentProof }) {
     queryKey: [call.fetchPaymentProofPhoto.name, proof.id],
     queryFn: () => call.fetchPaymentProofPhoto(proof.id),
     enabled: isOnServer,
+    // What went wrong stands in the photo's place; the rest of the page still serves.
+    throwOnError: false,
   });
   if (download.data) return <FullPhoto photo={download.data} />;
   return (

@@ -8,6 +8,7 @@ import Typography from '@mui/material/Typography';
 import {
   AmountRow,
   MaxWidthContainer,
+  MinHeightScroll,
   Screen,
   SectionHeader,
   useClose,
@@ -30,6 +31,7 @@ import {
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { UserSession } from '../../core/session.ts';
 import { isReasonGiven } from '../correction-reason.ts';
 import type { RefundForm } from '../refund-form.ts';
@@ -68,6 +70,7 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
     close(await call.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
   });
   useStayOpen(save.busy);
+  useUnsavedCheck(items.length > 0 && !save.busy);
   if (!form) return <Screen title="Retur" />;
 
   const { number, lines, openDebt, needsApproval, preview } = form;
@@ -77,77 +80,83 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
   };
   return (
     <Screen title={`Retur ${number}`} fixed>
-      <Stack
-        direction={isWide ? 'row' : 'column'}
-        divider={<Divider flexItem orientation={isWide ? 'vertical' : 'horizontal'} />}
-        sx={{ height: '100%' }}
-      >
-        <Box sx={{ flexGrow: 1, minWidth: 0, minHeight: 0, overflowY: 'auto' }}>
-          <MaxWidthContainer>
-            <SaleFigures form={form} />
-            <SectionHeader title="Barang yang dikembalikan" />
-            <Stack sx={{ gap: 1 }}>
-              {lines.map((line) => {
-                const chosen = choices[line.saleItemId] ?? { saleItemId: line.saleItemId, qtyMilli: 0, restock: true };
-                return (
-                  <RefundLineCard
-                    key={line.saleItemId}
-                    line={line}
-                    chosen={chosen}
-                    onChange={(part) => setChoices({ ...choices, [line.saleItemId]: { ...chosen, ...part } })}
-                  />
-                );
-              })}
-            </Stack>
-            <SectionHeader title="Uang dikembalikan lewat" />
-            <MethodChoice method={method} customerName={form.customerName} onChange={setMethod} />
-            {openDebt > 0 && (
-              <Alert severity="info" sx={{ mt: 2 }}>
-                Transaksi ini masih punya piutang {formatRupiah(openDebt)}: nilai retur memotong piutang lebih dulu,
-                hanya kelebihannya yang dikembalikan.
-              </Alert>
-            )}
-            <TextField
-              inputRef={reasonField}
-              label="Alasan retur"
-              placeholder="mis. kemasan bocor"
-              value={reason}
-              onChange={(event) => setReason(event.target.value)}
-              slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
-              sx={{ mt: 2 }}
-            />
-            {needsApproval && (
-              <SupervisorApprovalPanel
-                reason="Anda tidak punya hak batal/retur."
-                approval={approval}
-                onChanged={setApproval}
-              />
-            )}
-          </MaxWidthContainer>
-        </Box>
+      <MinHeightScroll minHeight={360}>
         <Stack
-          sx={{
-            width: isWide ? 380 : '100%',
-            flexShrink: 0,
-            p: 2,
-            justifyContent: 'flex-end',
-            bgcolor: 'background.paper',
-          }}
+          direction={isWide ? 'row' : 'column'}
+          divider={<Divider flexItem orientation={isWide ? 'vertical' : 'horizontal'} />}
+          sx={{ flexGrow: 1, minHeight: 0 }}
         >
-          <PreviewFigures preview={preview} method={method} />
-          <SaveButton
-            fullWidth
-            size="large"
-            startIcon={<Return />}
-            busy={save.busy}
-            disabled={!('total' in preview) || preview.total < 1}
-            onClick={submit}
-            sx={{ minHeight: 52, mt: 1 }}
+          <Box sx={{ flexGrow: 1, minWidth: 0, minHeight: 0, overflowY: 'auto' }}>
+            <MaxWidthContainer>
+              <SaleFigures form={form} />
+              <SectionHeader title="Barang yang dikembalikan" />
+              <Stack sx={{ gap: 1 }}>
+                {lines.map((line) => {
+                  const chosen = choices[line.saleItemId] ?? {
+                    saleItemId: line.saleItemId,
+                    qtyMilli: 0,
+                    restock: true,
+                  };
+                  return (
+                    <RefundLineCard
+                      key={line.saleItemId}
+                      line={line}
+                      chosen={chosen}
+                      onChange={(part) => setChoices({ ...choices, [line.saleItemId]: { ...chosen, ...part } })}
+                    />
+                  );
+                })}
+              </Stack>
+              <SectionHeader title="Uang dikembalikan lewat" />
+              <MethodChoice method={method} customerName={form.customerName} onChange={setMethod} />
+              {openDebt > 0 && (
+                <Alert severity="info" sx={{ mt: 2 }}>
+                  Transaksi ini masih punya piutang {formatRupiah(openDebt)}: nilai retur memotong piutang lebih dulu,
+                  hanya kelebihannya yang dikembalikan.
+                </Alert>
+              )}
+              <TextField
+                inputRef={reasonField}
+                label="Alasan retur"
+                placeholder="mis. kemasan bocor"
+                value={reason}
+                onChange={(event) => setReason(event.target.value)}
+                slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+                sx={{ mt: 2 }}
+              />
+              {needsApproval && (
+                <SupervisorApprovalPanel
+                  reason="Anda tidak punya hak batal/retur."
+                  approval={approval}
+                  onChanged={setApproval}
+                />
+              )}
+            </MaxWidthContainer>
+          </Box>
+          <Stack
+            sx={{
+              width: isWide ? 380 : '100%',
+              flexShrink: 0,
+              p: 2,
+              justifyContent: 'flex-end',
+              bgcolor: 'background.paper',
+            }}
           >
-            Simpan retur
-          </SaveButton>
+            <PreviewFigures preview={preview} method={method} />
+            <SaveButton
+              fullWidth
+              size="large"
+              startIcon={<Return />}
+              busy={save.busy}
+              disabled={!('total' in preview) || preview.total < 1}
+              onClick={submit}
+              sx={{ minHeight: 52, mt: 1 }}
+            >
+              Simpan retur
+            </SaveButton>
+          </Stack>
         </Stack>
-      </Stack>
+      </MinHeightScroll>
     </Screen>
   );
 }

@@ -10,6 +10,7 @@ import { useState } from 'react';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import {
   completeApproval,
@@ -26,20 +27,22 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
   const sale = useRead(call.loadVoidDialog, saleId);
   const [reason, setReason] = useState('');
   const [approval, setApproval] = useState(emptyApproval);
-  const cancelSale = useAction(async (mayVoid: boolean) => {
-    if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)');
-    await call.voidSale(saleId, reason, mayVoid ? null : completeApproval(approval));
+  const { showMessage } = useFeedback();
+  // One action for both ways out: the second takes back what the first was refused with.
+  const finish = useAction(async (work: () => Promise<unknown>, doneText: string) => {
+    await work();
     close();
-  }, 'Transaksi dibatalkan');
-  const askOwner = useAction(async () => {
-    await call.requestSaleVoid(saleId, reason);
-    close();
-  }, 'Permintaan pembatalan dikirim ke pemilik');
-  const isBusy = cancelSale.busy || askOwner.busy;
-  useStayOpen(isBusy);
+    showMessage(doneText);
+  });
+  useStayOpen(finish.busy);
   if (!sale) return null;
 
   const { number, grandTotal, hasCustomer, mayVoid, mayRequest, isRequested } = sale;
+  const voidSale = async () => {
+    if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)');
+    await call.voidSale(saleId, reason, mayVoid ? null : completeApproval(approval));
+  };
+  const askOwner = () => call.requestSaleVoid(saleId, reason);
   const creditReturn = hasCustomer ? 'saldo & poin pelanggan dikembalikan, ' : '';
   return (
     <>
@@ -71,20 +74,22 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
         )}
       </DialogContent>
       <DialogActions disableSpacing sx={{ p: 2, gap: 1, flexWrap: 'wrap', '& > *': { flexGrow: 1 } }}>
-        <Button disabled={isBusy} onClick={() => close()}>
+        <Button disabled={finish.busy} onClick={() => close()}>
           Kembali
         </Button>
         {mayRequest && (
-          <Button disabled={isBusy} onClick={askOwner.run}>
+          <Button
+            disabled={finish.busy}
+            onClick={() => finish.run(askOwner, 'Permintaan pembatalan dikirim ke pemilik')}
+          >
             Minta ke pemilik
           </Button>
         )}
         <SaveButton
           color="error"
-          busy={cancelSale.busy}
+          busy={finish.busy}
           busyText="Memproses…"
-          disabled={askOwner.busy}
-          onClick={() => cancelSale.run(mayVoid)}
+          onClick={() => finish.run(voidSale, 'Transaksi dibatalkan')}
         >
           Batalkan transaksi
         </SaveButton>

@@ -30,6 +30,7 @@ import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useFields } from '../../core/screens/use-fields.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { restoreError } from '../../core/worker-protocol.ts';
 import { type HeardFrom, heardFromAnswers } from '../heard-from.ts';
 
 const emptyFields = {
@@ -62,7 +63,7 @@ function checkFields(fields: Fields) {
 /** One form from nothing to a working store with its owner signed in. */
 export function SetupWizard() {
   const { backToFirst } = useNavigator();
-  const { showMessage } = useFeedback();
+  const { showError } = useFeedback();
   const { form, values, field, validate } = useFields(emptyFields, checkFields);
   const [mode, setMode] = useState<WorkshopMode>(appIdentity.modeQuestion.preset);
   const [heardFrom, setHeardFrom] = useState<HeardFrom | null>(null);
@@ -70,7 +71,7 @@ export function SetupWizard() {
 
   const create = useAction(async () => {
     if (!validate()) return;
-    const messages = await call.setUpStore({
+    const failures = await call.setUpStore({
       store: {
         name: values.storeName,
         address: values.address.trim() || null,
@@ -81,7 +82,7 @@ export function SetupWizard() {
       heardFrom,
     });
     backToFirst();
-    if (messages.length > 0) showMessage(messages.join(' '), { seconds: 6 });
+    for (const failure of failures) showError(restoreError(failure));
   });
   useStayOpen(create.busy);
   useUnsavedCheck(values !== emptyFields && !create.busy);

@@ -26,14 +26,14 @@ export function WelcomeScreen() {
         justifyContent: 'space-between',
       }}
     >
-      <Stack sx={{ flexGrow: 1, alignItems: 'center', justifyContent: 'center', textAlign: 'center', gap: 1 }}>
+      <Stack sx={{ flex: 1, alignItems: 'center', justifyContent: 'center', textAlign: 'center', gap: 1 }}>
         <Build color="primary" sx={{ fontSize: 72 }} />
         <Typography component="h1" variant="h4">
           {appIdentity.title}
         </Typography>
         <Typography color="textSecondary">{appIdentity.tagline}</Typography>
       </Stack>
-      <Stack sx={{ gap: 1.5, flexGrow: isSideways ? 1 : 0 }}>
+      <Stack sx={{ flex: isSideways ? 1 : 'none', gap: 1.5 }}>
         <Button variant="contained" startIcon={<Storefront />} onClick={() => push(<SetupWizard />)}>
           Buat toko baru
         </Button>
