@@ -20,3 +20,13 @@ test('taking the last of the goods away removes their line and no other', () => 
   expect(addCartLine(half, oil, -1000).lines).toEqual([{ ...oilByTheBox, qtyMilli: 1000, discount: null }]);
   expect(changeLine(half, oilByTheBox, { qtyMilli: 0 }).lines).toEqual([{ ...oil, qtyMilli: 500, discount: null }]);
 });
+
+test('an emptied cart keeps its customer, but neither discount nor fees for the next goods', () => {
+  const cart = {
+    ...addCartLine(emptyCart, oil),
+    customerId: 'budi',
+    discount: { type: 'AMOUNT', value: 5000 } as const,
+    fees: [{ kind: 'SHIPPING', amount: 9000, note: null } as const],
+  };
+  expect(addCartLine(cart, oil, -1000)).toEqual({ ...emptyCart, customerId: 'budi' });
+});

@@ -49,18 +49,24 @@ export function addCartLine(cart: Cart, line: CartLineId, qtyMilli = 1000): Cart
   const known = cart.lines.find((other) => isSameLine(other, line));
   if (known) return changeLine(cart, line, { qtyMilli: known.qtyMilli + qtyMilli });
   const added = { variantId: line.variantId, uomId: line.uomId, qtyMilli, discount: null };
-  return { ...cart, lines: withoutEmpty([...cart.lines, added]) };
+  return withLines(cart, [...cart.lines, added]);
 }
 
 export const changeLine = (
   cart: Cart,
   line: CartLineId,
   change: Partial<Pick<CartLine, 'qtyMilli' | 'discount'>>,
-): Cart => ({
-  ...cart,
-  lines: withoutEmpty(cart.lines.map((other) => (isSameLine(other, line) ? { ...other, ...change } : other))),
-});
+): Cart =>
+  withLines(
+    cart,
+    cart.lines.map((other) => (isSameLine(other, line) ? { ...other, ...change } : other)),
+  );
 
 const isSameLine = (a: CartLineId, b: CartLineId): boolean => a.variantId === b.variantId && a.uomId === b.uomId;
 
-const withoutEmpty = (lines: readonly CartLine[]): CartLine[] => lines.filter(({ qtyMilli }) => qtyMilli >= 1);
+/** With the last goods goes what was meant for them: a discount must not wait unseen for the next customer. */
+function withLines(cart: Cart, lines: readonly CartLine[]): Cart {
+  const sold = lines.filter(({ qtyMilli }) => qtyMilli >= 1);
+  const { customerId, couponText } = cart;
+  return sold.length > 0 ? { ...cart, lines: sold } : { ...emptyCart, customerId, couponText };
+}
