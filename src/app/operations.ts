@@ -5,7 +5,6 @@ import type { Door } from '../core/door.ts';
 import { requireRequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
 import * as customers from '../customers/operations.ts';
-import * as inventory from '../inventory/operations.ts';
 import * as pos from '../pos/operations.ts';
 import * as printing from '../printing/operations.ts';
 import * as sales from '../sales/operations.ts';
@@ -19,7 +18,6 @@ const doors = {
     ...printing.operations,
     ...staff.operations,
     ...store.operations,
-    ...inventory.operations,
     ...catalog.operations,
     ...cash.operations,
     ...customers.operations,

@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { compareText } from '../core/texts.ts';
 import { businessDateOf } from './business-day.ts';
 import { dayStartHour } from './cash-settings.ts';
 import { isAutoDailyDrawerSql } from './shift-kinds.ts';
@@ -38,5 +39,3 @@ export const drawerSequenceOf = ({ number }: Pick<Row<'shifts'>, 'number'>): num
   Number(datePattern.exec(number)?.[4] ?? 1);
 
 const datePattern = /(\d{4})(\d{2})(\d{2})(?:-(\d+))?$/;
-
-export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);

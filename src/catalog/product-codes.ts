@@ -11,9 +11,6 @@ interface ProductCodes {
 export const codeLengthRule = 'SKU / barcode maksimal 40 karakter';
 export const isCodeTooLong = (code: string | null): boolean => code !== null && code.length > 40;
 
-/** A code without the blanks around it; an empty one is none. */
-export const trimCode = (typed: string | null): string | null => typed?.trim() || null;
-
 export function requireDistinctCodes(products: readonly ProductCodes[]): void {
   const seen = new Set<string>();
   for (const { sku, barcode } of products) {

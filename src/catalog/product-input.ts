@@ -1,6 +1,7 @@
 import { invalidError, validationError } from '../core/errors.ts';
+import { trimOrNull } from '../core/texts.ts';
 import type { BundleComponent } from './package-components.ts';
-import { codeLengthRule, isCodeTooLong, trimCode } from './product-codes.ts';
+import { codeLengthRule, isCodeTooLong } from './product-codes.ts';
 import { type ItemType, itemTypes } from './product-records.ts';
 import type { VariantUnitInput } from './variant-units.ts';
 
@@ -95,6 +96,6 @@ function checkVariant(typed: VariantInput): VariantInput {
 const trimTexts = <Typed extends Pick<VariantInput, 'name' | 'sku' | 'barcode'>>(typed: Typed): Typed => ({
   ...typed,
   name: typed.name.trim(),
-  sku: trimCode(typed.sku),
-  barcode: trimCode(typed.barcode),
+  sku: trimOrNull(typed.sku),
+  barcode: trimOrNull(typed.barcode),
 });

@@ -34,9 +34,13 @@ export interface InventoryVariantRow extends VariantRow {
 
 export type VariantNames = Pick<InventoryVariantRow, 'item_name' | 'variant_name' | 'is_default'>;
 
-/** "Oli mesin - 1 L"; an item's default variant goes by the name of the item. */
+/** "Oli mesin - 1 L" */
+export const fullVariantName = (itemName: string, variantName: string): string =>
+  variantName === '' ? itemName : `${itemName} - ${variantName}`;
+
+/** The same, but an item's default variant goes by the name of the item. */
 export const variantDisplayName = ({ item_name, variant_name, is_default }: VariantNames): string =>
-  variant_name !== '' && is_default !== 1 ? `${item_name} - ${variant_name}` : item_name;
+  is_default === 1 ? item_name : fullVariantName(item_name, variant_name);
 
 export const variantLabelOfRow = (row: CatalogVariantRow): string =>
   variantDisplayName({ ...row, item_name: row.name });

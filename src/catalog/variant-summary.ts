@@ -4,6 +4,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { isStockedGood } from './product-records.ts';
+import { fullVariantName } from './variant-rows.ts';
 
 /** What a document says of a variant. */
 interface VariantSummary {
@@ -35,7 +36,7 @@ export function loadVariantSummary(database: AppDatabase, variantId: string): Va
   return {
     itemId: row.item_id,
     itemType: row.item_type,
-    label: row.variant_name ? `${row.name} - ${row.variant_name}` : row.name,
+    label: fullVariantName(row.name, row.variant_name),
     unitCode: row.unit_code,
     trackLot: isStocked && row.track_lot === 1,
     trackSerial: isStocked && row.track_serial === 1,

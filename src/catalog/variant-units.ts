@@ -4,7 +4,8 @@ import { insertRow } from '../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { codeLengthRule, isCodeTooLong, requireFreeBarcodes, trimCode } from './product-codes.ts';
+import { trimOrNull } from '../core/texts.ts';
+import { codeLengthRule, isCodeTooLong, requireFreeBarcodes } from './product-codes.ts';
 import type { SingleProduct } from './product-input.ts';
 import { findUnit } from './product-records.ts';
 import type { ProductSave } from './product-writes.ts';
@@ -69,7 +70,7 @@ export function saveVariantUnits(
   product: SingleProduct,
 ): void {
   const { database, session, now } = save;
-  const units = typed.map((unit) => ({ ...unit, barcode: trimCode(unit.barcode) }));
+  const units = typed.map((unit) => ({ ...unit, barcode: trimOrNull(unit.barcode) }));
   const stored = loadVariantUnits(save, variantId);
   requireValidUnits(database, units, stored, product);
   requireFreeBarcodes(

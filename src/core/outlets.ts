@@ -1,6 +1,7 @@
 import type { AppDatabase } from './database/database.ts';
 import { currentLocationIdOrNull } from './location.ts';
 import type { Row } from './schema/contract.ts';
+import { compareText } from './texts.ts';
 
 export interface LocationRecord {
   id: string;
@@ -45,8 +46,7 @@ const locationFromRow = ({ id, name, code, address, active, is_default }: Locati
 function compareLocations(a: LocationRecord, b: LocationRecord): number {
   if (a.isDefault !== b.isDefault) return a.isDefault ? -1 : 1;
   if (a.active !== b.active) return a.active ? -1 : 1;
-  const [first, second] = [a.name.toLowerCase(), b.name.toLowerCase()];
-  return first < second ? -1 : first > second ? 1 : 0;
+  return compareText(a.name.toLowerCase(), b.name.toLowerCase());
 }
 
 /** Also finds outlets that were deleted: old records still name them. */

@@ -5,6 +5,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { stableTextId } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
+import { compareText } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { getLiveCustomer } from './customer-view.ts';
 import { cleanupChainFixes, fixMergeChains, repairMergeChains } from './merge-chains.ts';
@@ -83,7 +84,7 @@ function changedPhones(database: AppDatabase, cursor: Cursor, ids: readonly stri
 }
 
 function mergeSamePhone(database: AppDatabase, phones: readonly string[]): number {
-  const groups = [...customersByPhone(database, phones)].sort(([a], [b]) => (a < b ? -1 : 1));
+  const groups = [...customersByPhone(database, phones)].sort(([a], [b]) => compareText(a, b));
   let merged = 0;
   for (const [, owners] of groups) {
     if (owners.length === 1) continue;

@@ -1,7 +1,6 @@
 import { parseYmd, ymdText } from '../core/dates.ts';
 import { invalidError, validationError } from '../core/errors.ts';
-
-export const trimOrNull = (text: string | null | undefined): string | null => text?.trim() || null;
+import { trimOrNull } from '../core/texts.ts';
 
 export function checkCustomerName(text: string): string {
   const name = text.trim();

@@ -7,6 +7,7 @@ import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
+import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { autoMergeCustomers } from './auto-merge.ts';
 import {
@@ -14,7 +15,6 @@ import {
   checkCreditLimit,
   checkCustomerGroup,
   checkCustomerName,
-  trimOrNull,
   validateEmail,
 } from './customer-fields.ts';
 import { notStaffDebtSql } from './customer-search.ts';

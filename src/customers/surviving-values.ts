@@ -1,4 +1,5 @@
 import type { Row } from '../core/schema/contract.ts';
+import { compareText } from '../core/texts.ts';
 
 type Customer = Row<'customers'>;
 
@@ -7,7 +8,9 @@ type Customer = Row<'customers'>;
  * edited last, and agreements with the store only where it has none of its own.
  */
 export function valuesForSurvivor(survivor: Customer, others: readonly Customer[]): Partial<Customer> {
-  const latestFirst = [survivor, ...others].sort((a, b) => compare(b.updated_at, a.updated_at) || compare(b.id, a.id));
+  const latestFirst = [survivor, ...others].sort(
+    (a, b) => compareText(b.updated_at, a.updated_at) || compareText(b.id, a.id),
+  );
   const change: Partial<Customer> = {};
   const take = <Column extends keyof Customer>(column: Column, value: Customer[Column] | undefined) => {
     if (value !== undefined && value !== survivor[column]) change[column] = value;
@@ -33,5 +36,3 @@ export function valuesForSurvivor(survivor: Customer, others: readonly Customer[
 }
 
 const isFilled = (value: string | null): value is string => value !== null && value.trim() !== '';
-
-const compare = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);

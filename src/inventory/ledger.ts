@@ -3,7 +3,7 @@ import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../core/stored-json.ts';
+import { isJsonObject, jsonListOrEmpty } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
 
@@ -157,8 +157,8 @@ export const sumComponentCost = (lines: readonly StockLineCost[]): number =>
 export function parseStockLineCosts(json: string | null): StockLineCost[] {
   const lines: StockLineCost[] = [];
   for (const entry of jsonListOrEmpty(json)) {
-    if (typeof entry !== 'object' || entry === null || Array.isArray(entry)) continue;
-    const { variantId, qtyMilli, unitCost } = entry as Record<string, unknown>;
+    if (!isJsonObject(entry)) continue;
+    const { variantId, qtyMilli, unitCost } = entry;
     const cost = unitCost ?? 0;
     if (typeof variantId !== 'string' || typeof qtyMilli !== 'number' || typeof cost !== 'number') return [];
     lines.push({ variantId, qtyMilli: Math.trunc(qtyMilli), unitCost: Math.trunc(cost) });

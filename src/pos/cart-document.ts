@@ -1,6 +1,7 @@
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
 import type { SaleLineInput } from '../catalog/pricing/quote.ts';
 import { isJsonObject } from '../core/stored-json.ts';
+import { trimOrNull } from '../core/texts.ts';
 import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
 
 /** A cart as it is stored when it is put aside, also by the other apps that share the store. */
@@ -79,7 +80,7 @@ export const documentQuoteLines = ({ lines }: CartDocument): SaleLineInput[] =>
 export const cartDocumentToJson = (document: CartDocument): string =>
   JSON.stringify({
     ...document,
-    couponCode: document.couponCode?.trim() || null,
+    couponCode: trimOrNull(document.couponCode),
     lines: document.lines.map((line) => ({
       ...line,
       modifiers: line.modifiers.length > 0 ? line.modifiers.map((optionId) => ({ optionId })) : null,

@@ -7,6 +7,7 @@ import { notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
+import { trimOrNull } from '../core/texts.ts';
 import { getLiveCustomer } from '../customers/customer-view.ts';
 import { type DiscountApproval, requireDiscountRight } from './discount-approval.ts';
 import { checkPayments } from './sale-payments.ts';
@@ -51,7 +52,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const at = new Date();
   if (customerId !== null) getLiveCustomer(database, customerId);
 
-  const couponCode = request.couponCode?.trim() || null;
+  const couponCode = trimOrNull(request.couponCode);
   const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys };
   const quote = quoteCart(context, cart, at);
   requireKnownStaff(database, quote.lines);

@@ -1,3 +1,5 @@
+import { trimOrNull } from '../core/texts.ts';
+
 /** How QR codes reach the paper: drawn by the printer itself or sent as an image. */
 export type QrMode = 'native' | 'image';
 
@@ -31,7 +33,7 @@ export const receiptColumns = (settings: Pick<MobilePrinterSettings, 'widthMm'>)
   settings.widthMm < 80 ? 32 : 48;
 
 export const printerDisplayName = (settings: Pick<MobilePrinterSettings, 'name'>): string | null =>
-  settings.name?.trim() || null;
+  trimOrNull(settings.name);
 
 /** "RPP02N · 58 mm" */
 export const printerStateText = (settings: MobilePrinterSettings): string =>

@@ -1,8 +1,8 @@
-import { useQuery } from '@tanstack/react-query';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
 import { type DrawerCountResult, drawerCountResult } from '../count-result.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';
@@ -50,12 +50,7 @@ export function useDrawerCounts(session: UserSession) {
 const presentCash = 'Uang yang ada sekarang';
 
 function DailyDrawerCount({ userName }: { userName: string }) {
-  // Added up once, when the count begins; in an old store the sum takes its time.
-  const { data: drawer } = useQuery({
-    queryKey: ['drawerToCount'],
-    queryFn: () => call.loadDrawerToday(),
-    staleTime: 'static',
-  });
+  const drawer = useRead(call.loadDrawerToday);
   return (
     <CountDialog
       title="Hitung uang laci"

@@ -1,3 +1,5 @@
+import { compareText } from '../../core/texts.ts';
+
 /** The bill of a table whose guests pay in several rounds, as their own phones read it. */
 export interface TableBill extends BillSums {
   /** When it was last written. */
@@ -85,14 +87,12 @@ function sumRounds(rounds: readonly BillRound[]): BillSums {
     total: sumOf('total'),
     discounts: [...discounts]
       .map(([label, amount]) => ({ label, amount }))
-      .sort((a, b) => b.amount - a.amount || compareTexts(a.label, b.label)),
+      .sort((a, b) => b.amount - a.amount || compareLabels(a.label, b.label)),
   };
 }
 
-function compareTexts(a: string, b: string): number {
-  const order = (first: string, second: string) => (first < second ? -1 : first > second ? 1 : 0);
-  return order(a.toLowerCase(), b.toLowerCase()) || order(a, b);
-}
+const compareLabels = (a: string, b: string): number =>
+  compareText(a.toLowerCase(), b.toLowerCase()) || compareText(a, b);
 
 /** One line for each thing that was ordered, however many rounds paid for it. */
 function mergeLines(lines: readonly BillLine[]): BillLine[] {

@@ -5,6 +5,7 @@ import { amountFromField } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
+import { trimOrNull } from '../../core/texts.ts';
 import { type FeeEntry, type FeeKind, feeLabels } from '../fee-kinds.ts';
 
 const kinds = Object.entries(feeLabels).map(([id, name]) => ({ id: id as FeeKind, name }));
@@ -20,7 +21,7 @@ export function FeeDialog() {
       title="Biaya tambahan"
       submitLabel="Tambah"
       isReady={amount > 0}
-      onSubmit={() => close({ kind, amount, note: note.trim() || null })}
+      onSubmit={() => close({ kind, amount, note: trimOrNull(note) })}
     >
       <SelectField label="Jenis" id="fee-kind" value={kind} options={kinds} onChange={setKind} />
       <MoneyField

@@ -30,6 +30,7 @@ import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useFields } from '../../core/screens/use-fields.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { trimOrNull } from '../../core/texts.ts';
 import { restoreError } from '../../core/worker-protocol.ts';
 import { type HeardFrom, heardFromAnswers } from '../heard-from.ts';
 
@@ -74,8 +75,8 @@ export function SetupWizard() {
     const failures = await call.setUpStore({
       store: {
         name: values.storeName,
-        address: values.address.trim() || null,
-        phone: values.storePhone.trim() || null,
+        address: trimOrNull(values.address),
+        phone: trimOrNull(values.storePhone),
       },
       owner: { name: values.ownerName, phone: values.ownerPhone, username: values.username, pin: values.pin },
       workshopMode: mode,
