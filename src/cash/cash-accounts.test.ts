@@ -87,7 +87,7 @@ test('accounts are listed with their balance, to each user those of the own outl
     groupId: 'group',
     note: null,
   });
-  const listed = async () => (await call.listCashAccounts()).map(({ name, balance }) => [name, balance]);
+  const listed = async () => (await call.cash.listCashAccounts()).map(({ name, balance }) => [name, balance]);
   expect(await listed()).toEqual([
     ['Laci Kasir', 0],
     ['Rekening Bank', 0],

@@ -11,11 +11,11 @@ const rowsOf = (table: string) => store.database.selectAll(`SELECT * FROM ${tabl
 
 test('cash that is put into the drawer or taken out stands in the drawer and in its account', async () => {
   const { call } = store;
-  const id = await call.recordDrawerCash('IN', 100_000, ' uang kecil ');
-  await expect(call.recordDrawerCash('OUT', 100_001, 'Beli oli')).rejects.toThrow(
+  const id = await call.cash.recordDrawerCash('IN', 100_000, ' uang kecil ');
+  await expect(call.cash.recordDrawerCash('OUT', 100_001, 'Beli oli')).rejects.toThrow(
     'Nominal kas keluar melebihi saldo kas di laci',
   );
-  await call.recordDrawerCash('OUT', 100_000, 'Beli oli');
+  await call.cash.recordDrawerCash('OUT', 100_000, 'Beli oli');
   expect(rowsOf('cash_movements')).toMatchObject([
     { id, type: 'IN', amount: 100_000, reason: 'uang kecil' },
     { type: 'OUT', amount: 100_000, reason: 'Beli oli' },
@@ -35,15 +35,15 @@ test('cash that is put into the drawer or taken out stands in the drawer and in 
 
 test('a refused movement leaves nothing behind, not even a drawer', async () => {
   const { call } = store;
-  await expect(call.recordDrawerCash('IN', 0, 'Modal')).rejects.toThrow('Nominal harus lebih dari 0');
-  await expect(call.recordDrawerCash('IN', 1, '  ')).rejects.toThrow('Alasan wajib diisi');
-  await expect(call.recordDrawerCash('OUT', 1, 'Beli lap')).rejects.toThrow('melebihi saldo');
+  await expect(call.cash.recordDrawerCash('IN', 0, 'Modal')).rejects.toThrow('Nominal harus lebih dari 0');
+  await expect(call.cash.recordDrawerCash('IN', 1, '  ')).rejects.toThrow('Alasan wajib diisi');
+  await expect(call.cash.recordDrawerCash('OUT', 1, 'Beli lap')).rejects.toThrow('melebihi saldo');
   expect(rowsOf('shifts')).toEqual([]);
-  await call.changeCashMode('SHIFT');
-  await expect(call.recordDrawerCash('IN', 1, 'Modal')).rejects.toMatchObject({
+  await call.cash.changeCashMode('SHIFT');
+  await expect(call.cash.recordDrawerCash('IN', 1, 'Modal')).rejects.toMatchObject({
     code: 'NO_OPEN_SHIFT',
     message: 'Buka shift terlebih dahulu',
   });
   workAs(store, addStaff(store, 'Dedi', 'PETUGAS'));
-  await expect(call.recordDrawerCash('IN', 1, 'Modal')).rejects.toThrow('Anda tidak memiliki akses');
+  await expect(call.cash.recordDrawerCash('IN', 1, 'Modal')).rejects.toThrow('Anda tidak memiliki akses');
 });

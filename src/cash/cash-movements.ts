@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -43,7 +42,6 @@ export function recordDrawerCash(
   amount: number,
   reason: string,
 ): string {
-  requirePermission(context, 'shift.manage');
   const note = reason.trim();
   if (amount < 1) throw invalidError('Nominal harus lebih dari 0');
   if (note === '') throw invalidError('Alasan wajib diisi');

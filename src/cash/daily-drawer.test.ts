@@ -45,7 +45,7 @@ test('a new day closes what is open and goes on with its cash', async () => {
   takePayment(store, { CASH: 20_000 });
   vi.setSystemTime('2026-01-05T20:59:00Z');
   takePayment(store, { CASH: 5000 });
-  await store.call.countDailyDrawer(25_000, '');
+  await store.call.cash.countDailyDrawer(25_000, '');
   vi.setSystemTime('2026-01-05T21:01:00Z');
   expect(currentCashShift(store.context)?.number).toBe('LACI-20260105');
   takePayment(store, { CASH: 1000 });
@@ -72,8 +72,8 @@ test('a new day closes what is open and goes on with its cash', async () => {
 
 test('a drawer that was closed is followed by another of the same day, also when the outlet got a code since', async () => {
   const reopen = async () => {
-    await store.call.changeCashMode('SHIFT');
-    await store.call.changeCashMode('NO_SHIFT');
+    await store.call.cash.changeCashMode('SHIFT');
+    await store.call.cash.changeCashMode('NO_SHIFT');
     return bookedOn();
   };
   takePayment(store, { CASH: 20_000 });
@@ -86,12 +86,12 @@ test('a drawer that was closed is followed by another of the same day, also when
 test('no cash counts twice when the clock or the day change is set back between two drawers', async () => {
   const { call } = store;
   takePayment(store, { CASH: 20_000 });
-  await call.changeCashMode('SHIFT');
-  await call.changeCashMode('NO_SHIFT');
+  await call.cash.changeCashMode('SHIFT');
+  await call.cash.changeCashMode('NO_SHIFT');
   vi.setSystemTime('2026-01-03T03:00:00Z');
   takePayment(store, { CASH: 1000 });
-  expect(await call.countDailyDrawer(21_000, '')).toMatchObject({ kind: 'PAS' });
-  expect(await call.loadDrawerToday()).toMatchObject({ cashInDrawer: 21_000 });
+  expect(await call.cash.countDailyDrawer(21_000, '')).toMatchObject({ kind: 'PAS' });
+  expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 21_000 });
 });
 
 test('outlets keep their drawers apart, also with the same code', () => {
@@ -111,7 +111,7 @@ test('with shifts a booking needs the own shift, and closes a daily drawer that 
   writeSetting(database, 'cash', { mode: 'SHIFT' });
   expect(() => requireOpenShift(context)).toThrow('Buka shift terlebih dahulu sebelum melakukan transaksi');
   expect([currentCashShift(context), cashBookingShift(context)]).toEqual([null, null]);
-  const { id } = await call.openShift(0);
+  const { id } = await call.cash.openShift(0);
   expect(shifts()[0]?.status).toBe('OPEN');
   expect(cashBookingShift(context)?.id).toBe(id);
   expect(shifts()[0]).toMatchObject({ status: 'CLOSED', expected_cash: 20_000 });

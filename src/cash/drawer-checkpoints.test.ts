@@ -41,12 +41,12 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
       const sale = takePayment(store, { CASH: 1000 * day, TRANSFER: 70 }, { change_amount: day, status });
       payBack(store, sale, day % 2 === 0 ? 'TRANSFER' : 'CASH', 10 * day, day);
     }
-    await call.recordDrawerCash('IN', 100 + day, 'Uang kecil');
+    await call.cash.recordDrawerCash('IN', 100 + day, 'Uang kecil');
     vi.setSystemTime(`2026-01-0${day}T05:00:00Z`);
     workAs(store, people[day % 2] as string);
-    if (day % 3 === 0) await call.openShift(500);
+    if (day % 3 === 0) await call.cash.openShift(500);
     takeDebtPayment(store, 7 * day);
-    if (day % 3 === 0) await call.closeOwnShift(500, '');
+    if (day % 3 === 0) await call.cash.closeOwnShift(500, '');
   }
   // As accounts were before there were outlets.
   database.execute('UPDATE cash_accounts SET location_id = NULL; PRAGMA foreign_keys = OFF');

@@ -32,9 +32,9 @@ test.each([
 test('a daily drawer goes on with the cash that was counted', async () => {
   const { call } = store;
   takePayment(store, { CASH: 40_000 });
-  expect(await call.countDailyDrawer(50_000, ' kembalian ')).toMatchObject({ diff: 10_000, kind: 'LEBIH' });
-  expect(await call.countDailyDrawer(49_000, '')).toMatchObject({ diff: -1000 });
-  expect(await call.countDailyDrawer(49_000, '')).toMatchObject({ diff: 0 });
+  expect(await call.cash.countDailyDrawer(50_000, ' kembalian ')).toMatchObject({ diff: 10_000, kind: 'LEBIH' });
+  expect(await call.cash.countDailyDrawer(49_000, '')).toMatchObject({ diff: -1000 });
+  expect(await call.cash.countDailyDrawer(49_000, '')).toMatchObject({ diff: 0 });
 
   const movements = store.database.selectAll<Row<'cash_movements'>>('SELECT * FROM cash_movements ORDER BY rowid');
   expect(movements).toMatchObject([
@@ -53,7 +53,7 @@ test('a daily drawer goes on with the cash that was counted', async () => {
     { direction: 'OUT', category: 'OTHER_OUT', amount: 1000 },
   ]);
   expect(audit('CASH_COUNT').map(({ note }) => note)).toEqual(['kembalian', null, null]);
-  expect(await call.loadDailyDrawerScreen()).toMatchObject({
+  expect(await call.cash.loadDailyDrawerScreen()).toMatchObject({
     cashInDrawer: 49_000,
     current: {
       shift: { status: 'OPEN' },
@@ -67,11 +67,11 @@ test('a daily drawer goes on with the cash that was counted', async () => {
 test('a cashier ends the own shift with a count', async () => {
   const { call } = store;
   workAs(store, cashier);
-  const { number, id } = await call.openShift(5000);
-  await expect(call.openShift(0)).rejects.toThrow('Anda masih memiliki shift yang terbuka');
+  const { number, id } = await call.cash.openShift(5000);
+  await expect(call.cash.openShift(0)).rejects.toThrow('Anda masih memiliki shift yang terbuka');
   takePayment(store, { CASH: 40_000 });
-  await expect(call.closeOwnShift(-1, '')).rejects.toThrow('Uang dihitung tidak boleh negatif');
-  expect(await call.closeOwnShift(42_000, ' kurang teliti ')).toMatchObject({
+  await expect(call.cash.closeOwnShift(-1, '')).rejects.toThrow('Uang dihitung tidak boleh negatif');
+  expect(await call.cash.closeOwnShift(42_000, ' kurang teliti ')).toMatchObject({
     status: 'CLOSED',
     expected_cash: 45_000,
     counted_cash: 42_000,
@@ -81,28 +81,28 @@ test('a cashier ends the own shift with a count', async () => {
   expect(bookings()).toMatchObject([
     { direction: 'OUT', amount: 3000, note: `Selisih kas ${number} (kurang)`, ref_type: 'shift_close', ref_id: id },
   ]);
-  await expect(call.closeOwnShift(0, '')).rejects.toThrow('Tidak ada shift yang terbuka');
+  await expect(call.cash.closeOwnShift(0, '')).rejects.toThrow('Tidak ada shift yang terbuka');
 });
 
 test('only the owner ends the shift of somebody else, and never a daily drawer', async () => {
   const { call, context } = store;
   takePayment(store, { CASH: 40_000 });
   const daily = store.database.selectOne('SELECT id FROM shifts') as { id: string };
-  await expect(call.closeShiftByOwner(daily.id, 0, '')).rejects.toThrow('Laci harian ditutup sendiri');
+  await expect(call.cash.closeShiftByOwner(daily.id, 0, '')).rejects.toThrow('Laci harian ditutup sendiri');
   workAs(store, cashier);
-  const { id } = await call.openShift(5000);
-  await expect(call.closeShiftByOwner(id, 5000, '')).rejects.toThrow('Hanya Pemilik yang bisa menutup');
+  const { id } = await call.cash.openShift(5000);
+  await expect(call.cash.closeShiftByOwner(id, 5000, '')).rejects.toThrow('Hanya Pemilik yang bisa menutup');
   workAs(store, context.session.userId);
-  expect(await call.closeShiftByOwner(id, 5000, ' ')).toMatchObject({
+  expect(await call.cash.closeShiftByOwner(id, 5000, ' ')).toMatchObject({
     cash_diff: 0,
     note: 'Ditutup oleh Pemilik Ani',
   });
   expect(bookings()).toEqual([]);
   expect(audit('SHIFT_CLOSE_BY_OWNER')).toHaveLength(1);
-  await expect(call.closeShiftByOwner(id, 5000, '')).rejects.toThrow('Shift ini sudah ditutup');
+  await expect(call.cash.closeShiftByOwner(id, 5000, '')).rejects.toThrow('Shift ini sudah ditutup');
 });
 
 test('where cashiers have shifts, there is no daily drawer to count', async () => {
-  await store.call.changeCashMode('SHIFT');
-  await expect(store.call.countDailyDrawer(0, '')).rejects.toThrow('hanya untuk cara Tanpa shift');
+  await store.call.cash.changeCashMode('SHIFT');
+  await expect(store.call.cash.countDailyDrawer(0, '')).rejects.toThrow('hanya untuk cara Tanpa shift');
 });

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -20,7 +19,6 @@ import { openShiftOfUser } from './shifts.ts';
 
 /** Ends the signed-in user's shift with the cash that was counted. */
 export function closeOwnShift(context: RequestContext, countedCash: number, note: string): Row<'shifts'> {
-  requirePermission(context, 'shift.manage');
   requireCountedCash(countedCash);
   const { database } = context;
   return runInTransaction(database, () => {
@@ -97,7 +95,6 @@ function closeShiftWithCount(
  * it stays open until another day begins.
  */
 export function countDailyDrawer(context: RequestContext, countedCash: number, note: string): DrawerCountResult {
-  requirePermission(context, 'shift.manage');
   const { database, session } = context;
   if (cashRecordingMode(database) !== 'NO_SHIFT') {
     throw invalidError('Hitung uang laci hanya untuk cara Tanpa shift');

@@ -10,18 +10,18 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-const isCountDue = async () => (await store.call.loadDrawerNotices()).isCountDue;
+const isCountDue = async () => (await store.call.cash.loadDrawerNotices()).isCountDue;
 
 test('other devices are told once who changed the way of keeping the drawer', async () => {
   const { call, database } = store;
-  await call.changeCashMode('SHIFT');
-  expect((await call.loadDrawerNotices()).modeChange).toBeNull();
+  await call.cash.changeCashMode('SHIFT');
+  expect((await call.cash.loadDrawerNotices()).modeChange).toBeNull();
   database.execute("DELETE FROM settings WHERE key = 'cash_device'");
-  expect((await call.loadDrawerNotices()).modeChange).toBe(
+  expect((await call.cash.loadDrawerNotices()).modeChange).toBe(
     'Ani mengganti cara mencatat uang laci menjadi Dengan shift (Senin 5 Jan 17.40).',
   );
-  await call.markCashModeChangeSeen();
-  expect((await call.loadDrawerNotices()).modeChange).toBeNull();
+  await call.cash.markCashModeChangeSeen();
+  expect((await call.cash.loadDrawerNotices()).modeChange).toBeNull();
 });
 
 const monday = (day: object) => JSON.stringify({ mon: { open: '08:00', close: '17:00', closed: false, ...day } });
@@ -36,18 +36,18 @@ test.each([
 ])('a count is due: %s', async (_, hours, time, expected) => {
   updateWhere(store.database, 'business_profile', { opening_hours_json: hours }, '1', []);
   vi.setSystemTime('2026-01-05T03:00:00Z');
-  await store.call.recordDrawerCash('IN', 1000, 'Modal');
+  await store.call.cash.recordDrawerCash('IN', 1000, 'Modal');
   vi.setSystemTime(time);
   expect(await isCountDue()).toBe(expected);
 });
 
 test('only a count after closing time is the last of the day', async () => {
   const { call } = store;
-  await call.recordDrawerCash('IN', 1000, 'Modal');
-  await call.countDailyDrawer(1000, '');
+  await call.cash.recordDrawerCash('IN', 1000, 'Modal');
+  await call.cash.countDailyDrawer(1000, '');
   vi.setSystemTime('2026-01-05T14:30:00Z');
   expect(await isCountDue()).toBe(true);
-  await call.countDailyDrawer(1000, '');
+  await call.cash.countDailyDrawer(1000, '');
   vi.setSystemTime('2026-01-05T15:00:00Z');
   expect(await isCountDue()).toBe(false);
 });
@@ -55,21 +55,21 @@ test('only a count after closing time is the last of the day', async () => {
 test('the reminder to count can be put aside for a day, or for good', async () => {
   const { call } = store;
   vi.setSystemTime('2026-01-05T15:00:00Z');
-  await call.recordDrawerCash('IN', 1000, 'Modal');
-  await call.skipCloseStoreReminderToday();
+  await call.cash.recordDrawerCash('IN', 1000, 'Modal');
+  await call.cash.skipCloseStoreReminderToday();
   expect(await isCountDue()).toBe(false);
   vi.setSystemTime('2026-01-06T15:00:00Z');
-  await call.recordDrawerCash('IN', 1000, 'Modal');
+  await call.cash.recordDrawerCash('IN', 1000, 'Modal');
   expect(await isCountDue()).toBe(true);
-  await call.saveCashDisplaySettings({ countCard: false });
+  await call.cash.saveCashDisplaySettings({ countCard: false });
   expect(await isCountDue()).toBe(false);
 });
 
 test('the daily drawer is for who takes money, and has no shift of their own', async () => {
   const { call } = store;
-  const usesDailyDrawer = async () => (await call.loadDrawerNotices()).usesDailyDrawer;
+  const usesDailyDrawer = async () => (await call.cash.loadDrawerNotices()).usesDailyDrawer;
   expect(await usesDailyDrawer()).toBe(true);
-  await call.openShift(0);
+  await call.cash.openShift(0);
   expect(await usesDailyDrawer()).toBe(false);
   workAs(store, addStaff(store, 'Cici', 'GUDANG'));
   expect(await usesDailyDrawer()).toBe(false);

@@ -9,14 +9,14 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-const asks = async () => (await store.call.loadDailyDrawerScreen()).askFirstCash;
+const asks = async () => (await store.call.cash.loadDailyDrawerScreen()).askFirstCash;
 
 test('the app asks once what lay in the first drawer', async () => {
   expect(await asks()).toBe(true);
   takePayment(store, { CASH: 1000 });
   expect(await asks()).toBe(true);
-  await store.call.answerFirstCashQuestion(50_000);
-  expect(await store.call.loadDailyDrawerScreen()).toMatchObject({
+  await store.call.cash.answerFirstCashQuestion(50_000);
+  expect(await store.call.cash.loadDailyDrawerScreen()).toMatchObject({
     askFirstCash: false,
     cashInDrawer: 51_000,
     current: { summary: { openingCash: 50_000 } },
@@ -27,7 +27,7 @@ test('later drawers begin with what the first one left', async () => {
   takePayment(store, { CASH: 1000 });
   vi.setSystemTime('2026-01-06T03:00:00Z');
   expect(await asks()).toBe(false);
-  await expect(store.call.answerFirstCashQuestion(50_000)).rejects.toThrow('hanya bisa diisi di laci pertama');
-  expect(await store.call.loadDrawerToday()).toMatchObject({ current: null, cashInDrawer: 1000 });
-  await store.call.answerFirstCashQuestion(null);
+  await expect(store.call.cash.answerFirstCashQuestion(50_000)).rejects.toThrow('hanya bisa diisi di laci pertama');
+  expect(await store.call.cash.loadDrawerToday()).toMatchObject({ current: null, cashInDrawer: 1000 });
+  await store.call.cash.answerFirstCashQuestion(null);
 });

@@ -1,4 +1,4 @@
-import { hasPermission, requirePermission } from '../core/access.ts';
+import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -34,7 +34,6 @@ export function answerFirstCashQuestion(context: RequestContext, amount: number 
 
 /** Says what lay in the outlet's first daily drawer; all later ones begin with what the one before left. */
 function setDailyDrawerOpeningCash(context: RequestContext, amount: number): void {
-  requirePermission(context, 'shift.manage');
   if (amount < 0) throw invalidError('Uang awal tidak boleh negatif');
   const { database, session } = context;
   runInTransaction(database, () => {

@@ -15,41 +15,45 @@ const changes = () => store.database.selectAll("SELECT * FROM audit_logs WHERE a
 
 test('changing to shifts closes the daily drawer and suggests its cash', async () => {
   const { call, database } = store;
-  expect(await call.changeCashMode('NO_SHIFT')).toEqual({ result: 'SAME' });
+  expect(await call.cash.changeCashMode('NO_SHIFT')).toEqual({ result: 'SAME' });
   expect(changes()).toEqual([]);
   takePayment(store, { CASH: 420_000 });
   const drawer = database.selectOne('SELECT id FROM shifts') as { id: string };
   const check = { result: 'OK', closeDayId: drawer.id, suggestedOpening: 420_000 };
-  expect(await call.changeCashMode('SHIFT')).toEqual(check);
+  expect(await call.cash.changeCashMode('SHIFT')).toEqual(check);
   expect(database.selectOne('SELECT status, cash_diff FROM shifts')).toEqual({ status: 'CLOSED', cash_diff: 0 });
   expect(changes()).toMatchObject([{ before_json: '{"mode":"NO_SHIFT"}' }]);
   const { changedAt } = readSetting(database, 'cash') as { changedAt: string };
   expect(readSetting(database, 'cash_device')).toEqual({ seenChange: changedAt });
-  expect(await call.loadShiftScreen()).toEqual({ kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: 420_000 });
+  expect(await call.cash.loadShiftScreen()).toEqual({ kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: 420_000 });
 });
 
 test('open shifts stand in the way of working without, and the message says whose', async () => {
   const { call, context } = store;
-  await call.changeCashMode('SHIFT');
+  await call.cash.changeCashMode('SHIFT');
   for (const [name, time, openingCash] of [
     ['Budi', '2026-03-03T14:10:00Z', 80_000],
     ['Cici', '2026-03-05T01:05:00Z', 150_000],
   ] as const) {
     vi.setSystemTime(time);
     workAs(store, addStaff(store, name, 'CASHIER'));
-    await call.openShift(openingCash);
+    await call.cash.openShift(openingCash);
   }
-  await expect(call.changeCashMode('NO_SHIFT')).rejects.toMatchObject({
+  await expect(call.cash.changeCashMode('NO_SHIFT')).rejects.toMatchObject({
     code: 'FORBIDDEN',
     message: 'Hanya Pemilik yang bisa mengganti cara mencatat uang laci.',
   });
   workAs(store, context.session.userId);
-  await expect(call.changeCashMode('NO_SHIFT')).rejects.toMatchObject({
+  await expect(call.cash.changeCashMode('NO_SHIFT')).rejects.toMatchObject({
     code: 'CASH_MODE_BLOCKED',
     message:
       'Belum bisa ganti ke Tanpa shift. Masih ada shift terbuka: Budi sejak 3 Mar 21.10, uang seharusnya Rp80.000; Cici sejak 08.05, uang seharusnya Rp150.000. Minta Budi dan Cici menutup shift, atau tutup di sini sambil menghitung uangnya.',
   });
-  const { openShifts } = await call.loadCashModeScreen();
-  for (const { shiftId, expectedCash } of openShifts) await call.closeShiftByOwner(shiftId, expectedCash, '');
-  expect(await call.changeCashMode('NO_SHIFT')).toEqual({ result: 'OK', closeDayId: null, suggestedOpening: null });
+  const { openShifts } = await call.cash.loadCashModeScreen();
+  for (const { shiftId, expectedCash } of openShifts) await call.cash.closeShiftByOwner(shiftId, expectedCash, '');
+  expect(await call.cash.changeCashMode('NO_SHIFT')).toEqual({
+    result: 'OK',
+    closeDayId: null,
+    suggestedOpening: null,
+  });
 });

@@ -32,7 +32,7 @@ test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)',
 
   const openShift = async (userId: string) => {
     const opening = random(20) * 10_000;
-    await call.openShift(opening);
+    await call.cash.openShift(opening);
     drawers.set(userId, opening);
   };
 
@@ -61,11 +61,11 @@ test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)',
       takeDebtPayment(store, amount);
       move(amount);
     } else if (action === 10) {
-      await call.recordDrawerCash('IN', amount, 'Uang kecil');
+      await call.cash.recordDrawerCash('IN', amount, 'Uang kecil');
       move(amount);
     } else if (action < 13) {
       const isThere = amount <= (own ?? box);
-      const taken = call.recordDrawerCash('OUT', amount, 'Beli lap');
+      const taken = call.cash.recordDrawerCash('OUT', amount, 'Beli lap');
       if (isThere) await taken;
       else await expect(taken).rejects.toThrow('melebihi saldo kas di laci');
       if (isThere) move(-amount);
@@ -74,12 +74,15 @@ test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)',
       move(400 - amount);
     } else if (action < 16 && own !== undefined) {
       const counted = Math.max(0, own + miscount);
-      expect(await call.closeOwnShift(counted, '')).toMatchObject({ expected_cash: own, cash_diff: counted - own });
+      expect(await call.cash.closeOwnShift(counted, '')).toMatchObject({
+        expected_cash: own,
+        cash_diff: counted - own,
+      });
       drawers.delete(userId);
       received.cash += counted - own;
     } else if (action < 17 && cashRecordingMode(database) === 'NO_SHIFT') {
       const counted = Math.max(0, box + miscount);
-      expect((await call.countDailyDrawer(counted, '')).diff).toBe(counted - box);
+      expect((await call.cash.countDailyDrawer(counted, '')).diff).toBe(counted - box);
       received.cash += counted - box;
       box = counted;
     } else if (action === 17 && own === undefined) {
@@ -87,7 +90,7 @@ test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)',
     } else if (action === 18) {
       workAs(store, owner);
       const target = cashRecordingMode(database) === 'SHIFT' ? 'NO_SHIFT' : 'SHIFT';
-      const change = call.changeCashMode(target);
+      const change = call.cash.changeCashMode(target);
       if (target === 'NO_SHIFT' && drawers.size > 0) await expect(change).rejects.toThrow('Masih ada shift terbuka');
       else await change;
     }

@@ -33,7 +33,7 @@ test("today's deposits by transfer are told apart from cash, other days and othe
   takeDeposit('cash', here, 'CASH', 1);
   takeDeposit('yesterday', here, 'TRANSFER', 2, '2026-01-04T20:59:59.999Z');
   takeDeposit('elsewhere', branch, 'TRANSFER', 4);
-  expect((await store.call.loadDailyDrawerScreen()).nonCashDeposits).toMatchObject([
+  expect((await store.call.cash.loadDailyDrawerScreen()).nonCashDeposits).toMatchObject([
     { accountName: 'Rekening Bank', amount: 70_000, count: 2 },
   ]);
 });

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -16,7 +15,6 @@ import { openShiftOfUser } from './shifts.ts';
 
 /** Begins the signed-in user's shift with the cash that lies in the drawer. */
 export function openShift(context: RequestContext, openingCash: number): Row<'shifts'> {
-  requirePermission(context, 'shift.manage');
   if (openingCash < 0) throw invalidError('Modal awal tidak boleh negatif');
   const { database, session } = context;
   return runInTransaction(database, () => {

@@ -1,3 +1,4 @@
+import { forRight, forSignedIn } from '../core/door.ts';
 import { canTakeCash } from './booking-shift.ts';
 import { listCashAccounts } from './cash-accounts.ts';
 import { recordDrawerCash } from './cash-movements.ts';
@@ -11,23 +12,27 @@ import { openShift } from './open-shift.ts';
 import { staffShiftOffer } from './staff-cash-advice.ts';
 
 export const operations = {
-  answerFirstCashQuestion,
-  canTakeCash,
-  changeCashMode,
-  checkCashModeSwitch,
-  closeOwnShift,
-  closeShiftByOwner,
-  countDailyDrawer,
-  listCashAccounts,
-  loadCashModeScreen,
-  loadDailyDrawerScreen,
-  loadDrawerNotices,
-  loadDrawerToday,
-  loadShiftScreen,
-  markCashModeChangeSeen,
-  openShift,
-  recordDrawerCash,
-  saveCashDisplaySettings,
-  skipCloseStoreReminderToday,
-  staffShiftOffer,
+  ...forSignedIn({
+    canTakeCash,
+    changeCashMode,
+    checkCashModeSwitch,
+    closeShiftByOwner,
+    listCashAccounts,
+    loadCashModeScreen,
+    loadDailyDrawerScreen,
+    loadDrawerNotices,
+    loadDrawerToday,
+    loadShiftScreen,
+    markCashModeChangeSeen,
+    saveCashDisplaySettings,
+    skipCloseStoreReminderToday,
+    staffShiftOffer,
+  }),
+  ...forRight('shift.manage', {
+    answerFirstCashQuestion,
+    closeOwnShift,
+    countDailyDrawer,
+    openShift,
+    recordDrawerCash,
+  }),
 };

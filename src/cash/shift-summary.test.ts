@@ -22,12 +22,12 @@ const summaryOf = (shiftId: string): ShiftSummary =>
 test('a shift in figures', async () => {
   takeDebtPayment(store, 1);
   vi.setSystemTime('2026-01-05T04:00:00Z');
-  const { id } = await store.call.openShift(100_000);
+  const { id } = await store.call.cash.openShift(100_000);
   const sale = takePayment(store, { CASH: 50_000 }, { change_amount: 8000, discount_total: 500 });
   takePayment(store, { CASH: 10_000, TRANSFER: 90_000 }, { due_amount: 30_000 });
   takePayment(store, { CASH: 7000 }, { status: 'VOIDED' });
-  await store.call.recordDrawerCash('IN', 4000, 'Uang kecil');
-  await store.call.recordDrawerCash('OUT', 1000, 'Beli lap');
+  await store.call.cash.recordDrawerCash('IN', 4000, 'Uang kecil');
+  await store.call.cash.recordDrawerCash('OUT', 1000, 'Beli lap');
   takeDebtPayment(store, 20_000);
   payBack(store, sale, 'CASH', 10_000, 4000);
   payBack(store, sale, 'TRANSFER', 25_000);
@@ -57,7 +57,7 @@ test('a shift in figures', async () => {
   };
   expect(summaryOf(id)).toEqual(figures);
 
-  expect(await store.call.closeOwnShift(169_000, '')).toMatchObject({ expected_cash: 169_000 });
+  expect(await store.call.cash.closeOwnShift(169_000, '')).toMatchObject({ expected_cash: 169_000 });
   vi.setSystemTime('2026-01-05T05:00:00Z');
   takeDebtPayment(store, 1);
   expect(summaryOf(id)).toEqual(figures);

@@ -5,8 +5,8 @@ import { openWorkshop } from '../testing/test-store.ts';
 test('shifts are offered once, with the first person who takes money besides the owner', async () => {
   const store = openWorkshop();
   const { call } = store;
-  const advice = async () => (await call.loadCashModeScreen()).staffAdvice;
-  expect(await call.staffShiftOffer(addStaff(store, 'Dedi', 'PETUGAS'))).toBeNull();
+  const advice = async () => (await call.cash.loadCashModeScreen()).staffAdvice;
+  expect(await call.cash.staffShiftOffer(addStaff(store, 'Dedi', 'PETUGAS'))).toBeNull();
   expect(await advice()).toBeNull();
 
   const budi = addStaff(store, 'Budi', 'CASHIER');
@@ -17,8 +17,8 @@ test('shifts are offered once, with the first person who takes money besides the
   };
   const owner = store.context.session.userId;
   workAs(store, budi);
-  expect(await call.staffShiftOffer(budi)).toBeNull();
+  expect(await call.cash.staffShiftOffer(budi)).toBeNull();
   workAs(store, owner);
-  expect(await call.staffShiftOffer(budi)).toEqual(offer);
-  expect(await call.staffShiftOffer(budi)).toBeNull();
+  expect(await call.cash.staffShiftOffer(budi)).toEqual(offer);
+  expect(await call.cash.staffShiftOffer(budi)).toBeNull();
 });

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable } from '../core/database/rows.ts';
 import { validationError } from '../core/errors.ts';
@@ -26,7 +25,6 @@ export interface CatalogSearch {
 
 /** What can be sold or picked: goods before packages before services, favourites first. */
 export function searchCatalogVariants(context: RequestContext, search: CatalogSearch = {}): CatalogVariantRow[] {
-  requirePermission(context, 'catalog.view');
   const sources = matchingText(search.query ?? '', { unitBarcodes: true });
   return selectCatalogRows(context, sources, catalogConditions(search), search.limit);
 }
@@ -49,7 +47,6 @@ export interface FoundCode {
 
 /** Finds what was scanned, or typed in full. A variant's own code goes before that of a selling unit. */
 export function findVariantByCode(context: RequestContext, code: string): FoundCode | null {
-  requirePermission(context, 'catalog.view');
   const wanted = code.trim();
   if (wanted === '') return null;
   const conditions = catalogConditions({ includeServices: true });

@@ -28,11 +28,11 @@ beforeEach(() => {
 });
 
 const start = (supplierId: string | null = null) =>
-  store.call.startGoodsReceiptForm(supplierId, [{ variantId: oil, qtyMilli: 3000 }]);
+  store.call.catalog.startGoodsReceiptForm(supplierId, [{ variantId: oil, qtyMilli: 3000 }]);
 
 test('starts with the goods that were asked for, at what the supplier charged last', async () => {
   const service = String(addProduct(store, withVariants([{}], { itemType: 'SERVICE' })).variantIds[0]);
-  const form = await store.call.startGoodsReceiptForm('maju', [
+  const form = await store.call.catalog.startGoodsReceiptForm('maju', [
     { variantId: service, qtyMilli: 1000 },
     { variantId: oil, qtyMilli: 3000 },
   ]);
@@ -56,17 +56,17 @@ test('starts with the goods that were asked for, at what the supplier charged la
 });
 
 test('costs follow the supplier and the unit, except where somebody typed one', async () => {
-  const inBoxes = await store.call.newGoodsReceiptLine(oil, box);
-  const inLitres = await store.call.newGoodsReceiptLine(oil, 'no purchase unit');
+  const inBoxes = await store.call.catalog.newGoodsReceiptLine(oil, box);
+  const inLitres = await store.call.catalog.newGoodsReceiptLine(oil, 'no purchase unit');
   if (!inBoxes || !inLitres) throw new Error('oil has a stock');
   const lines = [inBoxes, inLitres, { ...inLitres, unitCost: 7, costSetByHand: true }];
   const costs = async (supplierId: string | null) =>
-    (await store.call.fillUnitCosts(supplierId, lines)).map(({ unitCost }) => unitCost);
+    (await store.call.catalog.fillUnitCosts(supplierId, lines)).map(({ unitCost }) => unitCost);
 
   expect(await costs('maju')).toEqual([3750, 2500, 7]);
   expect(await costs(null)).toEqual([500, 333, 7]);
   updateWhere(store.database, 'supplier_products', { last_price: 0 }, 'variant_id = ?', [oil]);
-  expect(await store.call.loadSupplierPrices('maju', [oil, 'gone'])).toEqual(
+  expect(await store.call.catalog.loadSupplierPrices('maju', [oil, 'gone'])).toEqual(
     new Map([[oil, { supplierSku: 'M-1', price: 333 }]]),
   );
 });

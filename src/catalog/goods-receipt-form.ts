@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -66,7 +65,6 @@ export const loadFormSupplier = ({ database }: RequestContext, supplierId: strin
   database.selectOne('SELECT * FROM suppliers WHERE id = ? AND deleted_at IS NULL', [supplierId]);
 
 function loadCashAccountOptions(context: RequestContext): CashAccountOption[] {
-  requirePermission(context, 'purchasing.view');
   const rows = context.database.selectAll<Pick<Row<'cash_accounts'>, 'id' | 'name' | 'type' | 'is_default'>>(
     'SELECT id, name, type, is_default FROM cash_accounts WHERE active = 1 AND deleted_at IS NULL ORDER BY name',
   );
@@ -103,7 +101,6 @@ export function newGoodsReceiptLine(
 }
 
 function loadPurchaseUnits(context: RequestContext, variantId: string): PurchaseUnitEntry[] {
-  requirePermission(context, 'purchasing.view');
   return loadVariantUnits(context, variantId)
     .filter(({ forPurchase }) => forPurchase)
     .map(({ id, code, factorMilli }) => ({ id, code, factorMilli }));
@@ -138,7 +135,6 @@ export function loadSupplierPrices(
   supplierId: string | null,
   variantIds: readonly string[],
 ): Map<string, SupplierPrice> {
-  requirePermission(context, 'purchasing.view');
   const rows = context.database.selectAll<SupplierPrice & { variantId: string }>(
     `SELECT v.id AS variantId, s.supplier_sku AS supplierSku, coalesce(nullif(s.last_price, 0), v.cost_price) AS price
      FROM item_variants v LEFT JOIN supplier_products s ON s.variant_id = v.id AND s.supplier_id = ?

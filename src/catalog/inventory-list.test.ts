@@ -17,7 +17,7 @@ beforeEach(() => {
 
 const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
 const load = (change: Partial<InventorySearch> = {}) =>
-  store.call.loadInventoryList({ search: '', lowStockOnly: false, limit: 100, ...change });
+  store.call.catalog.loadInventoryList({ search: '', lowStockOnly: false, limit: 100, ...change });
 async function shown(change: Partial<InventorySearch> = {}): Promise<string[]> {
   const { goods, packages } = await load(change);
   return [...goods.map((row) => row.item_name), ...packages.map((row) => row.name)];
@@ -40,7 +40,7 @@ test('stock at its minimum is low, and the summary always tells of all goods as 
     { item_name: 'Busi', on_hand_milli: 0, avg_cost: 0, is_low: 0 },
   ]);
   expect(summary).toEqual({ lowStockCount: 1, negativeCount: 0, stockValue: 300_999 });
-  await store.call.postStockAdjustment({
+  await store.call.catalog.postStockAdjustment({
     variantId: tyre,
     qtyMilli: -3000,
     type: 'DAMAGE',

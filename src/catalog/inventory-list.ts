@@ -1,4 +1,4 @@
-import { hasPermission, requirePermission } from '../core/access.ts';
+import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
@@ -58,7 +58,6 @@ function listInventoryVariants(
   context: RequestContext,
   { search, lowStockOnly, limit }: InventorySearch,
 ): InventoryVariantRow[] {
-  requirePermission(context, 'inventory.view');
   return selectInventoryRows(context, matchingText(search), limit, lowStockOnly ? [[isLow]] : []);
 }
 

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -9,7 +8,6 @@ import { findItem } from './product-records.ts';
 
 /** Takes an item out of sale without deleting it, or brings it back. */
 export function setItemArchived(context: RequestContext, itemId: string, archived: boolean): void {
-  requirePermission(context, 'catalog.manage');
   const { database, session } = context;
   runInTransaction(database, () => {
     const { version } = findItem(database, itemId) ?? fail(notFoundError('Produk'));

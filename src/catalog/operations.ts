@@ -1,3 +1,4 @@
+import { forRight, forSignedIn } from '../core/door.ts';
 import { findVariantByCode, lookupPurchaseBarcode, searchCatalogVariants } from './catalog-search.ts';
 import {
   fillUnitCosts,
@@ -15,20 +16,17 @@ import { postStockAdjustment } from './stock-adjustment.ts';
 import { loadVariantStockCard } from './stock-card.ts';
 
 export const operations = {
-  searchCatalogVariants,
-  findVariantByCode,
-  lookupPurchaseBarcode,
-  loadProductVariants,
-  loadInventoryList,
-  loadVariantStockCard,
-  loadPackageDetail,
-  postStockAdjustment,
-  loadProductEditor,
-  saveProductForm,
-  startGoodsReceiptForm,
-  newGoodsReceiptLine,
-  fillUnitCosts,
-  loadSupplierPrices,
-  loadFormSupplier,
-  quoteCart,
+  ...forSignedIn({ quoteCart }),
+  ...forRight('catalog.view', { findVariantByCode, loadPackageDetail, loadProductVariants, searchCatalogVariants }),
+  ...forRight('catalog.manage', { loadProductEditor, saveProductForm }),
+  ...forRight('inventory.view', { loadInventoryList, loadVariantStockCard }),
+  ...forRight('inventory.adjust', { postStockAdjustment }),
+  ...forRight('purchasing.view', {
+    fillUnitCosts,
+    loadFormSupplier,
+    loadSupplierPrices,
+    lookupPurchaseBarcode,
+    newGoodsReceiptLine,
+    startGoodsReceiptForm,
+  }),
 };

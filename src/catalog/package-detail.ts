@@ -1,4 +1,4 @@
-import { hasPermission, requirePermission } from '../core/access.ts';
+import { hasPermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { selectCatalogRows } from './catalog-search.ts';
 import { type ComponentWithStock, loadComponentsWithStock } from './package-components.ts';
@@ -13,7 +13,6 @@ export interface PackageDetail {
 
 /** Hidden packages included; null when there is no such package. */
 export function loadPackageDetail(context: RequestContext, itemId: string): PackageDetail | null {
-  requirePermission(context, 'catalog.view');
   const item = { through: 'items', condition: ['i.id = ?', itemId] } as const;
   const [row] = selectCatalogRows(context, [item], [["i.item_type = 'COMPOSITE'"]], 1);
   if (!row) return null;

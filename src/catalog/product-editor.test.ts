@@ -9,11 +9,11 @@ beforeEach(() => {
 });
 
 const open = async (itemId: string | null, isPackage = false) =>
-  (await store.call.loadProductEditor(itemId, isPackage)).form;
+  (await store.call.catalog.loadProductEditor(itemId, isPackage)).form;
 const item = () => store.database.selectOne('SELECT archived, favorite, version FROM items');
 
 test('a new product starts in pieces and in the general category, while the store has them', async () => {
-  const { form, units, categories } = await store.call.loadProductEditor(null, false);
+  const { form, units, categories } = await store.call.catalog.loadProductEditor(null, false);
   expect(units.find(({ id }) => id === form.unitId)?.code).toBe('pcs');
   expect(categories.find(({ id }) => id === form.categoryId)?.name).toBe('Umum');
   expect(categories.map(({ name }) => name).slice(0, 3)).toEqual(['Ban & aki', 'Jasa servis', 'Oli & pelumas']);
@@ -35,7 +35,7 @@ test('what was typed is saved, and shown again when the editor opens', async () 
     unitId: unitId(store, 'l'),
     units: [box],
   };
-  const itemId = await store.call.saveProductForm(typed);
+  const itemId = await store.call.catalog.saveProductForm(typed);
   expect(await open(itemId)).toEqual({
     ...typed,
     itemId,
@@ -49,12 +49,12 @@ test('saving without a change keeps everything, and the switch hides or shows th
   const itemId = addProduct(store, goods({ favorite: true })).itemId;
   const form = await open(itemId);
   expect(form).toMatchObject({ sellPrice: '', costPrice: '', minStock: '', categoryId: null });
-  await store.call.saveProductForm(form);
+  await store.call.catalog.saveProductForm(form);
   expect(item()).toEqual({ archived: 0, favorite: 1, version: 2 });
 
-  await store.call.saveProductForm({ ...form, archived: true });
+  await store.call.catalog.saveProductForm({ ...form, archived: true });
   expect(await open(itemId)).toMatchObject({ archived: true });
-  await store.call.saveProductForm(form);
+  await store.call.catalog.saveProductForm(form);
   expect(item()).toMatchObject({ archived: 0 });
   const log = store.database.selectAll("SELECT action FROM audit_logs WHERE action LIKE '%ARCHIVE' ORDER BY rowid");
   expect(log).toEqual([{ action: 'ARCHIVE' }, { action: 'UNARCHIVE' }]);
@@ -64,9 +64,9 @@ test('a package opens with its contents', async () => {
   const oil = addProduct(store, withVariants([{ name: '1 L' }], { name: 'Oli', unitId: unitId(store, 'btl') }));
   const row = { componentVariantId: String(oil.variantIds[0]), label: 'Oli', unitCode: 'btl', qty: '2' };
   const typed: ProductForm = { ...(await open(null, true)), name: 'Paket hemat', components: [row] };
-  const itemId = await store.call.saveProductForm(typed);
+  const itemId = await store.call.catalog.saveProductForm(typed);
   expect(await open(itemId, true)).toEqual({ ...typed, itemId });
-  await expect(store.call.saveProductForm({ ...typed, itemId, components: [] })).rejects.toThrow(
+  await expect(store.call.catalog.saveProductForm({ ...typed, itemId, components: [] })).rejects.toThrow(
     'Produk paket wajib punya minimal satu komponen',
   );
 });
@@ -83,7 +83,7 @@ test('a field that cannot be read is named', async () => {
     [{ isPackage: true, components: [component] }, 'Isi jumlah Oli per paket'],
   ];
   for (const [change, message] of unreadable) {
-    await expect(store.call.saveProductForm({ ...form, ...change })).rejects.toMatchObject({
+    await expect(store.call.catalog.saveProductForm({ ...form, ...change })).rejects.toMatchObject({
       code: 'INVALID',
       message,
     });

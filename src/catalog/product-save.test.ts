@@ -3,7 +3,6 @@ import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
 import { addProduct, goods, unitId, variantIds, withVariants } from '../testing/test-products.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { ProductInput, ProductWithVariants, SingleProduct, VariantInput } from './product-input.ts';
 import { saveProduct } from './product-save.ts';
@@ -238,11 +237,9 @@ test('a SKU or barcode belongs to one product, and to one unit', () => {
   save(goods({ sku: 'A', barcode: 'BOX' }));
 });
 
-test('who may not manage the catalogue adds parts at most, by a caller that allows it', () => {
+test('a caller for people who may only add parts can change nothing that exists', () => {
   const id = save(goods());
   expect(() => save(goods({ id }), true)).toThrow('Hanya untuk membuat part baru');
-  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
-  expectRefusal(goods(), 'FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini');
   expect(() => save(withVariants([{}]), true)).toThrow('Hanya untuk membuat part baru');
   save(goods(), true);
   expect(rows('SELECT id FROM items')).toHaveLength(2);

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
@@ -33,9 +32,7 @@ import { saveVariantUnits } from './variant-units.ts';
  * part, and nothing that exists can be changed.
  */
 export function saveProduct(context: RequestContext, input: ProductInput, createOnly = false): string {
-  if (!createOnly) {
-    requirePermission(context, 'catalog.manage');
-  } else if (input.id !== null || 'variants' in input) {
+  if (createOnly && (input.id !== null || 'variants' in input)) {
     throw new AppError('FORBIDDEN', 'Hanya untuk membuat part baru');
   }
   const save = { ...context, now: nowIso() };

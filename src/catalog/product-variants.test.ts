@@ -11,7 +11,7 @@ test('a product is looked up with all of its variants, the default one first', a
   );
   const [motor, car] = variantIds as [string, string];
   store.database.execute('UPDATE item_variants SET is_default = 1 - is_default, archived = is_default');
-  expect(await store.call.loadProductVariants(itemId)).toEqual({
+  expect(await store.call.catalog.loadProductVariants(itemId)).toEqual({
     unitId: unit,
     favorite: true,
     variants: [
@@ -20,5 +20,5 @@ test('a product is looked up with all of its variants, the default one first', a
     ],
   });
   store.database.execute("UPDATE items SET deleted_at = '2026'");
-  await expect(store.call.loadProductVariants(itemId)).rejects.toThrow('Produk tidak ditemukan');
+  await expect(store.call.catalog.loadProductVariants(itemId)).rejects.toThrow('Produk tidak ditemukan');
 });

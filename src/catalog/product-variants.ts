@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -13,7 +12,6 @@ export interface ProductVariants {
 }
 
 export function loadProductVariants(context: RequestContext, itemId: string): ProductVariants {
-  requirePermission(context, 'catalog.view');
   const { database } = context;
   const item = findItem(database, itemId) ?? fail(notFoundError('Produk'));
   const variants = database.selectAll<Pick<Row<'item_variants'>, 'id' | 'name' | 'archived'>>(

@@ -14,7 +14,7 @@ beforeEach(() => {
 
 const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
 const adjust = (change: Partial<StockAdjustment>) =>
-  store.call.postStockAdjustment({
+  store.call.catalog.postStockAdjustment({
     variantId: plug,
     qtyMilli: 1000,
     type: 'ADJUST',

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
@@ -11,7 +10,6 @@ import type { StockAdjustment } from './stock-adjustment-form.ts';
 
 /** Corrects the stock of a variant at the current outlet by hand, with a reason for whoever reads the stock card. */
 export function postStockAdjustment(context: RequestContext, adjustment: StockAdjustment): StockMovementResult {
-  requirePermission(context, 'inventory.adjust');
   const { variantId, qtyMilli, type, unitCost } = adjustment;
   const reason = adjustment.reason.trim();
   if (qtyMilli === 0) throw invalidError('Jumlah tidak boleh 0');

@@ -34,7 +34,7 @@ test('the card shows the newest movements of this outlet first and adds them up'
   move(-1500, { at: '2026-01-03T00:00:00.000Z', type: 'OPNAME', refType: 'opname', refId: 'o1' });
   move(-500, { at: '2026-01-01T00:00:00.000Z', type: 'SALE', refType: 'sale_void', refId: 'o1' });
   move(9000, { locationId: addOutlet(store, 'Cabang') });
-  expect(await store.call.loadVariantStockCard(oil)).toMatchObject({
+  expect(await store.call.catalog.loadVariantStockCard(oil)).toMatchObject({
     variant: { item_name: 'Oli', on_hand_milli: 3000 },
     stockValue: 999,
     totalInMilli: 5000,
@@ -51,7 +51,7 @@ test('the movement after the five hundredth shows as well', async () => {
   runInTransaction(store.database, () => {
     for (let count = 1; count <= 501; count++) move(1000);
   });
-  const { movements, totalInMilli } = await store.call.loadVariantStockCard(oil);
+  const { movements, totalInMilli } = await store.call.catalog.loadVariantStockCard(oil);
   expect(movements).toHaveLength(500);
   expect(movements[0]).toMatchObject({ balance_after_milli: 501_000 });
   expect(totalInMilli).toBe(500_000);
@@ -59,14 +59,14 @@ test('the movement after the five hundredth shows as well', async () => {
 
 test('goods that were taken out of sale have no card, and costs are for those who may see them', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
-  expect(await store.call.loadVariantStockCard(oil)).toMatchObject({
+  expect(await store.call.catalog.loadVariantStockCard(oil)).toMatchObject({
     variant: { avg_cost: null },
     stockValue: null,
     mayEditProduct: false,
     mayAdjustStock: false,
   });
   store.database.execute('UPDATE items SET archived = 1');
-  await expect(store.call.loadVariantStockCard(oil)).rejects.toMatchObject({
+  await expect(store.call.catalog.loadVariantStockCard(oil)).rejects.toMatchObject({
     code: 'NOT_FOUND',
     message: 'Varian tidak ditemukan',
   });

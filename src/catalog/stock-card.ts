@@ -1,4 +1,4 @@
-import { hasPermission, requirePermission } from '../core/access.ts';
+import { hasPermission } from '../core/access.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -31,7 +31,6 @@ export interface StockCardMovement
 const movementsShown = 500;
 
 export function loadVariantStockCard(context: RequestContext, variantId: string): StockCard {
-  requirePermission(context, 'inventory.view');
   const { database } = context;
   const wanted = { through: 'variants', condition: ['v.id = ?', variantId] } as const;
   const variant = selectInventoryRows(context, [wanted], 1)[0] ?? fail(notFoundError('Varian'));

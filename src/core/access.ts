@@ -7,9 +7,9 @@ import type { AppServices } from './services.ts';
 import { loadUserSession, type UserSession } from './session.ts';
 import { parseIdList } from './stored-json.ts';
 
-/** The gate of nearly every operation. Owners pass it because their role holds every key, not for being owners. */
-export function requirePermission(context: RequestContext, permission: Permission): void {
-  if (!hasPermission(context, permission)) {
+/** The gate of nearly every operation: one of these rights opens it. Owners pass because their role holds every key. */
+export function requirePermission(context: RequestContext, ...permissions: readonly Permission[]): void {
+  if (!permissions.some((permission) => hasPermission(context, permission))) {
     throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini');
   }
 }

@@ -16,7 +16,11 @@ afterEach(() => {
 const customerRows = () => store.database.selectAll('SELECT * FROM customers');
 
 test('a new customer is stored trimmed and given back to the counter', async () => {
-  const ani = await store.call.quickCreateCustomer({ name: ' Ani ', phone: ' 0812-345-678 ', email: ' ani@mail.id ' });
+  const ani = await store.call.customers.quickCreateCustomer({
+    name: ' Ani ',
+    phone: ' 0812-345-678 ',
+    email: ' ani@mail.id ',
+  });
   expect(ani).toMatchObject({ name: 'Ani', phone: '0812-345-678', email: 'ani@mail.id', address: null, credit: 0 });
   expect(
     store.database.selectOne('SELECT action, after_json FROM audit_logs WHERE entity_id = ?', [ani.id]),
@@ -38,23 +42,23 @@ test.each<[string, Partial<CustomerInput>, string]>([
 ])('%s is refused, and nothing is stored', async (_, input, message) => {
   addCustomer(store, 'Budi', { phone: '0857222333' });
   const before = customerRows();
-  await expect(store.call.createCustomer({ name: 'Ani', phone: null, ...input })).rejects.toThrow(message);
+  await expect(store.call.customers.createCustomer({ name: 'Ani', phone: null, ...input })).rejects.toThrow(message);
   expect(customerRows()).toEqual(before);
 });
 
 test('the limits themselves are allowed', async () => {
   const input = { name: 'a'.repeat(120), phone: null, customerGroup: 'G'.repeat(40), creditLimit: 0 };
-  await store.call.createCustomer({ ...input, birthDate: '2026-03-02' });
-  await store.call.createCustomer({ ...input, birthDate: '1988-02-29' });
+  await store.call.customers.createCustomer({ ...input, birthDate: '2026-03-02' });
+  await store.call.customers.createCustomer({ ...input, birthDate: '1988-02-29' });
   expect(customerRows()).toMatchObject([{ birth_date: '2026-03-02' }, { birth_date: '1988-02-29' }]);
 });
 
 test('what a form leaves out stays, and what it empties goes', async () => {
   const stored = { email: 'ani@mail.id', birth_date: '1990-05-31', customer_group: 'GROSIR', credit_limit: 500 };
   const ani = addCustomer(store, 'Ani', { phone: '0812345678', address: 'Jl. Merdeka 1', ...stored });
-  await store.call.updateCustomer(ani, { name: 'Ani S', phone: '0812345678' });
+  await store.call.customers.updateCustomer(ani, { name: 'Ani S', phone: '0812345678' });
   expect(customerRows()).toMatchObject([{ name: 'Ani S', address: null, version: 2, ...stored }]);
-  await store.call.updateCustomer(ani, { name: 'Ani S', phone: '', email: '', birthDate: '' });
+  await store.call.customers.updateCustomer(ani, { name: 'Ani S', phone: '', email: '', birthDate: '' });
   expect(customerRows()).toMatchObject([{ phone: null, email: null, birth_date: null, customer_group: 'GROSIR' }]);
 });
 
@@ -64,7 +68,7 @@ test('who sees masked contacts can change the name but not the contacts', async 
   const { session } = store.context;
   store.services.session = { ...session, permissions: new Set(['customers.view', 'customers.manage']) };
   const masked = { phone: '0812•••678', address: '•••', email: '•••', birthDate: '' };
-  await store.call.updateCustomer(ani, { name: 'Ani S', ...masked });
+  await store.call.customers.updateCustomer(ani, { name: 'Ani S', ...masked });
   expect(customerRows()).toMatchObject([{ name: 'Ani S', ...contacts }]);
 });
 
@@ -77,7 +81,7 @@ test.each([
   ],
 ])('a customer with %j can not be changed', async (change, message) => {
   const id = addCustomer(store, 'Ani', change);
-  await expect(store.call.updateCustomer(id, { name: 'Budi', phone: null })).rejects.toThrow(message);
+  await expect(store.call.customers.updateCustomer(id, { name: 'Budi', phone: null })).rejects.toThrow(message);
 });
 
 test('price groups come from customers and from prices', async () => {
@@ -91,5 +95,5 @@ test('price groups come from customers and from prices', async () => {
   addCustomer(store, 'Ani', { customer_group: 'grosir' });
   addCustomer(store, 'Budi', { customer_group: 'GROSIR' });
   addCustomer(store, 'Kasbon', { customer_group: 'STAF', flags_json: '{"staffKasbon":{}}' });
-  expect(await store.call.customerPriceGroups()).toEqual(['BENGKEL', 'GROSIR']);
+  expect(await store.call.customers.customerPriceGroups()).toEqual(['BENGKEL', 'GROSIR']);
 });

@@ -8,7 +8,7 @@ beforeEach(() => {
   store = openWorkshop();
 });
 
-const found = async (text: string) => (await store.call.searchCustomers(text, 30)).map(({ name }) => name);
+const found = async (text: string) => (await store.call.customers.searchCustomers(text, 30)).map(({ name }) => name);
 
 test('customers are found by whatever somebody remembers of them', async () => {
   addCustomer(store, 'Budi 2', { phone: '0812-3456-789', code: 'PLG-7', flags_json: '{', created_at: '2026-01-01' });
@@ -35,7 +35,7 @@ test('a member of staff without the right to contacts sees them masked', async (
   const budi = addCustomer(store, 'Budi', { phone: '5551234' });
   workAs(store, addStaff(store, 'Gani', 'GUDANG'));
 
-  expect(await store.call.getCustomer(ani)).toMatchObject({
+  expect(await store.call.customers.getCustomer(ani)).toMatchObject({
     contactsMasked: true,
     name: 'Ani',
     phone: '0812•••••890',
@@ -45,7 +45,7 @@ test('a member of staff without the right to contacts sees them masked', async (
     birthDateHidden: true,
     notes: 'Suka kopi',
   });
-  expect(await store.call.getCustomer(budi)).toMatchObject({
+  expect(await store.call.customers.getCustomer(budi)).toMatchObject({
     phone: '•••••••',
     address: null,
     email: null,
@@ -55,8 +55,8 @@ test('a member of staff without the right to contacts sees them masked', async (
 
 test('customers are for those who may see them, and deleted ones for nobody', async () => {
   const ani = addCustomer(store, 'Ani', { deleted_at: '2026-01-01' });
-  await expect(store.call.getCustomer(ani)).rejects.toThrow('Pelanggan tidak ditemukan');
+  await expect(store.call.customers.getCustomer(ani)).rejects.toThrow('Pelanggan tidak ditemukan');
   workAs(store, addStaff(store, 'Wati', 'PELAYAN'));
-  await expect(store.call.getCustomer(ani)).rejects.toMatchObject({ code: 'FORBIDDEN' });
-  await expect(store.call.searchCustomers('', 30)).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await expect(store.call.customers.getCustomer(ani)).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await expect(store.call.customers.searchCustomers('', 30)).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });

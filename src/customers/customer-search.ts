@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CustomerView, customerView } from './customer-view.ts';
@@ -19,7 +18,6 @@ const listedSql = `deleted_at IS NULL AND merged_into IS NULL AND id <> ?1 AND $
  * newest ones.
  */
 export function searchCustomers(context: RequestContext, text: string, limit: number): CustomerView[] {
-  requirePermission(context, 'customers.view');
   const typed = text.trim();
   const found =
     typed === '' ? newestCustomers(context.database, limit) : matchingCustomers(context.database, typed, limit);

@@ -1,4 +1,4 @@
-import { hasPermission, requirePermission } from '../core/access.ts';
+import { hasPermission } from '../core/access.ts';
 import { maskMiddle } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
@@ -27,7 +27,6 @@ export interface CustomerView {
 }
 
 export function getCustomer(context: RequestContext, customerId: string): CustomerView {
-  requirePermission(context, 'customers.view');
   return customerView(context, customerId);
 }
 

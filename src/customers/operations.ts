@@ -1,3 +1,4 @@
+import { forRight } from '../core/door.ts';
 import { loadCustomerPicker } from './customer-picker.ts';
 import { createCustomer, customerPriceGroups, quickCreateCustomer, updateCustomer } from './customer-save.ts';
 import { searchCustomers } from './customer-search.ts';
@@ -6,14 +7,14 @@ import { customerVouchers } from './loyalty/loyalty-vouchers.ts';
 import { findCustomerWithSamePhone, findDuplicatePhoneCustomers } from './same-phone.ts';
 
 export const operations = {
-  loadCustomerPicker,
-  findCustomerWithSamePhone,
-  quickCreateCustomer,
-  createCustomer,
-  updateCustomer,
-  getCustomer,
-  searchCustomers,
-  findDuplicatePhoneCustomers,
-  customerPriceGroups,
-  customerVouchers,
+  ...forRight('customers.view', {
+    customerVouchers,
+    findCustomerWithSamePhone,
+    findDuplicatePhoneCustomers,
+    getCustomer,
+    loadCustomerPicker,
+    searchCustomers,
+  }),
+  ...forRight('customers.manage', { createCustomer, quickCreateCustomer, updateCustomer }),
+  ...forRight('catalog.view', { customerPriceGroups }),
 };

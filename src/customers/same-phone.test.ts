@@ -13,17 +13,17 @@ test.each(['0812 345 678', '+62 812-345-678', '62812345678', '812345678', '(0812
   '"%s" is recognised as the same number',
   async (phone) => {
     const ani = addCustomer(store, 'Ani', { phone });
-    expect(await store.call.findCustomerWithSamePhone('0812-345-678')).toMatchObject({ id: ani });
-    expect(await store.call.findCustomerWithSamePhone('0812-345-678', ani)).toBeNull();
-    expect(await store.call.findCustomerWithSamePhone('0812-345-679')).toBeNull();
+    expect(await store.call.customers.findCustomerWithSamePhone('0812-345-678')).toMatchObject({ id: ani });
+    expect(await store.call.customers.findCustomerWithSamePhone('0812-345-678', ani)).toBeNull();
+    expect(await store.call.customers.findCustomerWithSamePhone('0812-345-679')).toBeNull();
   },
 );
 
 test('short numbers belong to nobody in particular', async () => {
   addCustomer(store, 'Ani', { phone: '12345' });
   addCustomer(store, 'Budi', { phone: '12345' });
-  expect(await store.call.findCustomerWithSamePhone('12345')).toBeNull();
-  expect(await store.call.findDuplicatePhoneCustomers()).toEqual([]);
+  expect(await store.call.customers.findCustomerWithSamePhone('12345')).toBeNull();
+  expect(await store.call.customers.findDuplicatePhoneCustomers()).toEqual([]);
 });
 
 test('the picker tells who shares a number with whom, also to those who see it masked', async () => {
@@ -35,10 +35,16 @@ test('the picker tells who shares a number with whom, also to those who see it m
     { name: 'Ani S', samePhoneAs: 'Ani' },
     { name: 'Ani', samePhoneAs: 'Ani S' },
   ];
-  expect(await store.call.loadCustomerPicker('')).toMatchObject({ customers: expected, mayAddCustomer: true });
+  expect(await store.call.customers.loadCustomerPicker('')).toMatchObject({
+    customers: expected,
+    mayAddCustomer: true,
+  });
   workAs(store, addStaff(store, 'Gani', 'GUDANG'));
-  expect(await store.call.loadCustomerPicker('')).toMatchObject({ customers: expected, mayAddCustomer: false });
-  expect((await store.call.findDuplicatePhoneCustomers()).map(({ name }) => name)).toEqual(['Ani', 'Ani S']);
+  expect(await store.call.customers.loadCustomerPicker('')).toMatchObject({
+    customers: expected,
+    mayAddCustomer: false,
+  });
+  expect((await store.call.customers.findDuplicatePhoneCustomers()).map(({ name }) => name)).toEqual(['Ani', 'Ani S']);
 });
 
 test.each([

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CustomerView, customerView } from './customer-view.ts';
@@ -62,14 +61,12 @@ export function findCustomerWithSamePhone(
   phone: string | null,
   exceptId?: string,
 ): CustomerView | null {
-  requirePermission(context, 'customers.view');
   const owner = findPhoneOwner(context.database, phone, exceptId);
   return owner && customerView(context, owner.id);
 }
 
 /** Everybody who shares a number with somebody else, number by number. */
 export function findDuplicatePhoneCustomers(context: RequestContext): CustomerView[] {
-  requirePermission(context, 'customers.view');
   const { database } = context;
   return [...customersByPhone(database, repeatedPhones(database)).values()]
     .filter((owners) => owners.length > 1)

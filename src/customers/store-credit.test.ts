@@ -37,7 +37,7 @@ test('a merged customer spends from the balance of the one who goes on', async (
   book(ani, 500);
 
   expect(book(double, -1_200)).toBe(300);
-  expect(await store.call.getCustomer(ani)).toMatchObject({ credit: 300 });
+  expect(await store.call.customers.getCustomer(ani)).toMatchObject({ credit: 300 });
   expect(store.database.selectOne('SELECT customer_id FROM customer_credits WHERE amount < 0')).toEqual({
     customer_id: ani,
   });

@@ -16,7 +16,7 @@ beforeEach(async () => {
   store = openWorkshop();
   const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, barcode: 'BOX-1', sellPrice: 500_000 }];
   oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, initialStockMilli: 10_000, barcode: '899', units });
-  const found = await store.call.findScannedCode('BOX-1');
+  const found = await store.call.pos.findScannedCode('BOX-1');
   box = found && 'goods' in found ? String(found.goods.unit?.id) : '';
   cart = addCartLine(emptyCart, { variantId: oil, uomId: null });
 });
@@ -33,7 +33,7 @@ test('fees are charged in full while the goods beside them have a discount', asy
     { kind: 'SHIPPING' as const, amount: 20_000, note: null },
     { kind: 'SHIPPING' as const, amount: 5_000, note: 'Malam' },
   ];
-  const { quote } = await store.call.loadCashierCart({ ...cart, fees, discount: { type: 'PERCENT', value: 5000 } });
+  const { quote } = await store.call.pos.loadCashierCart({ ...cart, fees, discount: { type: 'PERCENT', value: 5000 } });
   expect(quote).toMatchObject({ discountTotal: 25_000, grandTotal: 50_000 });
   expect(quote?.fees.map(({ name, gross }) => [name, gross])).toEqual([
     ['Ongkos kirim', 20_000],
@@ -43,14 +43,14 @@ test('fees are charged in full while the goods beside them have a discount', asy
 
   // Somebody cleans up a catalogue that holds strange hidden goods.
   updateWhere(store.database, 'item_variants', { deleted_at: '2026-01-01' }, "sku LIKE 'SYS-FEE-%'", []);
-  expect((await store.call.loadCashierCart({ ...cart, fees })).quote?.grandTotal).toBe(75_000);
+  expect((await store.call.pos.loadCashierCart({ ...cart, fees })).quote?.grandTotal).toBe(75_000);
 });
 
 test('units of the same goods share their stock', async () => {
   const both = addCartLine(cart, { variantId: oil, uomId: box });
-  const { quote } = await store.call.loadCashierCart(both);
+  const { quote } = await store.call.pos.loadCashierCart(both);
   expect(quote?.lines.map(({ shortStockMilli }) => shortStockMilli)).toEqual([10_000, 10_000]);
-  expect((await store.call.loadCashierCart(cart)).quote?.lines[0]?.shortStockMilli).toBeNull();
+  expect((await store.call.pos.loadCashierCart(cart)).quote?.lines[0]?.shortStockMilli).toBeNull();
 });
 
 test('a line that keeps the others from being sold is named', async () => {
@@ -59,7 +59,7 @@ test('a line that keeps the others from being sold is named', async () => {
     { variantId: oil, uomId: box },
     { qtyMilli: 500 },
   );
-  expect(await store.call.loadCashierCart(half)).toMatchObject({
+  expect(await store.call.pos.loadCashierCart(half)).toMatchObject({
     quote: null,
     problem: 'Jumlah box harus bilangan bulat',
     refused: [{ name: 'Oli', line: { uomId: box } }],
@@ -74,31 +74,31 @@ test('the vouchers that a customer can use now are offered', async () => {
     return createLoyaltyVoucher(store.database, { customerId, source: 'REWARD', template, from, note: '' });
   });
   updateWhere(store.database, 'loyalty_vouchers', { status: 'USED' }, 'id = ?', [String(used?.id)]);
-  const offered = async () => (await store.call.loadCashierCart({ ...cart, customerId })).customer?.vouchers;
+  const offered = async () => (await store.call.pos.loadCashierCart({ ...cart, customerId })).customer?.vouchers;
   expect(await offered()).toEqual([]);
   writeSetting(store.database, 'loyalty', { enabled: true });
   expect(await offered()).toEqual([{ code: open?.code, description: 'Potongan Rp5.000' }]);
 });
 
 test('a cart is sold once, however often it is sent', async () => {
-  const bill = await store.call.loadCartBill(cart);
+  const bill = await store.call.pos.loadCartBill(cart);
   expect(bill).toMatchObject({ total: 50_000, credit: 0, mayPayLater: false, needsApproval: false });
-  const first = await store.call.sellCart(cart, payCash('sale-1'));
+  const first = await store.call.pos.sellCart(cart, payCash('sale-1'));
   expect(first).toMatchObject({ grandTotal: 50_000, changeAmount: 950_000, replayed: false });
-  expect(await store.call.sellCart(cart, payCash('sale-1'))).toEqual({ ...first, replayed: true });
+  expect(await store.call.pos.sellCart(cart, payCash('sale-1'))).toEqual({ ...first, replayed: true });
   expect(store.database.selectAll('SELECT id FROM sales')).toHaveLength(1);
 });
 
 test('a discount beyond the limit is sold as soon as a supervisor agrees', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   const cheap: Cart = { ...cart, discount: { type: 'PERCENT', value: 1001 } };
-  expect((await store.call.loadCartBill({ ...cheap, discount: { type: 'PERCENT', value: 1000 } })).needsApproval).toBe(
-    false,
-  );
-  expect((await store.call.loadCartBill(cheap)).needsApproval).toBe(true);
+  expect(
+    (await store.call.pos.loadCartBill({ ...cheap, discount: { type: 'PERCENT', value: 1000 } })).needsApproval,
+  ).toBe(false);
+  expect((await store.call.pos.loadCartBill(cheap)).needsApproval).toBe(true);
 
   const sell = (pin: string) =>
-    store.call.sellCart(cheap, { ...payCash('sale-1'), supervisorCredentials: { username: 'ani', pin } });
+    store.call.pos.sellCart(cheap, { ...payCash('sale-1'), supervisorCredentials: { username: 'ani', pin } });
   await expect(sell('9999')).rejects.toThrow('Username atau PIN supervisor salah');
   expect(await sell(testPin)).toMatchObject({ grandTotal: 44_995, replayed: false });
 });
@@ -106,7 +106,9 @@ test('a discount beyond the limit is sold as soon as a supervisor agrees', async
 test('a code is that of goods before it is that of a member', async () => {
   addCustomer(store, 'Tono', { member_no: '899' });
   const budi = addCustomer(store, 'Budi', { member_no: 'M7' });
-  expect(await store.call.findScannedCode('899')).toMatchObject({ goods: { row: { variant_id: oil }, unit: null } });
-  expect(await store.call.findScannedCode('m7')).toEqual({ member: { id: budi, name: 'Budi' } });
-  expect(await store.call.findScannedCode('?')).toBeNull();
+  expect(await store.call.pos.findScannedCode('899')).toMatchObject({
+    goods: { row: { variant_id: oil }, unit: null },
+  });
+  expect(await store.call.pos.findScannedCode('m7')).toEqual({ member: { id: budi, name: 'Budi' } });
+  expect(await store.call.pos.findScannedCode('?')).toBeNull();
 });

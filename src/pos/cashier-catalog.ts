@@ -1,7 +1,6 @@
 import { catalogConditions, selectCatalogRows } from '../catalog/catalog-search.ts';
 import { matchingText, selectCategories, type VariantCondition } from '../catalog/variant-query.ts';
 import type { CatalogVariantRow } from '../catalog/variant-rows.ts';
-import { requirePermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 
@@ -25,7 +24,6 @@ export function loadCashierCatalog(
   context: RequestContext,
   { search, categoryId, limit }: CashierCatalogSearch,
 ): CashierCatalog {
-  requirePermission(context, 'catalog.view');
   const sources = matchingText(search, { unitBarcodes: true });
   const conditions = catalogConditions();
   const chosen: VariantCondition[] = categoryId === null ? [] : [['i.category_id = ?', categoryId]];

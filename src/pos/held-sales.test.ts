@@ -3,7 +3,6 @@ import { insertRow } from '../core/database/rows.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods } from '../testing/test-products.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
 import { addCartLine, type Cart, emptyCart } from './cart.ts';
@@ -24,7 +23,7 @@ beforeEach(() => {
 });
 
 const hold = (document: CartDocument, label = '', heldSaleId: string | null = null) =>
-  store.call.holdSale(document, heldSaleId, label);
+  store.call.pos.holdSale(document, heldSaleId, label);
 
 const addHeldSale = (id: string, change: RowChange<'held_sales'> = {}) =>
   insertRow(store.database, 'held_sales', {
@@ -40,24 +39,24 @@ test('a cart is put aside, taken up, put aside again and sold, and is one row al
   const { call, database } = store;
   const fees = [{ kind: 'SHIPPING' as const, amount: 20_000, note: null }];
   const id = await hold(documentFromCart({ ...cart, fees }), ' Ibu baju merah ');
-  expect(await call.listHeldSales('  baju ')).toMatchObject([
+  expect(await call.pos.listHeldSales('  baju ')).toMatchObject([
     { id, label: 'Ibu baju merah', customer_name: 'Budi', user_name: 'Ani', lineCount: 1, estimated_total: 90_000 },
   ]);
 
-  const { heldSale, document } = await call.restoreHeldSale(id);
+  const { heldSale, document } = await call.pos.restoreHeldSale(id);
   expect(heldSale).toMatchObject({ id, label: 'Ibu baju merah', status: 'OPEN' });
   const restored = { ...cartFromDocument(document), heldSale };
   expect(restored).toEqual({ ...cart, couponText: 'hemat', heldSale });
 
   expect(await hold(documentFromCart({ ...restored, discount: null }), '', id)).toBe(id);
-  expect(await call.listHeldSales()).toMatchObject([{ id, label: null, estimated_total: 100_000 }]);
-  expect(await call.countHeldSales()).toBe(1);
+  expect(await call.pos.listHeldSales()).toMatchObject([{ id, label: null, estimated_total: 100_000 }]);
+  expect(await call.pos.countHeldSales()).toBe(1);
 
   const payment = { payments: [{ method: 'CASH' as const, amount: 90_000 }], idempotencyKey: 'sale-1' };
-  await call.sellCart(restored, { ...payment, allowPayLater: false, supervisorCredentials: null });
-  expect(await call.countHeldSales()).toBe(0);
+  await call.pos.sellCart(restored, { ...payment, allowPayLater: false, supervisorCredentials: null });
+  expect(await call.pos.countHeldSales()).toBe(0);
   await expect(hold(documentFromCart(cart), '', id)).rejects.toThrow('Transaksi tertahan tidak bisa diubah');
-  await expect(call.deleteHeldSale(id)).rejects.toThrow('Transaksi tertahan sudah selesai');
+  await expect(call.pos.deleteHeldSale(id)).rejects.toThrow('Transaksi tertahan sudah selesai');
   expect(database.selectAll("SELECT action FROM audit_logs WHERE entity = 'held_sales'")).toEqual([
     { action: 'CREATE' },
   ]);
@@ -68,10 +67,10 @@ test('a cart that has no price any more can still be put aside, and deleted', as
   const [line] = documentFromCart(cart).lines;
   const lines = [{ ...line, variantId: 'gone' }] as CartDocument['lines'];
   const id = await hold({ ...documentFromCart(cart), lines, customerName: 'Budi' }, '  ');
-  expect(await call.listHeldSales()).toMatchObject([{ label: 'Budi', estimated_total: 0 }]);
-  await call.deleteHeldSale(id);
-  expect(await call.listHeldSales()).toEqual([]);
-  await expect(call.restoreHeldSale(id)).rejects.toThrow('Data tidak ditemukan');
+  expect(await call.pos.listHeldSales()).toMatchObject([{ label: 'Budi', estimated_total: 0 }]);
+  await call.pos.deleteHeldSale(id);
+  expect(await call.pos.listHeldSales()).toEqual([]);
+  await expect(call.pos.restoreHeldSale(id)).rejects.toThrow('Data tidak ditemukan');
 });
 
 test('a cart that nobody could go on with is refused', async () => {
@@ -85,7 +84,7 @@ test('a cart that nobody could go on with is refused', async () => {
   ];
   for (const [refused, label, message] of refusals) await expect(hold(refused, label)).rejects.toThrow(message);
   expect(await hold(document, ` ${'x'.repeat(80)} `)).toBeTruthy();
-  expect(await store.call.countHeldSales()).toBe(1);
+  expect(await store.call.pos.countHeldSales()).toBe(1);
 });
 
 test('the list shows the newest open carts, and never the orders that share their table', async () => {
@@ -96,19 +95,16 @@ test('the list shows the newest open carts, and never the orders that share thei
   addHeldSale('2026-01-03', { cart_json: 'broken' });
   addHeldSale('2026-01-04', { kind: 'ORDER' });
   addHeldSale('2026-01-05', { status: 'COMPLETED' });
-  expect(await call.listHeldSales(' ')).toMatchObject([
+  expect(await call.pos.listHeldSales(' ')).toMatchObject([
     { id: '2026-01-03', lineCount: 0, itemNames: [] },
     { id: '2026-01-02', lineCount: 7, itemNames: ['Oli', 'Busi', 'Aki', 'Ban'], user_name: null },
   ]);
-  await expect(call.deleteHeldSale('2026-01-04')).rejects.toThrow('Pesanan tidak dihapus; batalkan pesanan');
+  await expect(call.pos.deleteHeldSale('2026-01-04')).rejects.toThrow('Pesanan tidak dihapus; batalkan pesanan');
   for (let day = 100; day < 400; day++) addHeldSale(`2026-02-${day}`);
-  expect(await call.countHeldSales()).toBe(300);
-  expect((await call.listHeldSales()).map(({ id }) => id)).not.toContain('2026-01-03');
+  expect(await call.pos.countHeldSales()).toBe(300);
+  expect((await call.pos.listHeldSales()).map(({ id }) => id)).not.toContain('2026-01-03');
 });
 
-test('who may not sell sees nothing of it, like a build without the table', async () => {
-  workAs(store, addStaff(store, 'Eko', 'GUDANG'));
-  expect(await store.call.countHeldSales()).toBeNull();
-  await expect(store.call.listHeldSales()).rejects.toThrow('Anda tidak memiliki akses');
-  expect(await openWorkshop().call.countHeldSales()).toBeNull();
+test('a build without the table has no number of waiting carts', async () => {
+  expect(await openWorkshop().call.pos.countHeldSales()).toBeNull();
 });

@@ -1,6 +1,5 @@
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import type { PostedSale } from '../catalog/pricing/sale-hooks.ts';
-import { hasPermission, requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable, insertRow, updateWhere } from '../core/database/rows.ts';
@@ -35,7 +34,7 @@ const mostListed = 300;
 /** How many carts wait to be taken up; null where carts can't be put aside. */
 export function countHeldSales(context: RequestContext): number | null {
   const { database } = context;
-  if (!hasPermission(context, 'sales.checkout') || !hasTable(database, 'held_sales')) return null;
+  if (!hasTable(database, 'held_sales')) return null;
   const { count } = database.selectOne(
     `SELECT min(count(*), ${mostListed}) AS count FROM held_sales WHERE kind = 'HOLD' AND status = 'OPEN'`,
   ) as { count: number };
@@ -44,7 +43,6 @@ export function countHeldSales(context: RequestContext): number | null {
 
 /** The carts that wait, the newest first. */
 export function listHeldSales(context: RequestContext, search = ''): HeldSaleSummary[] {
-  requirePermission(context, 'sales.checkout');
   const wanted = search.trim();
   const pattern = `%${wanted}%`;
   const rows = context.database.selectAll<
@@ -71,7 +69,6 @@ export function holdSale(
   heldSaleId: string | null,
   label: string,
 ): string {
-  requirePermission(context, 'sales.checkout');
   validateHeldCart(document, label);
   return runInTransaction(context.database, () => saveHeldSale(context, document, heldSaleId, label));
 }
@@ -138,13 +135,11 @@ function estimateCartTotal(context: RequestContext, document: CartDocument): num
 
 /** Gives back what was put aside. It stays in the list until it is sold or deleted. */
 export function restoreHeldSale(context: RequestContext, id: string): RestoredHeldSale {
-  requirePermission(context, 'sales.checkout');
   const { cart_json, history_json, ...heldSale } = getHeldSale(context.database, id);
   return { heldSale, document: cartDocumentFromJson(cart_json) };
 }
 
 export function deleteHeldSale(context: RequestContext, id: string): void {
-  requirePermission(context, 'sales.checkout');
   const { database, session } = context;
   runInTransaction(database, () => {
     const { kind, status, label, estimated_total: estimatedTotal } = getHeldSale(database, id);

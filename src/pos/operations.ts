@@ -1,3 +1,4 @@
+import { forRight } from '../core/door.ts';
 import { loadCartBill, sellCart } from './cart-payment.ts';
 import { loadCashierCart } from './cashier-cart.ts';
 import { loadCashierCatalog } from './cashier-catalog.ts';
@@ -5,14 +6,15 @@ import { countHeldSales, deleteHeldSale, holdSale, listHeldSales, restoreHeldSal
 import { findScannedCode } from './scanned-code.ts';
 
 export const operations = {
-  countHeldSales,
-  deleteHeldSale,
-  findScannedCode,
-  holdSale,
-  listHeldSales,
-  loadCartBill,
-  loadCashierCart,
-  loadCashierCatalog,
-  restoreHeldSale,
-  sellCart,
+  ...forRight('catalog.view', { findScannedCode, loadCashierCatalog }),
+  ...forRight('sales.checkout', {
+    countHeldSales,
+    deleteHeldSale,
+    holdSale,
+    listHeldSales,
+    loadCartBill,
+    loadCashierCart,
+    restoreHeldSale,
+    sellCart,
+  }),
 };

@@ -220,7 +220,6 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const voucher = { source: 'BIRTHDAY', kind: 'AMOUNT', value: 1, valid_from: '', status: 'USED', ...stamps };
   insertRow(database, 'loyalty_vouchers', { id: 'v', code: 'VBUDI', ...voucher });
   writeSetting(database, 'cash', { mode: 'SHIFT' });
-  workAs(store, addStaff(store, 'Eko', 'GUDANG'));
 
   const busy = { ...line(oil, 0), staffUserId: 'nobody', discount: { type: 'AMOUNT', value: 50_000 } } as const;
   let request = sale({
@@ -241,9 +240,9 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const credit = (amount: number): PaymentInput => ({ method: 'STORE_CREDIT', amount });
   const sold = { ...busy, qtyMilli: 20_000 };
 
+  allow();
   await expectRefusals(store, () => postSale(store.context, request), [
-    ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => allow()],
-    ['SHIFT_REQUIRED', 'Buka shift terlebih dahulu sebelum melakukan transaksi', () => store.call.openShift(0)],
+    ['SHIFT_REQUIRED', 'Buka shift terlebih dahulu sebelum melakukan transaksi', () => store.call.cash.openShift(0)],
     ['NOT_FOUND', 'Pelanggan tidak ditemukan', mend({ customerId: null })],
     ['INVALID', 'Jumlah barang harus lebih dari 0', mend({ lines: [sold] })],
     ['NOT_FOUND', 'Staf tidak ditemukan', mend({ lines: [{ ...sold, staffUserId: cashier }] })],

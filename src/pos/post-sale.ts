@@ -1,7 +1,6 @@
 import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import { type PostedSale, saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
@@ -34,7 +33,6 @@ export interface SaleCheckoutResult {
  * for prices and for who has approved a discount, so screens sell through `sellCart`.
  */
 export function postSale(context: RequestContext, request: SaleCheckoutRequest): SaleCheckoutResult {
-  requirePermission(context, 'sales.checkout');
   const { database } = context;
   return runInTransaction(
     database,

@@ -1,4 +1,7 @@
+import { forSignedIn } from '../core/door.ts';
 import { loadMobilePrinterSettings, saveMobilePrinterSettings } from './printer-service.ts';
 import { loadDrawerTest, loadTestPage } from './trial-prints.ts';
 
-export const operations = { loadDrawerTest, loadMobilePrinterSettings, loadTestPage, saveMobilePrinterSettings };
+export const operations = {
+  ...forSignedIn({ loadDrawerTest, loadMobilePrinterSettings, loadTestPage, saveMobilePrinterSettings }),
+};

@@ -9,7 +9,7 @@ const lines = [receiptLine('lunas', { align: 'right' })];
 
 test('a device without a printer has settings to start with, and shares text instead', async () => {
   const store = openWorkshop();
-  const settings = await store.call.loadMobilePrinterSettings();
+  const settings = await store.call.printing.loadMobilePrinterSettings();
   expect(settings).toEqual({
     mac: null,
     name: null,
@@ -36,8 +36,8 @@ test('saved settings decide how a document is printed', async () => {
     drawerKick: 'everyOriginal',
     autoPrintTicket: false,
   };
-  await store.call.saveMobilePrinterSettings(settings);
-  expect(await store.call.loadMobilePrinterSettings()).toEqual(settings);
+  await store.call.printing.saveMobilePrinterSettings(settings);
+  expect(await store.call.printing.loadMobilePrinterSettings()).toEqual(settings);
   expect(JSON.stringify(readSetting(store.database, 'printer.mobile'))).toBe(
     '{"mac":"serial","name":" RPP02N ","widthMm":80,"autoPrintTicket":false,"qrMode":"NATIVE","drawerKick":"EVERY"}',
   );
@@ -50,11 +50,11 @@ test('saved settings decide how a document is printed', async () => {
 test('unknown words in a stored record count as missing, values of another type as damage', async () => {
   const store = openWorkshop();
   writeSetting(store.database, 'printer.mobile', { mac: '', qrMode: 'native', drawerKick: 'SOMETIMES' });
-  const settings = await store.call.loadMobilePrinterSettings();
+  const settings = await store.call.printing.loadMobilePrinterSettings();
   expect(settings).toMatchObject({ qrMode: 'image', drawerKick: 'cashOnly' });
   expect(printedOnMessage(settings)).toBeNull();
   writeSetting(store.database, 'printer.mobile', { widthMm: '80' });
-  await expect(store.call.loadMobilePrinterSettings()).rejects.toThrow(TypeError);
+  await expect(store.call.printing.loadMobilePrinterSettings()).rejects.toThrow(TypeError);
 });
 
 test('paper below 80 mm has 32 columns', () => {

@@ -1,3 +1,4 @@
+import { forRight, forSignedIn } from '../core/door.ts';
 import {
   deletePaymentProof,
   fetchPaymentProofPhoto,
@@ -15,17 +16,9 @@ import { requestSaleVoid } from './void-request.ts';
 import { voidSale } from './void-sale.ts';
 
 export const operations = {
-  deletePaymentProof,
-  fetchPaymentProofPhoto,
-  loadRefundForm,
-  loadRefundNote,
-  loadSaleDetail,
-  loadSalePaymentProofs,
-  loadSaleReceipt,
-  loadTransactions,
-  loadVoidDialog,
-  refundSale,
-  requestSaleVoid,
-  savePaymentProof,
-  voidSale,
+  ...forRight('sales.view', { loadSaleDetail, loadTransactions }),
+  ...forRight(['sales.view', 'sales.checkout'], { loadRefundNote, loadSaleReceipt }),
+  ...forRight('sales.checkout', { loadRefundForm, loadVoidDialog, refundSale, requestSaleVoid, voidSale }),
+  ...forRight(['sales.view', 'sales.checkout', 'payments.verify'], { fetchPaymentProofPhoto, loadSalePaymentProofs }),
+  ...forSignedIn({ deletePaymentProof, savePaymentProof }),
 };

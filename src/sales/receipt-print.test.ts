@@ -13,14 +13,18 @@ async function sellOil(method: 'CASH' | 'TRANSFER') {
 
 test('a receipt goes out as text until there is a printer', async () => {
   const { call, saleId, number } = await sellOil('CASH');
-  const receipt = await call.loadSaleReceipt(saleId);
+  const receipt = await call.sales.loadSaleReceipt(saleId);
   expect(receipt).toMatchObject({ subject: `Struk ${number}`, print: null });
   expect(receipt.text).toMatch(/^TOTAL +50\.000$/m);
 
-  await call.saveMobilePrinterSettings({ ...(await call.loadMobilePrinterSettings()), mac: 'serial', name: 'RPP02N' });
-  const { print } = await call.loadSaleReceipt(saleId);
+  await call.printing.saveMobilePrinterSettings({
+    ...(await call.printing.loadMobilePrinterSettings()),
+    mac: 'serial',
+    name: 'RPP02N',
+  });
+  const { print } = await call.sales.loadSaleReceipt(saleId);
   expect(print).toMatchObject({ doneText: 'Struk tercetak di RPP02N', job: { address: 'serial' } });
-  await expect(call.loadSaleReceipt('?')).rejects.toMatchObject({
+  await expect(call.sales.loadSaleReceipt('?')).rejects.toMatchObject({
     code: 'NOT_FOUND',
     message: 'Transaksi tidak ditemukan',
   });
@@ -36,8 +40,12 @@ test.each<[DrawerKick, 'CASH' | 'TRANSFER', object, boolean]>([
   ['everyOriginal', 'CASH', { copy: true }, false],
 ])('with the drawer on %s, a receipt for %s %o opens it: %s', async (drawerKick, method, request, opens) => {
   const { call, saleId } = await sellOil(method);
-  await call.saveMobilePrinterSettings({ ...(await call.loadMobilePrinterSettings()), mac: 'serial', drawerKick });
-  const { print } = await call.loadSaleReceipt(saleId, request);
+  await call.printing.saveMobilePrinterSettings({
+    ...(await call.printing.loadMobilePrinterSettings()),
+    mac: 'serial',
+    drawerKick,
+  });
+  const { print } = await call.sales.loadSaleReceipt(saleId, request);
   const openDrawer = [27, 112, 0, 25, 250];
   expect([...(print?.job.bytes ?? [])].join().includes(openDrawer.join())).toBe(opens);
 });

@@ -24,7 +24,7 @@ test('the form shows what is left, and what the chosen goods are worth', async (
   await takeBack(store, sale, { 0: 250 });
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
 
-  expect(await call.loadRefundForm(saleId, chosen(1_000))).toMatchObject({
+  expect(await call.sales.loadRefundForm(saleId, chosen(1_000))).toMatchObject({
     number,
     customerName: 'Budi',
     grandTotal: 120_000,
@@ -37,8 +37,11 @@ test('the form shows what is left, and what the chosen goods are worth', async (
     ],
     preview: { total: 50_000, receivableCredit: 17_500, refundedAmount: 32_500 },
   });
-  const preview = async (qtyMilli: number) => (await call.loadRefundForm(saleId, chosen(qtyMilli))).preview;
+  const preview = async (qtyMilli: number) => (await call.sales.loadRefundForm(saleId, chosen(qtyMilli))).preview;
   expect(await preview(1_751)).toEqual({ problem: 'Jumlah retur Oli melebihi sisa (1.75)' });
   database.execute('DELETE FROM stock_movements');
-  expect((await call.loadRefundForm(saleId, [])).lines.map(({ canRestock }) => canRestock)).toEqual([false, false]);
+  expect((await call.sales.loadRefundForm(saleId, [])).lines.map(({ canRestock }) => canRestock)).toEqual([
+    false,
+    false,
+  ]);
 });

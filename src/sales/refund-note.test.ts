@@ -24,7 +24,7 @@ test('the note tells what came back, what was paid and who approved it', async (
   const sale = await sell(store, [], { lines, payments, customerId: addCustomer(store, 'Budi') });
   addStaff(store, 'Citra', 'SUPERVISOR');
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
-  const { refundId, number } = await call.refundSale({
+  const { refundId, number } = await call.sales.refundSale({
     saleId: sale.saleId,
     items: [
       { saleItemId: String(sale.itemIds[0]), qtyMilli: 6_000, restock: true },
@@ -36,7 +36,7 @@ test('the note tells what came back, what was paid and who approved it', async (
     supervisorCredentials: { username: 'citra', pin: testPin },
   });
 
-  const note = await call.loadRefundNote(refundId, { copy: true });
+  const note = await call.sales.loadRefundNote(refundId, { copy: true });
   expect(note).toMatchObject({ subject: `Nota retur ${number}`, print: null });
   expect(note.text).toBe(`          Bengkel Maju
            NOTA RETUR
@@ -72,8 +72,8 @@ test('a plain return in cash shows nothing that it does not have', async () => {
   const store = openWorkshop();
   const sale = await sell(store, [[addGoods(store, { name: 'Oli', sellPrice: 50_000 }), 1_000]]);
   const { refundId } = await takeBack(store, sale, { 0: 1_000 });
-  const { text } = await store.call.loadRefundNote(refundId);
+  const { text } = await store.call.sales.loadRefundNote(refundId);
   expect(text).toMatch(/TOTAL RETUR +50\.000\nDikembalikan \(Tunai\) +50\.000\n-+\nAlasan/);
   expect(text).not.toMatch(/SALINAN|Disetujui/);
-  await expect(store.call.loadRefundNote('?')).rejects.toMatchObject({ message: 'Retur tidak ditemukan' });
+  await expect(store.call.sales.loadRefundNote('?')).rejects.toMatchObject({ message: 'Retur tidak ditemukan' });
 });

@@ -224,7 +224,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const [item] = sale.itemIds;
   const approve = (pin: string) => mend({ supervisorCredentials: { username: ' Citra', pin } });
 
-  await expectRefusals(store, () => store.call.refundSale(request), [
+  await expectRefusals(store, () => store.call.sales.refundSale(request), [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
     ['INVALID', 'Alasan retur wajib diisi', mend({ reason: ' abc ' })],
     ['INVALID', 'Pilih barang yang dikembalikan', mend({ items: [line(item, 0)] })],
@@ -240,9 +240,9 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['NOT_FOUND', 'Barang transaksi tidak ditemukan', mend({ items: [line(item, 1_501)] })],
     ['INVALID', 'Jumlah retur Oli melebihi sisa (1.5)', mend({ items: [line(item, 1_500)] })],
     ['INVALID', 'Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan', mend({ method: 'CASH' })],
-    ['SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka', () => store.call.openShift(0)],
+    ['SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka', () => store.call.cash.openShift(0)],
   ]);
-  await store.call.refundSale(request);
+  await store.call.sales.refundSale(request);
   expect(rows('SELECT user_id, approved_by, reason FROM refunds')).toEqual([
     { user_id: cashier, approved_by: supervisor, reason: 'abc' },
   ]);

@@ -2,7 +2,6 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { currentCashShift, requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { type PostedRefund, saleHooks } from '../catalog/pricing/sale-hooks.ts';
-import { requirePermission } from '../core/access.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -56,7 +55,6 @@ export const refundSale = (context: RequestContext, request: RefundRequest): Ref
 
 /** The same when somebody has approved it before. Nobody is asked again, so screens must not call this. */
 export function postRefund(context: RequestContext, request: RefundRequest, approvedBy: string | null): RefundResult {
-  requirePermission(context, 'sales.checkout');
   const { items, method, reason, idempotencyKey } = request;
   if (!isReasonGiven(reason)) throw invalidError('Alasan retur wajib diisi');
   if (items.length === 0) throw invalidError('Pilih barang yang dikembalikan');

@@ -15,7 +15,7 @@ beforeEach(async () => {
   sale = await sell(store, [[oil, 2_000]], { customerId: addCustomer(store, 'Budi'), payments: [] });
 });
 
-const detail = () => store.call.loadSaleDetail(sale.saleId) as Promise<SaleDetail>;
+const detail = () => store.call.sales.loadSaleDetail(sale.saleId) as Promise<SaleDetail>;
 
 test('a sale says what can still be done to it, and why it can no longer be voided', async () => {
   const { database, call } = store;
@@ -32,14 +32,15 @@ test('a sale says what can still be done to it, and why it can no longer be void
   expect(await actions()).toEqual([true, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
   await takeBack(store, sale, { 0: 1_500 });
   expect(await actions()).toEqual([false, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
+  database.execute("UPDATE roles SET permissions_json = '[\"sales.view\"]' WHERE system_role = 'GUDANG'");
   workAs(store, addStaff(store, 'Eko', 'GUDANG'));
   expect(await actions()).toEqual([false, false, null]);
-  expect(await call.loadSaleDetail('?')).toEqual({ unavailable: 'Transaksi tidak ditemukan' });
+  expect(await call.sales.loadSaleDetail('?')).toEqual({ unavailable: 'Transaksi tidak ditemukan' });
 });
 
 test('a voided sale shows why, and leaves nothing to do', async () => {
   expect((await detail()).receipt).not.toContain('DIBATALKAN');
-  await store.call.voidSale(sale.saleId, 'Salah input');
+  await store.call.sales.voidSale(sale.saleId, 'Salah input');
   const voided = {
     isVoided: true,
     voidReason: 'Salah input',

@@ -38,10 +38,10 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
   });
   const voided = await sellAt(new Date(2026, 4, 9, 23, 59, 59, 999));
   await takeBack(store, first, { 0: 500 });
-  await call.voidSale(voided.saleId, 'Salah');
+  await call.sales.voidSale(voided.saleId, 'Salah');
   await sellAt(new Date(2026, 4, 10, 0, 0));
 
-  const list = await call.loadTransactions('yesterday', ' ');
+  const list = await call.sales.loadTransactions('yesterday', ' ');
   expect(list.transactions.map(({ number }) => number)).toEqual([voided.number, mixed.number, first.number]);
   expect(list).toMatchObject({ total: 200_000, refundedTotal: 25_000 });
   expect(list.transactions.map(transactionDetails)).toEqual([
@@ -51,7 +51,7 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
   ]);
 
   const found = async (search: string) =>
-    (await call.loadTransactions('month', search)).transactions.map(({ number }) => number);
+    (await call.sales.loadTransactions('month', search)).transactions.map(({ number }) => number);
   expect(await found(' bud ')).toEqual([mixed.number]);
   expect(await found(first.number.slice(-6).toLowerCase())).toEqual([first.number]);
   expect(await found("' OR 1 --")).toEqual([]);
@@ -64,8 +64,8 @@ test('users see the sales of their outlets, if they may see any', async () => {
   const east = addOutlet(store, 'Cabang Timur');
   database.execute('UPDATE sales SET location_id = ? WHERE id = ?', [east, saleId]);
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
-  expect((await call.loadTransactions('today', '')).transactions).toMatchObject([{ number }]);
+  expect((await call.sales.loadTransactions('today', '')).transactions).toMatchObject([{ number }]);
 
   workAs(store, addStaff(store, 'Eko', 'GUDANG'));
-  await expect(call.loadTransactions('today', '')).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await expect(call.sales.loadTransactions('today', '')).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });

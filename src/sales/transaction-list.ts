@@ -1,4 +1,4 @@
-import { liveAllowedLocationIds, locationFilterSql, requirePermission } from '../core/access.ts';
+import { liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
 import { type PeriodPreset, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -31,7 +31,6 @@ const longestList = 300;
 
 /** The sales of a period, the newest first. The search finds receipt numbers and customers. */
 export function loadTransactions(context: RequestContext, period: PeriodPreset, searchText: string): TransactionList {
-  requirePermission(context, 'sales.view');
   const { database, session } = context;
   const { start, end } = selectPeriodPreset(period);
   const conditions = ['s.at >= ? AND s.at <= ?'];

@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
@@ -9,7 +8,6 @@ import { getSale } from './stored-sale.ts';
 
 /** Asks the owner to void a sale, and gives the request's id. The sale stays as it is until then. */
 export function requestSaleVoid(context: RequestContext, saleId: string, reasonText: string): string {
-  requirePermission(context, 'sales.checkout');
   const reason = reasonText.trim();
   if (!isReasonGiven(reason) || reason.length > 300) throw invalidError('Alasan wajib diisi');
   const { database } = context;

@@ -23,7 +23,7 @@ const rows = (sql: string) => store.database.selectAll(sql);
 /** What the store and its customers have, and what the day's drawer says. */
 const standing = async () => ({
   stock: rows('SELECT variant_id, on_hand_milli, avg_cost FROM stock_levels ORDER BY variant_id'),
-  accounts: (await store.call.listCashAccounts()).map(({ balance }) => balance),
+  accounts: (await store.call.cash.listCashAccounts()).map(({ balance }) => balance),
   credit: rows('SELECT sum(amount) AS credit FROM customer_credits'),
   debt: rows("SELECT coalesce(sum(amount), 0) AS debt FROM receivables WHERE status = 'OPEN'"),
 });
@@ -58,7 +58,7 @@ test('a void undoes all that the sale did', async () => {
   insertRow(database, 'loyalty_vouchers', { id: 'v', code: 'V', status: 'USED', used_sale_id: saleId, ...voucher });
   expect(await standing()).not.toEqual(before);
 
-  expect(await call.voidSale(saleId, ' Salah input ')).toEqual({ voucherIds: ['v'] });
+  expect(await call.sales.voidSale(saleId, ' Salah input ')).toEqual({ voucherIds: ['v'] });
   expect(await standing()).toEqual(before);
   expect(rows(`SELECT status, void_reason, voided_by FROM sales WHERE id = '${saleId}'`)).toEqual([
     { status: 'VOIDED', void_reason: 'Salah input', voided_by: context.session.userId },
@@ -87,7 +87,7 @@ test('every hook has its turn, and one that fails takes the whole void back', as
     },
   ]);
   const before = storedData(store);
-  await expect(store.call.voidSale(sale.saleId, 'Salah')).rejects.toThrow('Order sudah diambil');
+  await expect(store.call.sales.voidSale(sale.saleId, 'Salah')).rejects.toThrow('Order sudah diambil');
   expect(turns).toEqual([['COMPLETED', sale.itemIds, [{ status: 'VOIDED' }]]]);
   expect(storedData(store)).toEqual(before);
 });
@@ -126,7 +126,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   setSale('location_id', east)();
 
   let [saleId, reason, approval] = ['?', ' ab ', null as SupervisorApproval | null];
-  const attempt = () => call.voidSale(saleId, reason, approval);
+  const attempt = () => call.sales.voidSale(saleId, reason, approval);
   await expectRefusals(store, attempt, [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
     ['INVALID', 'Alasan void wajib diisi', () => (reason = 'abc')],
@@ -158,7 +158,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
 test('who may not void asks the owner, once', async () => {
   const { call } = store;
   const { saleId, number } = await sell(store, [[oil, 1_000]], { customerId: budi });
-  expect(await call.loadVoidDialog(saleId)).toEqual({
+  expect(await call.sales.loadVoidDialog(saleId)).toEqual({
     number,
     grandTotal: 50_000,
     hasCustomer: true,
@@ -167,15 +167,19 @@ test('who may not void asks the owner, once', async () => {
     isRequested: false,
   });
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
-  expect(await call.loadVoidDialog(saleId)).toMatchObject({ mayVoid: false, mayRequest: true, isRequested: false });
+  expect(await call.sales.loadVoidDialog(saleId)).toMatchObject({
+    mayVoid: false,
+    mayRequest: true,
+    isRequested: false,
+  });
   for (const reason of [' ab ', 'x'.repeat(301)]) {
-    await expect(call.requestSaleVoid(saleId, reason)).rejects.toMatchObject({
+    await expect(call.sales.requestSaleVoid(saleId, reason)).rejects.toMatchObject({
       code: 'INVALID',
       message: 'Alasan wajib diisi',
     });
   }
 
-  const id = await call.requestSaleVoid(saleId, ' Salah barang ');
+  const id = await call.sales.requestSaleVoid(saleId, ' Salah barang ');
   expect(
     rows('SELECT id, kind, ref_type, ref_id, amount, summary, status, payload_json FROM approval_requests'),
   ).toEqual([
@@ -190,8 +194,8 @@ test('who may not void asks the owner, once', async () => {
       payload_json: JSON.stringify({ id: saleId, reason: 'Salah barang' }),
     },
   ]);
-  expect(await call.loadVoidDialog(saleId)).toMatchObject({ mayRequest: false, isRequested: true });
-  await expect(call.requestSaleVoid(saleId, 'Lagi')).rejects.toMatchObject({
+  expect(await call.sales.loadVoidDialog(saleId)).toMatchObject({ mayRequest: false, isRequested: true });
+  await expect(call.sales.requestSaleVoid(saleId, 'Lagi')).rejects.toMatchObject({
     code: 'REQUEST_PENDING',
     message: 'Permintaan pembatalan untuk dokumen ini masih menunggu persetujuan',
   });

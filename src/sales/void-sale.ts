@@ -1,6 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
-import { requirePermission } from '../core/access.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
@@ -29,7 +28,6 @@ export function voidSale(
   reasonText: string,
   approval: SupervisorApproval | null = null,
 ): SaleVoidResult {
-  requirePermission(context, 'sales.checkout');
   if (!isReasonGiven(reasonText)) throw invalidError('Alasan void wajib diisi');
   const { database, session } = context;
   const reason = reasonText.trim();

@@ -25,7 +25,7 @@ const everything: ActivityFilter = { days: 1, userId: null, locationId: null, lo
 const note = (note: string, at?: string, userId: string | null = owner, action = 'UPDATE') =>
   writeAuditLog(store.database, userId, action, 'items', { note, at });
 const notes = async (filter: Partial<ActivityFilter> = {}) =>
-  (await store.call.loadActivityLog({ ...everything, ...filter })).entries.map((entry) => entry.note);
+  (await store.call.staff.loadActivityLog({ ...everything, ...filter })).entries.map((entry) => entry.note);
 
 test('the period begins at local midnight and allows for clocks that run ahead', async () => {
   note('too far ahead', '2026-03-01T23:31:00.001Z');
@@ -62,10 +62,10 @@ test('whoever is responsible for some outlets sees only what happened there', as
   note('main');
   manageOutlet(store.database, east);
   note('east');
-  expect((await store.call.loadActivityLog(everything)).outlets.map(({ id }) => id)).toEqual([main, east]);
+  expect((await store.call.staff.loadActivityLog(everything)).outlets.map(({ id }) => id)).toEqual([main, east]);
 
   workAs(store, manager);
-  const log = await store.call.loadActivityLog(everything);
+  const log = await store.call.staff.loadActivityLog(everything);
   expect(log).toMatchObject({
     entries: [{ note: 'east' }],
     staff: [{ name: 'Ani' }, { name: 'Budi' }],
@@ -83,7 +83,7 @@ test('an entry reads like a sentence, with codes where there is no word for them
   writeAuditLog(store.database, budi, 'PRICE_CHANGE', 'item_variants', { note: 'salah harga' });
   updateWhere(store.database, 'users', { deleted_at: '2026-03-01T00:00:00.000Z' }, 'id = ?', [budi]);
 
-  const { entries } = await store.call.loadActivityLog(everything);
+  const { entries } = await store.call.staff.loadActivityLog(everything);
   expect(entries.map((entry) => [activityTitle(entry), activityDetails(entry)])).toEqual([
     ['Ubah harga · Harga', '2 Mar 06:30 · Budi · Toko Utama · salah harga'],
     ['SETUP_INITIALIZE · robots', '2 Mar 06:30 · Sistem · Toko Utama'],

@@ -1,4 +1,4 @@
-import { allowedLocationIds, locationFilterSql, requirePermission, type SqlPart } from '../core/access.ts';
+import { allowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
 import type { LocationRecord } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isoUtc } from '../core/time.ts';
@@ -36,7 +36,6 @@ const mostEntries = 300;
 
 /** Who did what, newest first, with what the screen offers to filter by. */
 export function loadActivityLog(context: RequestContext, filter: ActivityFilter): ActivityLog {
-  requirePermission(context, 'audit.view');
   const now = new Date();
   const from = new Date(now.getFullYear(), now.getMonth(), now.getDate() - (filter.days - 1));
   // Another device's clock may run a little ahead.

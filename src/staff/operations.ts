@@ -1,3 +1,4 @@
+import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { loadActivityLog } from './activity-log.ts';
 import { currentOutletAccess } from './outlet-access.ts';
 import { listRoles, saveRole } from './roles.ts';
@@ -6,11 +7,8 @@ import { listUsers } from './staff-directory.ts';
 import { loadStaffFormState } from './staff-form.ts';
 
 export const operations = {
-  currentOutletAccess,
-  listRoles,
-  listUsers,
-  loadActivityLog,
-  loadStaffFormState,
-  saveRole,
+  ...forAnybody({ listSignInUsers, signIn, signOut }),
+  ...forSignedIn({ currentOutletAccess }),
+  ...forRight('audit.view', { loadActivityLog }),
+  ...forRight('users.manage', { listRoles, listUsers, loadStaffFormState, saveRole }),
 };
-export const openOperations = { listSignInUsers, signIn, signOut };

@@ -14,15 +14,15 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const roleNamed = async (name: string) => (await store.call.listRoles()).find((role) => role.name === name);
+const roleNamed = async (name: string) => (await store.call.staff.listRoles()).find((role) => role.name === name);
 
 test('a new role is named after its position, with a number when the name is taken', async () => {
   updateWhere(store.database, 'roles', { name: 'kurir ' }, 'id = ?', [roleIdOf(store, 'PELAYAN')]);
-  await store.call.saveRole(null, ['catalog.view'], 'COURIER');
-  await store.call.saveRole(null, [], 'COURIER');
-  await store.call.saveRole(null, [], 'STAFF');
+  await store.call.staff.saveRole(null, ['catalog.view'], 'COURIER');
+  await store.call.staff.saveRole(null, [], 'COURIER');
+  await store.call.staff.saveRole(null, [], 'STAFF');
 
-  const made = (await store.call.listRoles()).filter(({ systemRole }) => systemRole === null);
+  const made = (await store.call.staff.listRoles()).filter(({ systemRole }) => systemRole === null);
   expect(made).toMatchObject([
     { name: 'Kurir (2)', position: 'COURIER', permissions: ['catalog.view'] },
     { name: 'Kurir (3)', position: 'COURIER' },
@@ -31,7 +31,7 @@ test('a new role is named after its position, with a number when the name is tak
 });
 
 test("only a new position renames a role and sends its people's accounts again", async () => {
-  const id = await store.call.saveRole(null, ['catalog.view'], 'COURIER');
+  const id = await store.call.staff.saveRole(null, ['catalog.view'], 'COURIER');
   const holder = addStaff(store, 'Budi', 'CASHIER', { role_id: id });
   const holderElsewhere = addStaff(store, 'Sari', 'CASHIER', { location_roles_json: JSON.stringify({ timur: id }) });
   const touched = (day: string) =>
@@ -42,12 +42,12 @@ test("only a new position renames a role and sends its people's accounts again",
     store.database.selectOne('SELECT before_json, after_json, note FROM audit_logs ORDER BY rowid DESC LIMIT 1');
 
   vi.setSystemTime('2026-03-03T01:00:00Z');
-  await store.call.saveRole(id, ['sales.view'], 'COURIER');
+  await store.call.staff.saveRole(id, ['sales.view'], 'COURIER');
   expect(await roleNamed('Kurir')).toMatchObject({ id, permissions: ['sales.view'] });
   expect(touched('2026-03-03')).toEqual([]);
   expect(lastEntry()).toEqual({ before_json: '["catalog.view"]', after_json: '["sales.view"]', note: null });
 
-  await store.call.saveRole(id, ['sales.view'], 'CASHIER');
+  await store.call.staff.saveRole(id, ['sales.view'], 'CASHIER');
   expect(await roleNamed('Kasir (2)')).toMatchObject({ id, position: 'CASHIER' });
   expect(touched('2026-03-03').sort()).toEqual([holder, holderElsewhere].sort());
   expect(lastEntry()).toMatchObject({ note: 'Kurir → Kasir (2)' });
@@ -55,7 +55,7 @@ test("only a new position renames a role and sends its people's accounts again",
 
 test('a built-in role changes its rights but neither its name nor its position', async () => {
   const id = roleIdOf(store, 'CASHIER');
-  await store.call.saveRole(id, ['sales.checkout'], 'GUDANG');
+  await store.call.staff.saveRole(id, ['sales.checkout'], 'GUDANG');
   expect(await roleNamed('Kasir')).toMatchObject({ id, position: 'CASHIER', permissions: ['sales.checkout'] });
 });
 
@@ -76,20 +76,20 @@ test('a manager can neither give nor change what goes beyond a manager', async (
     [],
   );
 
-  await expect(store.call.saveRole(null, ['sales.view', 'backup.manage'], 'STAFF')).rejects.toMatchObject({
+  await expect(store.call.staff.saveRole(null, ['sales.view', 'backup.manage'], 'STAFF')).rejects.toMatchObject({
     code: 'FORBIDDEN',
     message: 'Anda hanya bisa memberi hak yang Anda miliki sendiri',
   });
-  await expect(store.call.saveRole(roleIdOf(store, 'ADMIN'), [], 'ADMIN')).rejects.toMatchObject({
+  await expect(store.call.staff.saveRole(roleIdOf(store, 'ADMIN'), [], 'ADMIN')).rejects.toMatchObject({
     code: 'FORBIDDEN',
     message: 'Anda tidak bisa mengubah peran yang haknya lebih tinggi dari Anda',
   });
-  await store.call.saveRole(roleIdOf(store, 'CASHIER'), ['sales.void'], 'CASHIER');
-  await store.call.saveRole(manager, ['users.manage'], 'MANAGER');
+  await store.call.staff.saveRole(roleIdOf(store, 'CASHIER'), ['sales.void'], 'CASHIER');
+  await store.call.staff.saveRole(manager, ['users.manage'], 'MANAGER');
 });
 
 test('what cannot be saved is refused', async () => {
-  const save = store.call.saveRole;
+  const save = store.call.staff.saveRole;
   await expect(save(null, [], 'OWNER')).rejects.toMatchObject({ message: 'Pilih jabatan dari daftar' });
   await expect(save(null, ['x'], 'STAFF')).rejects.toMatchObject({ message: 'Hak akses tidak dikenal' });
   await expect(save('x', [], 'STAFF')).rejects.toMatchObject({ message: 'Role tidak ditemukan' });

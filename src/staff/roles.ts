@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { allPermissions, isPermission } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -43,7 +42,6 @@ export function saveRole(
   permissions: readonly string[],
   position: string,
 ): string {
-  requirePermission(context, 'users.manage');
   if (!assignablePositions.some(({ code }) => code === position)) throw invalidError('Pilih jabatan dari daftar');
   if (!permissions.every(isPermission)) throw validationError('Hak akses tidak dikenal');
   return runInTransaction(context.database, () => {

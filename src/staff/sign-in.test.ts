@@ -8,7 +8,7 @@ let store: TestStore;
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
   store = openWorkshop();
-  await store.call.signOut();
+  await store.call.staff.signOut();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -20,7 +20,7 @@ const locked = { code: 'LOGIN_LOCKED', message: 'Terlalu banyak percobaan. Coba 
 
 async function failTimes(count: number, username: string): Promise<void> {
   for (let index = 0; index < count; index++) {
-    await expect(store.call.signIn(username, wrongPin)).rejects.toMatchObject(failed);
+    await expect(store.call.staff.signIn(username, wrongPin)).rejects.toMatchObject(failed);
   }
 }
 
@@ -30,35 +30,35 @@ const traces = () => ({
 });
 
 test('a right PIN signs in, leaves its trace, and lets the person work', async () => {
-  const session = await store.call.signIn('  ANI ', testPin);
+  const session = await store.call.staff.signIn('  ANI ', testPin);
 
   expect(session).toMatchObject({ name: 'Ani', systemRole: 'OWNER' });
   expect(traces()).toEqual({
     user: [{ last_login_at: '2026-03-02T01:00:00.000Z' }],
     log: [{ user_id: session.userId }],
   });
-  await expect(store.call.listRoles()).resolves.toHaveLength(8);
-  await store.call.signOut();
-  await expect(store.call.listRoles()).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
+  await expect(store.call.staff.listRoles()).resolves.toHaveLength(8);
+  await store.call.staff.signOut();
+  await expect(store.call.staff.listRoles()).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
 });
 
 test('the fifth wrong PIN in a row locks the name for 30 seconds, and each one after that again', async () => {
   await failTimes(4, 'ani');
-  await store.call.signIn('ani', testPin);
+  await store.call.staff.signIn('ani', testPin);
 
   await failTimes(5, 'ani');
   vi.advanceTimersByTime(29_999);
-  await expect(store.call.signIn(' Ani', testPin)).rejects.toMatchObject(locked);
+  await expect(store.call.staff.signIn(' Ani', testPin)).rejects.toMatchObject(locked);
   vi.advanceTimersByTime(1);
   await failTimes(1, 'ani');
-  await expect(store.call.signIn('ani', testPin)).rejects.toMatchObject(locked);
+  await expect(store.call.staff.signIn('ani', testPin)).rejects.toMatchObject(locked);
   vi.advanceTimersByTime(30_000);
-  await expect(store.call.signIn('ani', testPin)).resolves.toMatchObject({ name: 'Ani' });
+  await expect(store.call.staff.signIn('ani', testPin)).resolves.toMatchObject({ name: 'Ani' });
 });
 
 test('a name that nobody has is locked like a real one', async () => {
   await failTimes(5, 'siapa');
-  await expect(store.call.signIn('siapa', wrongPin)).rejects.toMatchObject(locked);
+  await expect(store.call.staff.signIn('siapa', wrongPin)).rejects.toMatchObject(locked);
 });
 
 test.each([
@@ -67,7 +67,7 @@ test.each([
   ['without a sound PIN hash', { pin_hash: 'x' }],
 ])('nobody %s signs in', async (_, change) => {
   addStaff(store, 'Budi', 'CASHIER', change);
-  await expect(store.call.signIn('budi', testPin)).rejects.toMatchObject(failed);
+  await expect(store.call.staff.signIn('budi', testPin)).rejects.toMatchObject(failed);
 });
 
 test("only this outlet's staff can pick their name or sign in", async () => {
@@ -77,8 +77,8 @@ test("only this outlet's staff can pick their name or sign in", async () => {
   addStaff(store, 'Sari', 'CASHIER', { location_ids_json: JSON.stringify([elsewhere]) });
   addStaff(store, 'Tono', 'CASHIER', { active: false });
 
-  expect((await store.call.listSignInUsers()).map(({ name }) => name)).toEqual(['Ani', 'budi']);
-  await expect(store.call.signIn('sari', testPin)).rejects.toMatchObject({
+  expect((await store.call.staff.listSignInUsers()).map(({ name }) => name)).toEqual(['Ani', 'budi']);
+  await expect(store.call.staff.signIn('sari', testPin)).rejects.toMatchObject({
     code: 'LOCATION_NOT_ALLOWED',
     message: 'Anda tidak ditugaskan di cabang "Toko Utama". Hubungi pemilik untuk mengatur cabang penempatan.',
   });
@@ -92,10 +92,10 @@ test("whoever comes next works at the device's own outlet, not at the one manage
   addStaff(store, 'Budi', 'CASHIER', { location_ids_json: JSON.stringify([here]) });
 
   manageOutlet(store.database, elsewhere);
-  await store.call.signIn('budi', testPin);
+  await store.call.staff.signIn('budi', testPin);
   expect(currentLocationId(store.database)).toBe(here);
 
   manageOutlet(store.database, elsewhere);
-  await store.call.signOut();
+  await store.call.staff.signOut();
   expect(currentLocationId(store.database)).toBe(here);
 });

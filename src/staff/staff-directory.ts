@@ -1,4 +1,3 @@
-import { requirePermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { parseIdList } from '../core/stored-json.ts';
 import { currentOutletAccess, withinOutlets } from './outlet-access.ts';
@@ -26,7 +25,6 @@ type StoredEntry = Omit<UserListEntry, 'active' | 'locationIds' | 'courier'> & {
 
 /** The staff whom the signed-in user may manage: those who work at that user's outlets and nowhere else. */
 export function listUsers(context: RequestContext): UserListEntry[] {
-  requirePermission(context, 'users.manage');
   const { locationIds: ownOutlets } = currentOutletAccess(context);
   return context.database
     .selectAll<StoredEntry>(

@@ -25,7 +25,7 @@ test('a manager sees those who work at the same outlets and nowhere else', async
   addStaff(store, 'Eko', 'CASHIER', { location_ids_json: '[]' });
   addStaff(store, 'Fitri', 'CASHIER', { location_ids_json: 'x' });
   addStaff(store, 'Gita', 'CASHIER', { ...at(west), deleted_at: '2026-01-01T00:00:00.000Z' });
-  const names = async () => (await store.call.listUsers()).map(({ name }) => name);
+  const names = async () => (await store.call.staff.listUsers()).map(({ name }) => name);
 
   expect(await names()).toEqual(['Ani', 'Budi', 'Candra', 'Dewi', 'Eko', 'Fitri']);
   workAs(store, budi);
@@ -35,7 +35,7 @@ test('a manager sees those who work at the same outlets and nowhere else', async
 });
 
 test('somebody new starts as a mechanic at this outlet', async () => {
-  const { roles, values } = await store.call.loadStaffFormState(null);
+  const { roles, values } = await store.call.staff.loadStaffFormState(null);
   expect(roles.map(({ systemRole }) => systemRole)).toEqual([
     'OWNER',
     'ADMIN',
@@ -58,12 +58,12 @@ test('a manager gives only roles and outlets within reach, and keeps the role th
   const waiter = addStaff(store, 'Candra', 'PELAYAN', at(east));
   workAs(store, addStaff(store, 'Budi', 'MANAGER', at(east, west)));
 
-  const { roles, givable, values } = await store.call.loadStaffFormState(waiter);
+  const { roles, givable, values } = await store.call.staff.loadStaffFormState(waiter);
   // The store keeper may buy, which a manager may not.
   expect(roles.map(({ systemRole }) => systemRole)).toEqual(['SUPERVISOR', 'MANAGER', 'CASHIER', 'PELAYAN', 'PETUGAS']);
   expect(givable).toMatchObject({ outlets: [{ name: 'Barat' }, { name: 'Timur' }], allOutlets: false });
   expect(values).toMatchObject({ name: 'Candra', accessMode: 'SINGLE', locationIds: [east], outletId: east });
-  await expect(store.call.loadStaffFormState(owner)).rejects.toMatchObject({ message: 'Staf tidak ditemukan' });
+  await expect(store.call.staff.loadStaffFormState(owner)).rejects.toMatchObject({ message: 'Staf tidak ditemukan' });
 });
 
 test('whoever leads the store works everywhere, if the one who hires does too', () => {

@@ -8,7 +8,7 @@ test('the list shows every outlet that is not deleted, and which one this device
   addOutlet(store, 'Utara');
   addOutlet(store, 'Timur', { latitude_e6: -6_914_744 });
   addOutlet(store, 'Lama', { deleted_at: '2026-01-01T00:00:00.000Z' });
-  expect(await store.call.listOutletRows()).toMatchObject([
+  expect(await store.call.store.listOutletRows()).toMatchObject([
     { name: 'Toko Utama', isDevice: true },
     { name: 'Timur', isDevice: false, latitude_e6: -6_914_744 },
     { name: 'Utara' },

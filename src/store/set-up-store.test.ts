@@ -13,9 +13,9 @@ const setup: StoreSetup = {
 
 test('the wizard ends with a store whose owner is signed in', async () => {
   const { call, database } = openFreshDevice();
-  expect(await call.setUpStore(setup)).toEqual([]);
+  expect(await call.store.setUpStore(setup)).toEqual([]);
 
-  expect(await call.loadRootState()).toMatchObject({
+  expect(await call.app.loadRootState()).toMatchObject({
     setupComplete: true,
     session: { name: 'Ani', systemRole: 'OWNER' },
   });
@@ -40,15 +40,15 @@ test('an owner whose consent could not be noted is let in all the same, and told
   database.execute(
     "CREATE TRIGGER broken BEFORE INSERT ON audit_logs WHEN NEW.action = 'ACCEPT_TERMS' BEGIN SELECT RAISE(ABORT, 'penuh'); END",
   );
-  expect(await call.setUpStore(setup)).toMatchObject([{ message: expect.stringMatching('penuh') }]);
-  expect(await call.loadRootState()).toMatchObject({ setupComplete: true, session: { name: 'Ani' } });
+  expect(await call.store.setUpStore(setup)).toMatchObject([{ message: expect.stringMatching('penuh') }]);
+  expect(await call.app.loadRootState()).toMatchObject({ setupComplete: true, session: { name: 'Ani' } });
   expect(readSetting(database, 'workshop')).toEqual({ mode: 'CAR' });
 });
 
 test('a refused store leaves the device as it was', async () => {
   const { call, database } = openFreshDevice();
   const before = database.totalChangeCount();
-  await expect(call.setUpStore({ ...setup, owner: { ...setup.owner, pin: '1' } })).rejects.toThrow('PIN harus');
+  await expect(call.store.setUpStore({ ...setup, owner: { ...setup.owner, pin: '1' } })).rejects.toThrow('PIN harus');
   expect(database.totalChangeCount()).toBe(before);
-  expect(await call.loadRootState()).toMatchObject({ setupComplete: false, session: null });
+  expect(await call.app.loadRootState()).toMatchObject({ setupComplete: false, session: null });
 });

@@ -37,7 +37,7 @@ export const takeBack = (
   returned: Readonly<Record<number, number>>,
   { restock = true, ...change }: Partial<RefundRequest> & { restock?: boolean } = {},
 ) =>
-  call.refundSale({
+  call.sales.refundSale({
     saleId,
     items: Object.entries(returned).map(([line, qtyMilli]) => ({
       saleItemId: String(itemIds[Number(line)]),

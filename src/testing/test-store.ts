@@ -4,7 +4,7 @@ import { type Doors, runOperation } from '../app/operations.ts';
 import { startServices } from '../app/start-up.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { openDatabase } from '../core/database/open.ts';
-import type { Call } from '../core/door.ts';
+import { type Call, callRooms } from '../core/door.ts';
 import { appIdentity } from '../core/identity.ts';
 import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
 import { schemaContract } from '../core/schema/contract.ts';
@@ -75,12 +75,9 @@ function startOn(connection: SqliteConnection): TestStore {
     { info: { model: 'Test phone' }, photoFiles, sendRequest: (...request) => server.answer(...request) },
     'https://server.test',
   );
-  const call = new Proxy({} as Call<Doors>, {
-    get:
-      (_, name: string) =>
-      async (...args: unknown[]) =>
-        structuredClone(await runOperation(services, name, structuredClone(args))),
-  });
+  const call = callRooms<Call<Doors>>(async (name, args) =>
+    structuredClone(await runOperation(services, name, structuredClone(args))),
+  );
   return {
     services,
     database,

@@ -66,7 +66,7 @@ export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
     tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
   ].filter((offered) => offered !== false);
   const position = positionLabel(session.systemRole, session.roleName);
-  const lock = useAction(call.signOut);
+  const lock = useAction(call.staff.signOut);
   return (
     <HomeMenuLayout
       title={businessName}

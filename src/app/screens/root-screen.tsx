@@ -6,7 +6,7 @@ import { HomeMenu } from './home-menu.tsx';
 
 /** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
 export function RootScreen() {
-  const root = useRead(call.loadRootState);
+  const root = useRead(call.app.loadRootState);
 
   if (!root) return null;
   const { setupComplete, session, businessName, outletName } = root;

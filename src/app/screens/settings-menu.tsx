@@ -32,8 +32,8 @@ interface SettingsRow {
 /** Every settings area that the user may open, with its present state. */
 export function SettingsMenu({ session }: { session: UserSession }) {
   const { push } = useNavigator();
-  const printer = useRead(call.loadMobilePrinterSettings);
-  const drawer = useRead(call.loadDrawerNotices);
+  const printer = useRead(call.printing.loadMobilePrinterSettings);
+  const drawer = useRead(call.cash.loadDrawerNotices);
   const may = (permission: Permission) => sessionHasPermission(session, permission);
   const rows: (SettingsRow | false)[] = [
     may('catalog.view') && {

@@ -54,16 +54,16 @@ const modes: readonly { mode: CashRecordingMode; tag?: string; hint: string }[] 
 
 /** The owner says how the store keeps its drawers; everybody else can read it here. */
 export function CashModeScreen({ session }: { session: UserSession }) {
-  const page = useRead(call.loadCashModeScreen);
+  const page = useRead(call.cash.loadCashModeScreen);
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const { openOwnerShiftClose } = useDrawerCounts(session);
   const changeMode = useCashModeChange(session);
-  const switchCountCard = useAction((countCard: boolean) => call.saveCashDisplaySettings({ countCard }));
+  const switchCountCard = useAction((countCard: boolean) => call.cash.saveCashDisplaySettings({ countCard }));
   const chooseDayStart = useAction(async (current: number) => {
     const dayStartHour = await showDialog<number>(<DayStartDialog current={current} />);
     if (dayStartHour === undefined) return;
-    await call.saveCashDisplaySettings({ dayStartHour });
+    await call.cash.saveCashDisplaySettings({ dayStartHour });
     showMessage(`Ganti hari laci ${dayStartText(dayStartHour)}`);
   });
   if (!page) return <Screen title={title} />;

@@ -20,7 +20,7 @@ export function CashMoveDialog({ direction }: { direction: MoneyDirection }) {
   const [amount, setAmount] = useState('');
   const [reason, setReason] = useState('');
   const save = useAction(async () => {
-    await call.recordDrawerCash(direction, amountFromField(amount), reason);
+    await call.cash.recordDrawerCash(direction, amountFromField(amount), reason);
     close();
   });
   const { title, example } = words[direction];

@@ -27,7 +27,7 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 
 /** The outlet's drawer where cash is taken without shifts: today, and the days before. */
 export function DailyDrawerScreen({ session }: { session: UserSession }) {
-  const page = useRead(call.loadDailyDrawerScreen);
+  const page = useRead(call.cash.loadDailyDrawerScreen);
   const { openDailyDrawerCount } = useDrawerCounts(session);
   return (
     <Screen
@@ -82,8 +82,8 @@ export function DailyDrawerScreen({ session }: { session: UserSession }) {
 /** Asks once what lay in the drawer before the app was used. */
 function FirstCashCard() {
   const [amount, setAmount] = useState('');
-  const skip = useAction(() => call.answerFirstCashQuestion(null));
-  const save = useAction(() => call.answerFirstCashQuestion(amountFromField(amount)), 'Uang awal laci disimpan');
+  const skip = useAction(() => call.cash.answerFirstCashQuestion(null));
+  const save = useAction(() => call.cash.answerFirstCashQuestion(amountFromField(amount)), 'Uang awal laci disimpan');
   const busy = skip.busy || save.busy;
   return (
     <Card variant="outlined">

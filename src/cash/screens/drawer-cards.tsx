@@ -23,8 +23,8 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 /** Looks at the clock too: closing time comes without a change in the store. */
 export const useDrawerNotices = (): DrawerNotices | undefined =>
   useQuery({
-    queryKey: [call.loadDrawerNotices.name],
-    queryFn: () => call.loadDrawerNotices(),
+    queryKey: [call.cash.loadDrawerNotices.name],
+    queryFn: () => call.cash.loadDrawerNotices(),
     refetchInterval: 60_000,
     placeholderData: keepPreviousData,
   }).data;
@@ -46,7 +46,7 @@ export function DrawerCards({ session, notices }: DrawerCardsProps) {
 }
 
 function ModeChangeNotice({ text }: { text: string }) {
-  const dismiss = useAction(call.markCashModeChangeSeen);
+  const dismiss = useAction(call.cash.markCashModeChangeSeen);
   return (
     <Alert
       severity="info"
@@ -63,7 +63,7 @@ function ModeChangeNotice({ text }: { text: string }) {
 }
 
 function DailyDrawerCards({ session, notices: { isCountDue, usesDailyDrawer } }: DrawerCardsProps) {
-  const drawer = useRead(call.loadDrawerToday);
+  const drawer = useRead(call.cash.loadDrawerToday);
   const { openDailyDrawerCount } = useDrawerCounts(session);
   const cash = drawer ? formatRupiah(drawer.cashInDrawer) : '…';
   return (
@@ -75,7 +75,7 @@ function DailyDrawerCards({ session, notices: { isCountDue, usesDailyDrawer } }:
 }
 
 function CountReminder({ cash, onCount }: { cash: string; onCount: () => void }) {
-  const skip = useAction(call.skipCloseStoreReminderToday);
+  const skip = useAction(call.cash.skipCloseStoreReminderToday);
   return (
     <Card elevation={1}>
       <CardContent>

@@ -23,7 +23,7 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 
 /** The drawer that the user answers for: an own shift, or the outlet's daily drawer where there are none. */
 export function ShiftDrawerScreen({ session }: { session: UserSession }) {
-  const page = useRead(call.loadShiftScreen);
+  const page = useRead(call.cash.loadShiftScreen);
   const { openOwnShiftClose } = useDrawerCounts(session);
   // The title too depends on what is read.
   if (!page) return <Screen title="" />;
@@ -55,7 +55,7 @@ export function ShiftDrawerScreen({ session }: { session: UserSession }) {
 
 function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
   const [openingCash, setOpeningCash] = useState('');
-  const open = useAction(() => call.openShift(amountFromField(openingCash)), 'Shift dibuka');
+  const open = useAction(() => call.cash.openShift(amountFromField(openingCash)), 'Shift dibuka');
   return (
     <Stack sx={{ gap: 2 }}>
       <Typography>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Typography>

@@ -8,7 +8,7 @@ import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 /** `if (await ensureCanTakeCash())`: false when the user was told what must be done first. */
 export function useCashCheck(session: UserSession): () => Promise<boolean> {
   const { showDialog, push } = useNavigator();
-  const check = useAction(call.canTakeCash);
+  const check = useAction(call.cash.canTakeCash);
   return async () => {
     const mayTake = await check.run();
     if (mayTake === false && (await showDialog<boolean>(shiftQuestion))) {

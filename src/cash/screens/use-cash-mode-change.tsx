@@ -20,7 +20,7 @@ export function useCashModeChange(session: UserSession) {
   const { showMessage } = useFeedback();
   const { openDailyDrawerCount, openOwnerShiftClose } = useDrawerCounts(session);
   return useAction(async (target: CashRecordingMode, store: Store) => {
-    const check = await call.checkCashModeSwitch(target);
+    const check = await call.cash.checkCashModeSwitch(target);
     if (check.result === 'SAME') return;
     if (check.result === 'FORBIDDEN') throw new AppError(check.result, check.message);
     if (check.result === 'BLOCKED') {
@@ -53,7 +53,7 @@ export function useCashModeChange(session: UserSession) {
     );
     if (isSure === false && canCount) await openDailyDrawerCount();
     if (isSure) {
-      await call.changeCashMode(target);
+      await call.cash.changeCashMode(target);
       showMessage(`Sekarang ${cashModeLabels[target]}`);
     }
   });

@@ -25,7 +25,7 @@ export function useDrawerCounts(session: UserSession) {
           amountLabel="Uang dihitung"
           saveLabel="Tutup shift"
           differenceText={shiftDifferenceText}
-          save={call.closeOwnShift}
+          save={call.cash.closeOwnShift}
         />,
       );
       if (closed) showMessage('Shift ditutup');
@@ -39,7 +39,7 @@ export function useDrawerCounts(session: UserSession) {
           amountLabel={presentCash}
           saveLabel="Tutup shift"
           differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
-          save={(counted, note) => call.closeShiftByOwner(shiftId, counted, note)}
+          save={(counted, note) => call.cash.closeShiftByOwner(shiftId, counted, note)}
         />,
       );
       if (closed) showMessage(`Shift ${userName} ditutup`);
@@ -50,7 +50,7 @@ export function useDrawerCounts(session: UserSession) {
 const presentCash = 'Uang yang ada sekarang';
 
 function DailyDrawerCount({ userName }: { userName: string }) {
-  const drawer = useRead(call.loadDrawerToday);
+  const drawer = useRead(call.cash.loadDrawerToday);
   return (
     <CountDialog
       title="Hitung uang laci"
@@ -58,7 +58,7 @@ function DailyDrawerCount({ userName }: { userName: string }) {
       amountLabel={presentCash}
       saveLabel="Simpan"
       differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
-      save={call.countDailyDrawer}
+      save={call.cash.countDailyDrawer}
     />
   );
 }

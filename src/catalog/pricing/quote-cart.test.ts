@@ -59,7 +59,7 @@ test("takes the outlet's price, the tiers of the customer's group and the promot
     { key: 'l1', variantId: 'bolt', qtyMilli: 2000 },
   ];
   const lastMoment = new Date('2026-01-02T07:00');
-  expect(await call.quoteCart({ lines }, lastMoment)).toMatchObject({
+  expect(await call.catalog.quoteCart({ lines }, lastMoment)).toMatchObject({
     lines: [
       { name: 'Oli mesin - 1 L', unitPrice: 48_000 },
       { name: 'Oli mesin', lineDiscount: 1_000 },
@@ -67,7 +67,7 @@ test("takes the outlet's price, the tiers of the customer's group and the promot
     promotions: [{ id: 'pr3', amount: 1_000 }],
     grandTotal: 57_000,
   });
-  expect((await call.quoteCart({ lines, customerId: 'c' })).lines[0]).toMatchObject({
+  expect((await call.catalog.quoteCart({ lines, customerId: 'c' })).lines[0]).toMatchObject({
     basePrice: 48_000,
     unitPrice: 40_000,
   });
@@ -95,7 +95,7 @@ test('asks every sale hook, and the later one wins a price', async () => {
     },
   ]);
 
-  const quote = await store.call.quoteCart({
+  const quote = await store.call.catalog.quoteCart({
     lines: [
       { key: 'l0', variantId: 'oil', qtyMilli: 1000 },
       { key: 'l1', variantId: 'bolt', qtyMilli: 1000 },
@@ -118,7 +118,9 @@ test('knows options and staff levels where the build has them', async () => {
   const { database, call } = store;
   addVariant(store, 'wash', 50_000);
   const line = { key: 'l0', variantId: 'wash', qtyMilli: 1000, modifierOptionIds: ['wax'], staffUserId: 'budi' };
-  await expect(call.quoteCart({ lines: [line] })).rejects.toThrow('Pilihan tambahan (modifier) tidak ditemukan');
+  await expect(call.catalog.quoteCart({ lines: [line] })).rejects.toThrow(
+    'Pilihan tambahan (modifier) tidak ditemukan',
+  );
 
   for (const name of ['modifier_groups', 'modifier_options', 'care_staff', 'care_level_prices'] as const) {
     database.execute(createTableSql({ name, ...allTables[name] }));
@@ -130,7 +132,7 @@ test('knows options and staff levels where the build has them', async () => {
   insertRow(database, 'care_level_prices', { ...levelPrice, id: 'c1', price: 60_000 });
   insertRow(database, 'care_level_prices', { ...levelPrice, id: 'c2', price: 70_000 });
 
-  expect((await call.quoteCart({ lines: [line] })).lines[0]).toMatchObject({
+  expect((await call.catalog.quoteCart({ lines: [line] })).lines[0]).toMatchObject({
     unitPrice: 70_000,
     modifiers: [{ optionId: 'wax', groupName: 'Tambahan', name: 'Wax', priceDelta: 10_000 }],
   });
@@ -138,5 +140,5 @@ test('knows options and staff levels where the build has them', async () => {
 
 test('refuses a quantity of nothing', async () => {
   const lines = [{ key: 'l0', variantId: 'oil', qtyMilli: 0 }];
-  await expect(openWorkshop().call.quoteCart({ lines })).rejects.toThrow('Jumlah barang harus lebih dari 0');
+  await expect(openWorkshop().call.catalog.quoteCart({ lines })).rejects.toThrow('Jumlah barang harus lebih dari 0');
 });

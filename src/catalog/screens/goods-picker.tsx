@@ -23,14 +23,14 @@ export function GoodsPicker() {
   const { push } = useNavigator();
   const { height } = useWindowSize();
   const { wanted, change, readMore } = useLongSearch({ query: '' });
-  const rows = useRead(call.searchCatalogVariants, wanted);
+  const rows = useRead(call.catalog.searchCatalogVariants, wanted);
   const goods = rows?.filter(({ item_type }) => item_type === 'STOCKED_GOOD');
   const { query } = wanted;
 
   const scan = useAction(async () => {
     const code = await push<string>(<CodeScanScreen title="Scan barcode barang" />);
     if (code === undefined) return;
-    const found = await call.lookupPurchaseBarcode(code);
+    const found = await call.catalog.lookupPurchaseBarcode(code);
     if (!found) throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan dulu di Produk & stok.`);
     close(found);
   });

@@ -15,7 +15,7 @@ import { ProductEditor } from './product-editor.tsx';
 /** What a package costs, what it holds, and how many of it the stock suffices for. */
 export function PackageScreen({ itemId }: { itemId: string }) {
   const { push } = useNavigator();
-  const detail = useRead(call.loadPackageDetail, itemId);
+  const detail = useRead(call.catalog.loadPackageDetail, itemId);
   return (
     <Screen
       title={detail?.row.name}

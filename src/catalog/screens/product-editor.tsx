@@ -24,11 +24,14 @@ interface ProductEditorProps {
 /** Creates or changes goods or a package, and closes with the item's id once it is saved. */
 export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
   const close = useClose<string>();
-  const editor = useRead(call.loadProductEditor, itemId, isPackage);
+  const editor = useRead(call.catalog.loadProductEditor, itemId, isPackage);
   // What nobody touched here stays as the store has it, also when that changes meanwhile.
   const [changes, setChanges] = useState<Partial<ProductForm>>({});
   const change = (part: Partial<ProductForm>) => setChanges((earlier) => ({ ...earlier, ...part }));
-  const save = useAction(async (form: ProductForm) => close(await call.saveProductForm(form)), 'Barang disimpan');
+  const save = useAction(
+    async (form: ProductForm) => close(await call.catalog.saveProductForm(form)),
+    'Barang disimpan',
+  );
   useStayOpen(save.busy);
   useUnsavedCheck(Object.keys(changes).length > 0 && !save.busy);
 

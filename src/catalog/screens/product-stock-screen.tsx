@@ -27,7 +27,7 @@ export function ProductStockScreen() {
   const { height } = useWindowSize();
   const { wanted, change, readMore } = useLongSearch({ search: '', lowStockOnly: false });
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  const inventory = useRead(call.loadInventoryList, wanted);
+  const inventory = useRead(call.catalog.loadInventoryList, wanted);
 
   const { search, lowStockOnly } = wanted;
   const addProduct = async () => {

@@ -35,7 +35,7 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
   });
   const change = (part: Partial<StockAdjustmentForm>) => setForm({ ...form, ...part });
   const save = useAction(async () => {
-    await call.postStockAdjustment(adjustmentFromForm(form));
+    await call.catalog.postStockAdjustment(adjustmentFromForm(form));
     close();
   }, 'Stok disimpan');
 

@@ -8,7 +8,7 @@ import type { StockCard } from '../stock-card.ts';
 export function useStockCard(variantId: string, onGone: () => void): StockCard | null | undefined {
   const { data } = useQuery({
     queryKey: ['loadVariantStockCard', variantId],
-    queryFn: () => call.loadVariantStockCard(variantId).catch(nullWhenNotFound),
+    queryFn: () => call.catalog.loadVariantStockCard(variantId).catch(nullWhenNotFound),
     placeholderData: keepPreviousData,
   });
   const leave = useEffectEvent(onGone);

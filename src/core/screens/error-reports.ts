@@ -4,7 +4,7 @@ import { call } from './call.ts';
 
 /** Tells the device's error log. A failure to do so must not become the next error. */
 export function reportError(fate: ScreenErrorFate, error: unknown): void {
-  call.noteScreenError(fate, carryError(error)).catch(() => undefined);
+  call.app.noteScreenError(fate, carryError(error)).catch(() => undefined);
 }
 
 /** Notes what nobody caught. The browser still writes it to its console. */

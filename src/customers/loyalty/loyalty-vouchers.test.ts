@@ -34,7 +34,7 @@ test("a member's vouchers tell what they are worth and whether they can be used"
     expiresAt: '2026-05-31T00:00:00.000Z',
   });
 
-  const vouchers = await call.customerVouchers(budi);
+  const vouchers = await call.customers.customerVouchers(budi);
   expect(vouchers.map(({ voucher, description, problem }) => [voucher.code, description, problem])).toEqual([
     [next?.code, 'Potongan Rp25.000', `Voucher ${next?.code} belum berlaku`],
     [open?.code, 'Potongan Rp25.000', null],
@@ -43,9 +43,9 @@ test("a member's vouchers tell what they are worth and whether they can be used"
   ]);
 
   database.execute("INSERT INTO module_flags(key, enabled, updated_at) VALUES('loyalty', 0, '')");
-  await expect(call.customerVouchers(budi)).rejects.toThrow('Modul loyalitas tidak aktif');
+  await expect(call.customers.customerVouchers(budi)).rejects.toThrow('Modul loyalitas tidak aktif');
   workAs(store, addStaff(store, 'Eko', 'PETUGAS'));
-  await expect(call.customerVouchers(budi)).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await expect(call.customers.customerVouchers(budi)).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });
 
 test.each([

@@ -55,7 +55,7 @@ function CustomerChoice() {
   const { showDialog } = useNavigator();
   const { height } = useWindowSize();
   const [search, setSearch] = useState('');
-  const picker = useRead(call.loadCustomerPicker, search);
+  const picker = useRead(call.customers.loadCustomerPicker, search);
   const list = useRef<HTMLDivElement>(null);
 
   const addCustomer = async () => {

@@ -34,9 +34,9 @@ export function CustomerQuickForm({ prefill }: { prefill: string }) {
     name: refusalOf(checkCustomerName, name),
     email: refusalOf(validateEmail, email),
   }));
-  const phoneOwner = useRead(call.findCustomerWithSamePhone, values.phone);
+  const phoneOwner = useRead(call.customers.findCustomerWithSamePhone, values.phone);
   const save = useAction(async () => {
-    if (validate()) close(await call.quickCreateCustomer(values));
+    if (validate()) close(await call.customers.quickCreateCustomer(values));
   });
 
   return (

@@ -25,7 +25,7 @@ test.each([
   const { database, call } = store;
   const appointment = { id: 'a', number: 'A-1', start_at: '', end_at: '', done_at: '2026-05-09', ...stamps };
   insertRow(database, 'appointments', { ...appointment, status, sale_id: saleId });
-  await call.voidSale(saleId, 'Salah input');
+  await call.sales.voidSale(saleId, 'Salah input');
   expect(database.selectOne('SELECT status, done_at, sale_id FROM appointments')).toEqual({ ...after, sale_id: null });
 });
 
@@ -43,8 +43,8 @@ test('tips go back the way they came', async () => {
     const accountId = accountForPaymentMethod(database, method);
     recordAccountTransaction(database, { ...booking, refId, accountId, direction: 'IN' });
   }
-  await call.voidSale(saleId, 'Salah input');
-  expect((await call.listCashAccounts()).map(({ balance }) => balance)).toEqual([0, 0]);
+  await call.sales.voidSale(saleId, 'Salah input');
+  expect((await call.cash.listCashAccounts()).map(({ balance }) => balance)).toEqual([0, 0]);
   expect(database.selectAll('SELECT type, amount, reason FROM cash_movements')).toEqual([
     { type: 'OUT', amount: 10_000, reason: `Void tip · ${number}` },
   ]);

@@ -13,7 +13,7 @@ test("a member's tier takes its part off goods that are still sold", async () =>
   const tier = { key: 'GOLD', name: 'Gold', minSpendYear: 0, multiplierBps: 10_000, discountBps: 500 };
   writeSetting(database, 'loyalty', { enabled: true, tiers: [tier] });
   const quoteFor = (customerId: string | null) =>
-    call.quoteCart({
+    call.catalog.quoteCart({
       customerId,
       lines: [
         { key: 'l0', variantId: oil, qtyMilli: 1_000 },

@@ -42,7 +42,7 @@ test('a voided payment leaves the bill of its table, and the others stay on it',
   };
 
   const [first, second] = sales;
-  await call.voidSale(String(first?.saleId), 'Salah input');
+  await call.sales.voidSale(String(first?.saleId), 'Salah input');
   expect(stored()).toMatchObject({
     bill: {
       total: 118_000,
@@ -55,7 +55,7 @@ test('a voided payment leaves the bill of its table, and the others stay on it',
     },
     history: [{ status: 'ACCEPTED', by: null, note: `Struk ${first?.number} dibatalkan kasir` }],
   });
-  await call.voidSale(String(second?.saleId), 'Salah input');
+  await call.sales.voidSale(String(second?.saleId), 'Salah input');
   expect(stored().bill).toMatchObject({ ...round(4), couponCode: null, receipts: [] });
   expect(stored().bill.voidedReceipts).toHaveLength(2);
 });

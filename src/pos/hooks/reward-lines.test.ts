@@ -58,12 +58,12 @@ const refused: [code: string, message: string, lines: Partial<SaleLineInput>[], 
 ];
 test.each(refused)('refuses a cart with %s "%s"', async (code, message, changes, customerId = budi) => {
   const lines = changes.map((change, index) => pair({ key: `l${index}`, ...change }));
-  await expect(store.call.quoteCart({ lines, customerId })).rejects.toMatchObject({ code, message });
+  await expect(store.call.catalog.quoteCart({ lines, customerId })).rejects.toMatchObject({ code, message });
 });
 
 test('refuses rewards while the programme rests', async () => {
   writeSetting(store.database, 'loyalty', { enabled: false });
-  await expect(store.call.quoteCart({ lines: [pair()], customerId: budi })).rejects.toMatchObject({
+  await expect(store.call.catalog.quoteCart({ lines: [pair()], customerId: budi })).rejects.toMatchObject({
     code: 'INVALID',
     message: 'Program poin tidak aktif — hapus baris hadiah dari keranjang',
   });

@@ -27,6 +27,6 @@ test('work uses up its materials until it is voided, where the store counts them
   const { saleId } = await sell(store, [[service, 2_000]]);
   expect(stock()).toEqual({ on_hand_milli: 850, avg_cost: 40_000 });
   expect(database.selectOne('SELECT cost_total FROM sales WHERE id = ?', [saleId])).toEqual({ cost_total: 6_000 });
-  await call.voidSale(saleId, 'Salah input');
+  await call.sales.voidSale(saleId, 'Salah input');
   expect(stock()).toEqual(before);
 });

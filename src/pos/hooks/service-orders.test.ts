@@ -43,15 +43,15 @@ test('an order paid in two steps is reopened in two, the last one first', async 
   addTables(store, 'laundry_quota_txns');
   const { pickup, payment } = await addPaidOrder(true);
   const before = storedData(store);
-  await expect(store.call.voidSale(String(payment?.saleId), 'Salah input')).rejects.toMatchObject({
+  await expect(store.call.sales.voidSale(String(payment?.saleId), 'Salah input')).rejects.toMatchObject({
     code: 'INVALID',
     message: `Batalkan (void) dulu transaksi pengambilan ${pickup.number} order WO-1, baru pembayaran lunasnya`,
   });
   expect(storedData(store)).toEqual(before);
 
-  await store.call.voidSale(pickup.saleId, 'Salah input');
+  await store.call.sales.voidSale(pickup.saleId, 'Salah input');
   expect(order()).toEqual({ ...ready, prepaid_sale_id: payment?.saleId, paid_full_at: '2026-05-08' });
-  await store.call.voidSale(String(payment?.saleId), 'Salah input');
+  await store.call.sales.voidSale(String(payment?.saleId), 'Salah input');
   expect(order()).toEqual(ready);
   expect(notes()).toEqual([
     { status: 'READY', note: 'Penjualan di-void — order kembali ke Siap Diambil' },
@@ -63,7 +63,7 @@ test('an order that was paid beforehand and picked up without a sale of its own 
   addTables(store, 'laundry_quota_txns');
   const { payment } = await addPaidOrder(true);
   store.database.execute('UPDATE service_orders SET sale_id = NULL');
-  await store.call.voidSale(String(payment?.saleId), 'Salah input');
+  await store.call.sales.voidSale(String(payment?.saleId), 'Salah input');
   expect(order()).toEqual(ready);
   expect(notes()).toEqual([
     { status: 'READY', note: 'Pembayaran lunas di-void — order belum dibayar dan kembali ke Siap Diambil' },
@@ -73,6 +73,6 @@ test('an order that was paid beforehand and picked up without a sale of its own 
 test('a build without prepaid visits leaves its orders alone', async () => {
   const { pickup } = await addPaidOrder(false);
   const before = order();
-  await store.call.voidSale(pickup.saleId, 'Salah input');
+  await store.call.sales.voidSale(pickup.saleId, 'Salah input');
   expect(order()).toEqual(before);
 });

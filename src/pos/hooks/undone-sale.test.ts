@@ -103,7 +103,7 @@ test('a sale with all that can take part in it is undone to the last thousandth 
     money: [{ sum: 287_373 }],
     voucher: [{ status: 'USED', used_sale_id: sale.saleId }],
   });
-  await store.call.voidSale(sale.saleId, 'Salah input');
+  await store.call.sales.voidSale(sale.saleId, 'Salah input');
   expect(standing(store)).toEqual(before);
 });
 

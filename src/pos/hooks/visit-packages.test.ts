@@ -102,7 +102,7 @@ test('a voided sale gets back what it used itself before its visits go', async (
   const { saleId } = await sell(store, [[wash, 2_000]], { customerId: budi });
   useVisits(3_000, saleId);
   useVisits(2_000, 'later');
-  await store.call.voidSale(saleId, 'Salah input');
+  await store.call.sales.voidSale(saleId, 'Salah input');
   const reversal = { kind: 'REVERSAL', ref_type: 'sale_void' };
   expect(quota().slice(1)).toEqual([
     { ...reversal, qty_milli: 3_000, note: 'Void pengambilan' },

@@ -46,7 +46,7 @@ test('a percentage has a cap, an amount only the purchase itself', () => {
 
 test('pays its part of one sale, without the fees, and of another only when that is voided', async () => {
   addVoucher();
-  expect(await store.call.quoteCart(cart())).toMatchObject({
+  expect(await store.call.catalog.quoteCart(cart())).toMatchObject({
     lines: [{ lineDiscount: 1_000 }, { lineDiscount: 500 }, { lineDiscount: 0 }],
     hookDiscounts: [{ label: 'Voucher vhemat', amount: 1_500 }],
   });
@@ -57,7 +57,7 @@ test('pays its part of one sale, without the fees, and of another only when that
     message: 'Voucher vhemat sudah dipakai',
   });
 
-  expect(await store.call.voidSale(saleId, 'Salah barang')).toEqual({ voucherIds: ['v'] });
+  expect(await store.call.sales.voidSale(saleId, 'Salah barang')).toEqual({ voucherIds: ['v'] });
   expect(voucher()).toEqual({ status: 'ACTIVE', used_sale_id: null });
   await sell(store, [], cart());
 });

@@ -38,7 +38,7 @@ interface CartPanelProps {
 /** The sale as it stands, down to the button that takes the money. */
 export function CartPanel({ onPay, onHold }: CartPanelProps) {
   const cart = useOpenCart();
-  const view = useRead(call.loadCashierCart, cart);
+  const view = useRead(call.pos.loadCashierCart, cart);
   const { showMessage } = useFeedback();
   if (!view) return null;
   const clear = () => {

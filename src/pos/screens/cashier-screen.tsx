@@ -38,7 +38,7 @@ export function CashierScreen({ session }: { session: UserSession }) {
   const [panel, setPanel] = useState<Panel>('goods');
   const { addGoods, takeCode } = useAddGoods();
   const ensureCanTakeCash = useCashCheck(session);
-  const heldCount = useRead(call.countHeldSales) ?? null;
+  const heldCount = useRead(call.pos.countHeldSales) ?? null;
   const { holdCart, takeUpCart } = useHeldSales();
   const frame = useRef<HTMLDivElement>(null);
 

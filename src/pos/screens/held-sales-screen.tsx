@@ -22,9 +22,9 @@ export function HeldSalesScreen() {
   const close = useClose<string>();
   const { showDialog } = useNavigator();
   const [search, setSearch] = useState('');
-  const heldSales = useRead(call.listHeldSales, search);
+  const heldSales = useRead(call.pos.listHeldSales, search);
   const remove = useAction(async (id: string) => {
-    await call.deleteHeldSale(id);
+    await call.pos.deleteHeldSale(id);
     // The cart at the counter may have come from there; it must not look for it when it is sold.
     changeCart((cart) => (cart.heldSale?.id === id ? { ...cart, heldSale: null } : cart));
   }, 'Dihapus');

@@ -14,7 +14,7 @@ export function HoldCartDialog({ cart }: { cart: Cart }) {
   const { heldSale } = cart;
   const [label, setLabel] = useState(heldSale?.label ?? '');
   const hold = useAction(async () => {
-    await call.holdSale(documentFromCart(cart), heldSale?.id ?? null, label);
+    await call.pos.holdSale(documentFromCart(cart), heldSale?.id ?? null, label);
     changeCart(() => emptyCart);
     close(true);
   }, 'Transaksi ditahan');

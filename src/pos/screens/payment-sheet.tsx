@@ -23,7 +23,7 @@ import { TenderFields } from './tender-fields.tsx';
 
 /** Takes the money for a cart and closes with the sale. */
 export function PaymentSheet({ cart }: { cart: Cart }) {
-  const bill = useRead(call.loadCartBill, cart);
+  const bill = useRead(call.pos.loadCartBill, cart);
   return (
     <>
       <DialogTitle sx={{ pb: 0.5 }}>Pembayaran</DialogTitle>
@@ -50,7 +50,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
 
   const finish = useAction(async () => {
     const { username, pin } = approval;
-    const sale = await call.sellCart(cart, {
+    const sale = await call.pos.sellCart(cart, {
       payments: payment.payments,
       idempotencyKey,
       allowPayLater: payment.becomesDebt,

@@ -31,11 +31,11 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
   });
   const [isGrid, setGrid] = useState(false);
   const { showMessage } = useFeedback();
-  const catalog = useRead(call.loadCashierCatalog, wanted);
+  const catalog = useRead(call.pos.loadCashierCatalog, wanted);
   const { search, categoryId } = wanted;
 
   const submit = useAction(async () => {
-    const found = await call.findVariantByCode(search);
+    const found = await call.catalog.findVariantByCode(search);
     if (!found) return;
     // The next scan may already have begun to arrive.
     change((now) => (now.search.startsWith(search) ? { search: now.search.slice(search.length) } : {}));

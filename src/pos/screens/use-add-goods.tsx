@@ -42,7 +42,7 @@ export function useAddGoods() {
   /** Gives what to say about the code; null when there is nothing to add to what the user sees. */
   const takeCode = async (code: string): Promise<string | null> => {
     try {
-      const found = await call.findScannedCode(code);
+      const found = await call.pos.findScannedCode(code);
       if (!found) return `Kode "${code}" tidak dikenal`;
       if ('member' in found) {
         changeCart((cart) => ({ ...cart, customerId: found.member.id }));

@@ -11,7 +11,7 @@ import { changeCart, currentCart } from './open-cart.ts';
 export function useHeldSales() {
   const { push, showDialog } = useNavigator();
   const restore = useAction(async (id: string) => {
-    const { heldSale, document } = await call.restoreHeldSale(id);
+    const { heldSale, document } = await call.pos.restoreHeldSale(id);
     changeCart(() => ({ ...cartFromDocument(document), heldSale: { id, label: heldSale.label } }));
     return true;
   });

@@ -28,7 +28,7 @@ import { printJobs, usePrintOrShare } from './use-print-or-share.ts';
 type ChangeSettings = (part: Partial<MobilePrinterSettings>) => Promise<unknown>;
 
 export function PrinterSettingsScreen() {
-  const settings = useRead(call.loadMobilePrinterSettings);
+  const settings = useRead(call.printing.loadMobilePrinterSettings);
   if (!settings) return <Screen title="Printer struk" />;
   if (!printJobs.isSupported) {
     return (
@@ -42,7 +42,7 @@ export function PrinterSettingsScreen() {
       </Screen>
     );
   }
-  const change: ChangeSettings = (part) => call.saveMobilePrinterSettings({ ...settings, ...part });
+  const change: ChangeSettings = (part) => call.printing.saveMobilePrinterSettings({ ...settings, ...part });
   return (
     <Screen title="Printer struk" footer={hasPrinter(settings) && <TestPrints />}>
       <MaxWidthContainer>
@@ -173,9 +173,9 @@ function Choice<Value extends string | number>({ title, options, chosen, onChoos
 /** What tells whether the settings are right. */
 function TestPrints() {
   const { showMessage } = useFeedback();
-  const page = usePrintOrShare(call.loadTestPage);
+  const page = usePrintOrShare(call.printing.loadTestPage);
   const drawer = useAction(async () => {
-    const { job, doneText } = await call.loadDrawerTest();
+    const { job, doneText } = await call.printing.loadDrawerTest();
     await printJobs.sendPrintJob(job);
     showMessage(doneText);
   });

@@ -13,7 +13,7 @@ export const printJobs = new PrintJobs(new BrowserPrinterPort());
 
 /** Undefined until it is known. */
 export function useCanPrint(): boolean | undefined {
-  const settings = useRead(call.loadMobilePrinterSettings);
+  const settings = useRead(call.printing.loadMobilePrinterSettings);
   return settings && printJobs.isSupported && hasPrinter(settings);
 }
 

@@ -28,11 +28,11 @@ const storedFiles = () => [...store.photoFiles.files.keys()];
 test('a second photo takes the place of the first', async () => {
   const { call } = store;
   const sale = takePayment(store, { CASH: 20_000, TRANSFER: 30_000 });
-  const { payments } = await call.loadSalePaymentProofs(sale);
+  const { payments } = await call.sales.loadSalePaymentProofs(sale);
   expect(payments).toMatchObject([{ method: 'TRANSFER', amount: 30_000, proof: null }]);
 
-  await call.savePaymentProof(sale, photo('first'));
-  await call.savePaymentProof(sale, { ...photo('second'), source: 'GALLERY' }, payments[0]?.id);
+  await call.sales.savePaymentProof(sale, photo('first'));
+  await call.sales.savePaymentProof(sale, { ...photo('second'), source: 'GALLERY' }, payments[0]?.id);
 
   const [first, second] = proofs() as [Row<'payment_proofs'>, Row<'payment_proofs'>];
   expect(first).toMatchObject({ deleted_at: second.taken_at, version: 2 });
@@ -55,7 +55,7 @@ test('a second photo takes the place of the first', async () => {
     { note: 'Foto bukti bayar' },
     { note: 'Foto bukti bayar diganti', after_json: JSON.stringify(after) },
   ]);
-  expect((await call.loadSalePaymentProofs(sale)).payments[0]?.proof).toEqual({
+  expect((await call.sales.loadSalePaymentProofs(sale)).payments[0]?.proof).toEqual({
     id: second.id,
     saleId: sale,
     paymentId: second.payment_id,
@@ -68,14 +68,14 @@ test('a second photo takes the place of the first', async () => {
 test('a deleted photo is gone from the sale and the device', async () => {
   const { call } = store;
   const sale = takePayment(store, { TRANSFER: 30_000 });
-  await call.savePaymentProof(sale, photo('proof'));
+  await call.sales.savePaymentProof(sale, photo('proof'));
   const id = String(proofs()[0]?.id);
-  await call.deletePaymentProof(id);
+  await call.sales.deletePaymentProof(id);
   expect(proofs()).toMatchObject([{ deleted_at: '2026-01-31T23:00:00.000Z', version: 2 }]);
   expect(storedFiles()).toEqual([]);
-  expect((await call.loadSalePaymentProofs(sale)).payments[0]?.proof).toBeNull();
+  expect((await call.sales.loadSalePaymentProofs(sale)).payments[0]?.proof).toBeNull();
   expect(audits()[1]).toMatchObject({ note: 'Foto bukti bayar dihapus' });
-  await expect(call.deletePaymentProof(id)).rejects.toThrow('Foto bukti tidak ditemukan');
+  await expect(call.sales.deletePaymentProof(id)).rejects.toThrow('Foto bukti tidak ditemukan');
 });
 
 const mostBytes = 8_388_608;
@@ -108,57 +108,57 @@ test.each<[string, () => string, PickedPhoto, string]>([
     'Foto terlalu besar (maks. 8 MB)',
   ],
 ])('refused: %s', async (_, makeSale, given, message) => {
-  await expect(store.call.savePaymentProof(makeSale(), given)).rejects.toThrow(message);
+  await expect(store.call.sales.savePaymentProof(makeSale(), given)).rejects.toThrow(message);
   expect([proofs(), storedFiles()]).toEqual([[], []]);
 });
 
 test('a photo as large as allowed is kept', async () => {
   const sale = takePayment(store, { TRANSFER: 1000 });
-  await store.call.savePaymentProof(sale, { bytes: new Uint8Array(mostBytes), source: 'CAMERA' });
+  await store.call.sales.savePaymentProof(sale, { bytes: new Uint8Array(mostBytes), source: 'CAMERA' });
   expect(proofs()).toMatchObject([{ bytes: mostBytes }]);
 });
 
 test('when the rows cannot be written, the earlier photo stays and the new one leaves no file', async () => {
   const sale = takePayment(store, { TRANSFER: 1000 });
-  await store.call.savePaymentProof(sale, photo('first'));
+  await store.call.sales.savePaymentProof(sale, photo('first'));
   const before = [proofs(), storedFiles()];
   store.database.execute(
     "CREATE TRIGGER full BEFORE INSERT ON audit_logs BEGIN SELECT RAISE(ABORT, 'disk is full'); END",
   );
-  await expect(store.call.savePaymentProof(sale, photo('second'))).rejects.toThrow('disk is full');
+  await expect(store.call.sales.savePaymentProof(sale, photo('second'))).rejects.toThrow('disk is full');
   expect([proofs(), storedFiles()]).toEqual(before);
 });
 
 test('cashiers see to the photos of their own sales only', async () => {
   const { call } = store;
   const ownersSale = takePayment(store, { TRANSFER: 1000 });
-  await call.savePaymentProof(ownersSale, photo('owner'));
+  await call.sales.savePaymentProof(ownersSale, photo('owner'));
   const budi = addStaff(store, 'Budi', 'CASHIER');
   workAs(store, budi);
   const ownSale = takePayment(store, { TRANSFER: 2000 });
-  await call.savePaymentProof(ownSale, photo('Budi'));
+  await call.sales.savePaymentProof(ownSale, photo('Budi'));
 
-  expect((await call.loadSalePaymentProofs(ownSale)).mayChange).toBe(true);
-  expect(await call.loadSalePaymentProofs(ownersSale)).toMatchObject({
+  expect((await call.sales.loadSalePaymentProofs(ownSale)).mayChange).toBe(true);
+  expect(await call.sales.loadSalePaymentProofs(ownersSale)).toMatchObject({
     mayChange: false,
     payments: [{ proof: { photo: utf8ToBytes('owner') } }],
   });
   const refusal = 'Anda tidak memiliki akses untuk tindakan ini';
-  await expect(call.savePaymentProof(ownersSale, photo('x'))).rejects.toThrow(refusal);
-  await expect(call.deletePaymentProof(String(proofs()[0]?.id))).rejects.toThrow(refusal);
+  await expect(call.sales.savePaymentProof(ownersSale, photo('x'))).rejects.toThrow(refusal);
+  await expect(call.sales.deletePaymentProof(String(proofs()[0]?.id))).rejects.toThrow(refusal);
 
   updateWhere(store.database, 'roles', { permissions_json: '[]' }, "system_role = 'CASHIER'", []);
   workAs(store, budi);
-  await expect(call.savePaymentProof(ownSale, photo('x'))).rejects.toThrow(refusal);
+  await expect(call.sales.savePaymentProof(ownSale, photo('x'))).rejects.toThrow(refusal);
 });
 
 test('a photo of another device is fetched from the server once', async () => {
   const { call, database, photoFiles, server } = store;
   const sale = takePayment(store, { TRANSFER: 1000 });
-  await call.savePaymentProof(sale, photo('proof'));
+  await call.sales.savePaymentProof(sale, photo('proof'));
   const id = String(proofs()[0]?.id);
   photoFiles.files.clear();
-  const fetched = () => call.fetchPaymentProofPhoto(id);
+  const fetched = () => call.sales.fetchPaymentProofPhoto(id);
 
   await expect(fetched()).rejects.toMatchObject({ code: 'NOT_FOUND', message: 'Foto ada di HP lain' });
   updateWhere(database, 'payment_proofs', { uploaded_at: '2026-02-01T00:00:00.000Z' }, '1', []);
@@ -180,7 +180,7 @@ test('a photo of another device is fetched from the server once', async () => {
 test('an id that would lead out of the folder has no photo', async () => {
   const { call, database, photoFiles, server } = store;
   const sale = takePayment(store, { TRANSFER: 1000 });
-  await call.savePaymentProof(sale, photo('proof'));
+  await call.sales.savePaymentProof(sale, photo('proof'));
   const id = '../kovani';
   updateWhere(database, 'payment_proofs', { id, uploaded_at: '2026-02-01T00:00:00.000Z' }, '1', []);
   await photoFiles.write(`${id}.jpg`, utf8ToBytes('not a photo'));
@@ -188,9 +188,9 @@ test('an id that would lead out of the folder has no photo', async () => {
   updateSyncSettings(database, { enabled: true });
   server.answer = vi.fn();
 
-  expect((await call.loadSalePaymentProofs(sale)).payments[0]?.proof?.photo).toBeNull();
-  await expect(call.fetchPaymentProofPhoto(id)).rejects.toMatchObject({ code: 'PHOTO_NOT_FOUND' });
-  await call.deletePaymentProof(id);
+  expect((await call.sales.loadSalePaymentProofs(sale)).payments[0]?.proof?.photo).toBeNull();
+  await expect(call.sales.fetchPaymentProofPhoto(id)).rejects.toMatchObject({ code: 'PHOTO_NOT_FOUND' });
+  await call.sales.deletePaymentProof(id);
   await runPaymentProofWorker(store.services);
   expect(proofs()).toMatchObject([{ uploaded_at: null }]);
   expect(storedFiles()).toContain(`${id}.jpg`);

@@ -23,11 +23,11 @@ export function PaymentProofViewer({ proof, mayChange }: { proof: PaymentProof; 
   const { showDialog } = useNavigator();
   const pickPhoto = usePhotoPicker();
   const replace = useAction(async (photo: PickedPhoto) => {
-    await call.savePaymentProof(proof.saleId, photo, proof.paymentId);
+    await call.sales.savePaymentProof(proof.saleId, photo, proof.paymentId);
     close();
   }, 'Foto bukti diganti');
   const remove = useAction(async () => {
-    await call.deletePaymentProof(proof.id);
+    await call.sales.deletePaymentProof(proof.id);
     close();
   }, 'Foto bukti dihapus');
   const isBusy = replace.busy || remove.busy;
@@ -100,8 +100,8 @@ const FullPhoto = ({ photo }: { photo: Uint8Array }) => (
 function RemotePhoto({ proof }: { proof: PaymentProof }) {
   const isOnServer = proof.storage === 'server';
   const download = useQuery({
-    queryKey: [call.fetchPaymentProofPhoto.name, proof.id],
-    queryFn: () => call.fetchPaymentProofPhoto(proof.id),
+    queryKey: [call.sales.fetchPaymentProofPhoto.name, proof.id],
+    queryFn: () => call.sales.fetchPaymentProofPhoto(proof.id),
     enabled: isOnServer,
     // What went wrong stands in the photo's place; the rest of the page still serves.
     throwOnError: false,

@@ -70,7 +70,7 @@ export function useSaveProofAfterSale(): (saleId: string, photo: PickedPhoto) =>
   const { showMessage } = useFeedback();
   return async (saleId, photo) => {
     try {
-      await call.savePaymentProof(saleId, photo);
+      await call.sales.savePaymentProof(saleId, photo);
     } catch (error) {
       reportError('shown', error);
       showMessage('Transaksi tersimpan, foto bukti gagal disimpan. Tambahkan lagi dari detail transaksi.');
@@ -80,7 +80,7 @@ export function useSaveProofAfterSale(): (saleId: string, photo: PickedPhoto) =>
 
 /** The photos that prove the payments of a sale; nothing where no payment can have one. */
 export function SalePaymentProofs({ saleId }: { saleId: string }) {
-  const proofs = useRead(call.loadSalePaymentProofs, saleId);
+  const proofs = useRead(call.sales.loadSalePaymentProofs, saleId);
   if (!proofs || proofs.payments.length === 0) return null;
   const { payments, mayChange } = proofs;
   return (
@@ -112,7 +112,7 @@ function PaymentProofRow({ saleId, payment, isOnly, mayChange }: PaymentProofRow
   const { id, method, amount, proof } = payment;
   const { push } = useNavigator();
   const pickPhoto = usePhotoPicker();
-  const save = useAction((photo: PickedPhoto) => call.savePaymentProof(saleId, photo, id), 'Foto bukti disimpan');
+  const save = useAction((photo: PickedPhoto) => call.sales.savePaymentProof(saleId, photo, id), 'Foto bukti disimpan');
   const add = async () => {
     const photo = await pickPhoto();
     if (photo) await save.run(photo);

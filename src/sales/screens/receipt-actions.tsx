@@ -7,7 +7,7 @@ import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-o
 /** The buttons with which a customer gets the receipt of a sale just made; they fit into `DialogActions`. */
 export function ReceiptActions({ saleId }: { saleId: string }) {
   const canPrint = useCanPrint();
-  const receipt = usePrintOrShare(() => call.loadSaleReceipt(saleId));
+  const receipt = usePrintOrShare(() => call.sales.loadSaleReceipt(saleId));
   if (canPrint === undefined) return null;
   return (
     <>

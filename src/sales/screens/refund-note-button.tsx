@@ -12,7 +12,7 @@ interface RefundNoteButtonProps {
 
 export function RefundNoteButton({ refundId, copy = false }: RefundNoteButtonProps) {
   const canPrint = useCanPrint();
-  const note = usePrintOrShare(() => call.loadRefundNote(refundId, { copy }));
+  const note = usePrintOrShare(() => call.sales.loadRefundNote(refundId, { copy }));
   return (
     <Button
       startIcon={canPrint ? <Print /> : <Share />}

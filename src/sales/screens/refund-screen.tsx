@@ -58,7 +58,7 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
   const reasonField = useRef<HTMLInputElement>(null);
   const [approval, setApproval] = useState(emptyApproval);
   const items = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0);
-  const form = useRead(call.loadRefundForm, saleId, items);
+  const form = useRead(call.sales.loadRefundForm, saleId, items);
 
   const save = useAction(async (needsApproval: boolean) => {
     if (!isReasonGiven(reason)) {
@@ -67,7 +67,7 @@ export function RefundScreen({ saleId, session }: RefundScreenProps) {
       throw validationError('Isi alasan retur (minimal 3 huruf)');
     }
     const supervisorCredentials = needsApproval ? completeApproval(approval) : null;
-    close(await call.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
+    close(await call.sales.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
   });
   useStayOpen(save.busy);
   useUnsavedCheck(items.length > 0 && !save.busy);

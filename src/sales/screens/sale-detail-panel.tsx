@@ -31,7 +31,7 @@ interface SaleDetailPanelProps {
 
 /** One sale with all that became of it, and what can still be done about it. */
 export function SaleDetailPanel({ saleId, session }: SaleDetailPanelProps) {
-  const sale = useRead(call.loadSaleDetail, saleId);
+  const sale = useRead(call.sales.loadSaleDetail, saleId);
   if (!sale) return null;
   if ('unavailable' in sale) return <CenteredNotice>{sale.unavailable}</CenteredNotice>;
   const { isVoided, voidReason, receipt, refunds, voidBlockedReason } = sale;
@@ -135,7 +135,7 @@ function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { s
 
 function ReceiptButtons({ saleId }: { saleId: string }) {
   const canPrint = useCanPrint();
-  const receipt = usePrintOrShare(() => call.loadSaleReceipt(saleId, { copy: true, deviceLine: true }));
+  const receipt = usePrintOrShare(() => call.sales.loadSaleReceipt(saleId, { copy: true, deviceLine: true }));
   return (
     <Box sx={sideBySide}>
       <Button variant="outlined" startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.run(true)}>

@@ -24,7 +24,7 @@ import { isReasonGiven } from '../correction-reason.ts';
 /** Voids a sale, or asks the owner to. */
 export function SaleVoidDialog({ saleId }: { saleId: string }) {
   const close = useClose();
-  const sale = useRead(call.loadVoidDialog, saleId);
+  const sale = useRead(call.sales.loadVoidDialog, saleId);
   const [reason, setReason] = useState('');
   const [approval, setApproval] = useState(emptyApproval);
   const { showMessage } = useFeedback();
@@ -40,9 +40,9 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
   const { number, grandTotal, hasCustomer, mayVoid, mayRequest, isRequested } = sale;
   const voidSale = async () => {
     if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)');
-    await call.voidSale(saleId, reason, mayVoid ? null : completeApproval(approval));
+    await call.sales.voidSale(saleId, reason, mayVoid ? null : completeApproval(approval));
   };
-  const askOwner = () => call.requestSaleVoid(saleId, reason);
+  const askOwner = () => call.sales.requestSaleVoid(saleId, reason);
   const creditReturn = hasCustomer ? 'saldo & poin pelanggan dikembalikan, ' : '';
   return (
     <>

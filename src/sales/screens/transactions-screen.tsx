@@ -33,7 +33,7 @@ export function TransactionsScreen({ session }: { session: UserSession }) {
   const [period, setPeriod] = useState<PeriodPreset>('today');
   const [search, setSearch] = useState('');
   const [selectedId, setSelectedId] = useState<string | null>(null);
-  const found = useRead(call.loadTransactions, period, search);
+  const found = useRead(call.sales.loadTransactions, period, search);
 
   const open = ({ id, number }: TransactionRow) => {
     if (isWide) {

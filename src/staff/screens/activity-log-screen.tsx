@@ -25,7 +25,7 @@ const periods = [
 /** Who did what, newest first, with a warning sign where the owner should look twice. */
 export function ActivityLogScreen() {
   const [filter, setFilter] = useState<ActivityFilter>({ days: 1, userId: null, locationId: null, loginsOnly: false });
-  const log = useRead(call.loadActivityLog, filter);
+  const log = useRead(call.staff.loadActivityLog, filter);
   const change = (part: Partial<ActivityFilter>) => setFilter({ ...filter, ...part });
   return (
     <Screen title="Aktivitas">

@@ -16,7 +16,7 @@ const titleBarHeight = 64;
 
 /** The phone lies on the counter: whoever takes it says who it is and types a PIN. */
 export function SignInScreen({ businessName }: { businessName: string }) {
-  const users = useRead(call.listSignInUsers);
+  const users = useRead(call.staff.listSignInUsers);
   const [chosenUsername, setChosenUsername] = useState<string | null>(null);
   const chosen = users?.find((user) => user.username === chosenUsername);
   return (
@@ -63,7 +63,7 @@ function Identity({ user, children }: { user: SignInUser; children?: ReactNode }
 }
 
 function PinEntry({ user, onChange }: { user: SignInUser; onChange: () => void }) {
-  const signIn = useAction((pin: string) => call.signIn(user.username, pin));
+  const signIn = useAction((pin: string) => call.staff.signIn(user.username, pin));
   const { width, height: windowHeight } = useWindowSize();
   const height = windowHeight - titleBarHeight;
   const isSideways = height < 640 && height < width;

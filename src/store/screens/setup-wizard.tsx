@@ -72,7 +72,7 @@ export function SetupWizard() {
 
   const create = useAction(async () => {
     if (!validate()) return;
-    const failures = await call.setUpStore({
+    const failures = await call.store.setUpStore({
       store: {
         name: values.storeName,
         address: trimOrNull(values.address),
