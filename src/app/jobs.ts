@@ -1,16 +1,26 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
+import type { LongWork } from '../core/long-work.ts';
 import { cleanOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
+import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { runPaymentProofWorker } from '../sales/payment-proofs/proof-worker.ts';
 
 export interface Job {
-  everySeconds: number;
-  run: (services: AppServices) => void | Promise<void>;
+  /** How long the job leaves the device to the user first; at once when missing. */
+  afterSeconds?: number;
+  /** Left out for what is done once after each start. */
+  everySeconds?: number;
+  /** Also whenever somebody comes back to the app. */
+  onReturn?: boolean;
+  /** Waits while nobody looks at the app. */
+  onlyInView?: boolean;
+  run: (services: AppServices) => void | Promise<void> | LongWork<void>;
 }
 
-/** What the app does by itself, from its start on. A run that fails is noted, and the next one comes in its time. */
+/** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
+  { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 10 * 60, run: runPaymentProofWorker },
   { everySeconds: 24 * 60 * 60, run: ({ photoFiles }) => cleanOldPhotos(photoFiles) },

@@ -2,6 +2,7 @@ import { operations as cash } from '../cash/operations.ts';
 import { operations as catalog } from '../catalog/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
 import { type Door, enter, forAnybody, type Operation } from '../core/door.ts';
+import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { operations as customers } from '../customers/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
@@ -27,10 +28,15 @@ export const doors = {
 export type Doors = typeof doors;
 
 /** Runs one operation, such as "sales.voidSale", for whoever is signed in at that moment. */
-export async function runOperation(services: AppServices, name: string, args: readonly unknown[]): Promise<unknown> {
+export async function runOperation(
+  services: AppServices,
+  name: string,
+  args: readonly unknown[],
+  watcher?: LongWorkWatcher,
+): Promise<unknown> {
   const operation = operations.get(name);
   if (!operation) throw new Error(`unknown operation ${name}`);
-  return enter(services, operation, args);
+  return finishWork(enter(services, operation, args), watcher);
 }
 
 const operations = new Map<string, Operation>(

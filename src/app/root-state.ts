@@ -7,7 +7,7 @@ import { hasBusinessProfile } from '../core/settings.ts';
 import { isJoining, loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 
 /** What decides the first screen, and the names that stand above it. */
-interface RootState {
+export interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
   session: UserSession | null;

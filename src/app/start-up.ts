@@ -6,10 +6,10 @@ import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { loadDeviceIdentity, loadDeviceInfo, type PlatformInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
-import { upgradeRoles } from '../core/role-upgrades.ts';
+import { addMissingRoles, roleUpgrades } from '../core/role-upgrades.ts';
 import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
-import { autoMergeCustomers } from '../customers/auto-merge.ts';
+import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
@@ -29,10 +29,14 @@ interface Platform {
  */
 const deviceSchema = [catalogIndexes, cashIndexes, drawerCheckpointsSchema, customerIndexes, saleIndexes].join('');
 
+/** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
+const upgrades: readonly Upgrade[] = [...roleUpgrades];
+
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {
   registerSaleHooks(saleHookRegistry);
-  upgradeRoles(database);
+  addMissingRoles(database);
+  runUpgrades(database, upgrades);
   persistDefaultCashMode(database);
   const services: AppServices = {
     database,
@@ -44,6 +48,5 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     session: null,
   };
   database.execute(deviceSchema);
-  autoMergeCustomers(database, { full: true });
   return services;
 }

@@ -18,7 +18,7 @@ export const hasPermission = (context: RequestContext, permission: Permission): 
   sessionHasPermission(context.session, permission);
 
 export const sessionHasPermission = (session: UserSession, permission: Permission): boolean =>
-  session.permissions.has(permission);
+  session.permissions.includes(permission);
 
 /** The context in which background jobs work for the owner; null before there is one. */
 export function ownerRequestContext(services: AppServices): RequestContext | null {

@@ -1,5 +1,6 @@
 import { requirePermission } from './access.ts';
 import type { Permission } from './config/roles.ts';
+import type { LongWork } from './long-work.ts';
 import { type RequestContext, requireRequestContext } from './request-context.ts';
 import type { AppServices } from './services.ts';
 
@@ -51,7 +52,7 @@ export function enter(services: AppServices, { caller, run }: Operation, args: r
 
 /** An operation as a screen calls it: without its context, and with an answer to wait for. */
 type Called<Run> = Run extends (context: never, ...args: infer Args) => infer Result
-  ? (...args: Args) => Promise<Awaited<Result>>
+  ? (...args: Args) => Promise<Result extends LongWork<infer Done> ? Done : Awaited<Result>>
   : never;
 
 /** All rooms with their operations: `call.sales.voidSale(...)`. */

@@ -3,7 +3,13 @@ import { openFreshDevice } from '../testing/test-store.ts';
 import { type SystemRole, staffPositions } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { insertRow } from './database/rows.ts';
-import { upgradeRoles } from './role-upgrades.ts';
+import { addMissingRoles, roleUpgrades } from './role-upgrades.ts';
+import { runUpgrades } from './upgrades.ts';
+
+function upgradeRoles(database: AppDatabase): void {
+  addMissingRoles(database);
+  runUpgrades(database, roleUpgrades);
+}
 
 /** A store of an earlier version, with the rights that its roles had. */
 function openOldStore(roles: Partial<Record<SystemRole | 'Montir', string[]>>): AppDatabase {

@@ -1,54 +1,45 @@
 import { fixedRoleIds, type Permission, rolePresets, type SystemRole } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { insertRow } from './database/rows.ts';
-import { readMeta, writeMeta } from './settings.ts';
+import { writeMeta } from './settings.ts';
 import { nowIso } from './time.ts';
+import { hasOwnerRole, type Upgrade } from './upgrades.ts';
 
-const contactsDone = 'upgrade_contact_permission';
-const commissionsDone = 'upgrade_supervisor_commissions';
-const sensitiveDone = 'upgrade_care_sensitive';
-
-/**
- * Gives the roles of older stores what later versions added. Each step works once: an owner who takes a right away
- * again must not find it back after the next start.
- */
-export function upgradeRoles(database: AppDatabase): void {
-  addContactPermission(database);
-  addMissingRole(database, 'MANAGER');
-  addMissingRole(database, 'PETUGAS');
-  once(database, commissionsDone, () => addPermission(database, 'commissions.manage', ['SUPERVISOR', 'MANAGER']));
-  once(database, sensitiveDone, () =>
-    addPermission(database, 'customers.sensitive', ['OWNER', 'ADMIN', 'MANAGER', 'SUPERVISOR']),
-  );
-}
+/** The rights that later versions brought, for the roles of older stores. */
+export const roleUpgrades: readonly Upgrade[] = [
+  { key: 'upgrade_contact_permission', needsStore: false, run: addContactPermission },
+  {
+    key: 'upgrade_supervisor_commissions',
+    needsStore: true,
+    run: (database) => addPermission(database, 'commissions.manage', ['SUPERVISOR', 'MANAGER']),
+  },
+  {
+    key: 'upgrade_care_sensitive',
+    needsStore: true,
+    run: (database) => addPermission(database, 'customers.sensitive', ['OWNER', 'ADMIN', 'MANAGER', 'SUPERVISOR']),
+  },
+];
 
 /** For whoever has just filled the roles from today's presets: there is nothing left to upgrade. */
 export function markRolesCurrent(database: AppDatabase): void {
-  writeMeta(database, commissionsDone, '1');
-  writeMeta(database, sensitiveDone, '1');
-}
-
-const hasOwnerRole = (database: AppDatabase): boolean =>
-  database.selectOne("SELECT id FROM roles WHERE system_role = 'OWNER' LIMIT 1") !== null;
-
-function once(database: AppDatabase, flag: string, upgrade: () => void): void {
-  if (readMeta(database, flag) !== null || !hasOwnerRole(database)) return;
-  upgrade();
-  writeMeta(database, flag, '1');
+  for (const { key } of roleUpgrades) writeMeta(database, key, '1');
 }
 
 /** Who sees customers also sees how to reach them, unless the store already decides that itself. */
 function addContactPermission(database: AppDatabase): void {
-  if (readMeta(database, contactsDone) !== null) return;
   const decided = database.selectOne(
     `SELECT id FROM roles WHERE COALESCE(system_role, '') NOT IN ('OWNER', 'MANAGER') AND id <> 'role-manager' AND permissions_json LIKE '%"customers.contact"%' LIMIT 1`,
   );
-  if (hasOwnerRole(database) && !decided) {
-    database.execute(
-      `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND COALESCE(system_role, '') <> 'GUDANG'`,
-    );
-  }
-  writeMeta(database, contactsDone, '1');
+  if (!hasOwnerRole(database) || decided) return;
+  database.execute(
+    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND COALESCE(system_role, '') <> 'GUDANG'`,
+  );
+}
+
+/** Every store has the roles that later versions added. */
+export function addMissingRoles(database: AppDatabase): void {
+  addMissingRole(database, 'MANAGER');
+  addMissingRole(database, 'PETUGAS');
 }
 
 function addMissingRole(database: AppDatabase, role: SystemRole): void {

@@ -33,7 +33,7 @@ test('without a role a user may do nothing', () => {
     name: 'Budi',
     roleName: '-',
     systemRole: null,
-    permissions: new Set(),
+    permissions: [],
   });
   expect(() => loadUserSession(database, 'nobody')).toThrow('Pengguna tidak ditemukan');
 });

@@ -13,7 +13,7 @@ export interface UserSession {
   readonly roleName: string;
   /** Null for a role that the store made itself. */
   readonly systemRole: string | null;
-  readonly permissions: ReadonlySet<Permission>;
+  readonly permissions: readonly Permission[];
 }
 
 export function loadUserSession(database: AppDatabase, userId: string): UserSession {
@@ -27,7 +27,7 @@ export function loadUserSession(database: AppDatabase, userId: string): UserSess
     name: user.name,
     roleName: role?.name ?? '-',
     systemRole: role?.system_role ?? null,
-    permissions: new Set(role ? (JSON.parse(role.permissions_json) as Permission[]) : []),
+    permissions: role ? (JSON.parse(role.permissions_json) as Permission[]) : [],
   };
 }
 

@@ -1,14 +1,24 @@
 import { AppError, errorText } from './errors.ts';
+import type { Progress } from './long-work.ts';
 
 /** What the screen thread and the data worker say to each other. */
 export interface StoreWorker {
   /** Resolves when the store is open and operations may run. */
   open(listener: StoreListener): Promise<Answer>;
-  run(operation: string, args: readonly unknown[]): Promise<Answer>;
+  /** With a number the work tells how far it has come, and can be cancelled. */
+  run(operation: string, args: readonly unknown[], work?: number): Promise<Answer>;
+  cancel(work: number): void;
+  /** Some jobs wait for the app to be looked at. */
+  setInView(isInView: boolean): void;
 }
 
-/** "elsewhere": another window has the store open; it is opened here as soon as that one closes. */
-export type StoreListener = (event: 'changed' | 'elsewhere') => void;
+export type StoreEvent =
+  | { type: 'changed' }
+  /** Another window has the store open; it is opened here as soon as that one closes. */
+  | { type: 'elsewhere' }
+  | { type: 'progress'; work: number; progress: Progress };
+
+export type StoreListener = (event: StoreEvent) => void;
 
 /** Errors lose their class on the way between threads, so they travel as data. */
 export type Answer = { value: unknown } | { error: CarriedError };

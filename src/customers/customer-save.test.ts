@@ -66,7 +66,7 @@ test('who sees masked contacts can change the name but not the contacts', async 
   const contacts = { phone: '0812345678', address: 'Jl. Merdeka 1', email: 'ani@mail.id', birth_date: '1990-05-31' };
   const ani = addCustomer(store, 'Ani', contacts);
   const { session } = store.context;
-  store.services.session = { ...session, permissions: new Set(['customers.view', 'customers.manage']) };
+  store.services.session = { ...session, permissions: ['customers.view', 'customers.manage'] };
   const masked = { phone: '0812•••678', address: '•••', email: '•••', birthDate: '' };
   await store.call.customers.updateCustomer(ani, { name: 'Ani S', ...masked });
   expect(customerRows()).toMatchObject([{ name: 'Ani S', ...contacts }]);

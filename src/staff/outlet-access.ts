@@ -5,7 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 /** What decides whom and what the signed-in user may manage. */
 export interface UserRoleInfo {
   systemRole: string | null;
-  permissions: ReadonlySet<string>;
+  permissions: readonly string[];
   /** Null means every outlet, also future ones. */
   locationIds: string[] | null;
 }

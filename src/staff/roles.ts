@@ -103,7 +103,7 @@ function findRole(database: AppDatabase, id: string): RoleRecord {
 function checkRoleRank(editor: UserRoleInfo, permissions: readonly string[], existing: RoleRecord | null): void {
   if (editor.systemRole === 'OWNER') return;
   // Keys of other versions give no right here, so they put a role above nobody.
-  const isLacking = (key: string) => isPermission(key) && !editor.permissions.has(key);
+  const isLacking = (key: string) => isPermission(key) && !editor.permissions.includes(key);
   if (existing?.permissions.some(isLacking)) {
     throw new AppError('FORBIDDEN', 'Anda tidak bisa mengubah peran yang haknya lebih tinggi dari Anda');
   }

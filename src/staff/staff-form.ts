@@ -55,7 +55,7 @@ function assignableRoles(context: RequestContext, editor: UserRoleInfo, edited: 
   const isGivable = ({ systemRole, permissions }: RoleRecord) =>
     systemRole !== 'PELAYAN' &&
     (editor.systemRole === 'OWNER' ||
-      (systemRole !== 'OWNER' && permissions.every((key) => editor.permissions.has(key))));
+      (systemRole !== 'OWNER' && permissions.every((key) => editor.permissions.includes(key))));
   return listRoles(context).filter((role) => role.id === edited?.roleId || isGivable(role));
 }
 

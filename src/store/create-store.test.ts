@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { allPermissions } from '../core/config/roles.ts';
-import { upgradeRoles } from '../core/role-upgrades.ts';
+import { roleUpgrades } from '../core/role-upgrades.ts';
 import { readSetting } from '../core/settings.ts';
+import { runUpgrades } from '../core/upgrades.ts';
 import { openFreshDevice, type TestStore, testPin, testPinHash } from '../testing/test-store.ts';
 import { createStore, type NewOwner, type NewStore } from './create-store.ts';
 
@@ -114,6 +115,6 @@ test('a right that the owner takes away does not come back when the app starts a
   create();
   const { database } = store;
   database.execute("UPDATE roles SET permissions_json = '[]' WHERE system_role = 'SUPERVISOR'");
-  upgradeRoles(database);
+  runUpgrades(database, roleUpgrades);
   expect(column("SELECT permissions_json FROM roles WHERE system_role = 'SUPERVISOR'")).toEqual(['[]']);
 });

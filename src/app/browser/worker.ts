@@ -2,6 +2,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import * as Comlink from 'comlink';
 import { openDatabase } from '../../core/database/open.ts';
 import { appIdentity } from '../../core/identity.ts';
+import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { answer, type StoreListener, type StoreWorker } from '../../core/worker-protocol.ts';
@@ -9,6 +10,7 @@ import { readPlatformInfo } from '../../platform/browser/device-info.ts';
 import { sendRequest } from '../../platform/browser/http.ts';
 import { openPhotoFiles } from '../../platform/browser/photo-files.ts';
 import { claimStore, openStoreFile } from '../../platform/browser/store-file.ts';
+import { AppView, keepRunning } from '../job-runner.ts';
 import { type Job, jobs } from '../jobs.ts';
 import { runOperation } from '../operations.ts';
 import { startServices } from '../start-up.ts';
@@ -18,6 +20,9 @@ const serverAddress = import.meta.env.VITE_SERVER_ADDRESS ?? self.location.origi
 
 let listener: StoreListener | undefined;
 let isElsewhere = false;
+const view = new AppView();
+/** Long work that its user has given up, until it notices. */
+const cancelled = new Set<number>();
 
 // Opening begins at once, while the screen thread still loads its part.
 const opening = open();
@@ -29,24 +34,20 @@ async function open(): Promise<AppServices> {
     openPhotoFiles(),
     claimStore(() => {
       isElsewhere = true;
-      listener?.('elsewhere');
+      listener?.({ type: 'elsewhere' });
     }),
   ]);
   const database = openDatabase(sqlite, await openStoreFile(sqlite), schemaContract(appIdentity.app));
   const services = startServices(database, { info, photoFiles, sendRequest }, serverAddress);
-  for (const job of jobs) void repeat(services, job);
+  for (const job of jobs) void keepRunning(job, view, (due) => runJob(services, due));
   return services;
 }
 
-/** Runs a job at once and then again and again, never beside itself. */
-async function repeat(services: AppServices, { everySeconds, run }: Job): Promise<void> {
-  for (;;) {
-    try {
-      await watchChanges(services, () => run(services));
-    } catch (error) {
-      services.errorLog.recordError(error, (error as Error).stack ?? null, 'app');
-    }
-    await new Promise((resolve) => setTimeout(resolve, everySeconds * 1000));
+async function runJob(services: AppServices, { run }: Job): Promise<void> {
+  try {
+    await watchChanges(services, () => finishWork(run(services)));
+  } catch (error) {
+    services.errorLog.recordError(error, (error as Error).stack ?? null, 'app');
   }
 }
 
@@ -58,22 +59,32 @@ async function watchChanges<Result>(services: AppServices, work: () => Result): 
     return await work();
   } finally {
     const [changesNow, sessionNow] = stateNow();
-    if (changes !== changesNow || session !== sessionNow) listener?.('changed');
+    if (changes !== changesNow || session !== sessionNow) listener?.({ type: 'changed' });
   }
 }
+
+const watcherFor = (work: number): LongWorkWatcher => ({
+  tell: (progress) => listener?.({ type: 'progress', work, progress }),
+  isCancelled: () => cancelled.delete(work),
+});
 
 const worker: StoreWorker = {
   open(newListener) {
     listener = newListener;
-    if (isElsewhere) listener('elsewhere');
+    if (isElsewhere) listener({ type: 'elsewhere' });
     return answer(async () => {
       await opening;
     });
   },
-  async run(operation, args) {
+  async run(operation, args, work) {
     const services = await opening;
-    return watchChanges(services, () => answer(() => runOperation(services, operation, args)));
+    const watcher = work === undefined ? undefined : watcherFor(work);
+    return watchChanges(services, () => answer(() => runOperation(services, operation, args, watcher)));
   },
+  cancel(work) {
+    cancelled.add(work);
+  },
+  setInView: (isInView) => view.setInView(isInView),
 };
 
 Comlink.expose(worker);

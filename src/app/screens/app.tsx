@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import CssBaseline from '@mui/material/CssBaseline';
 import { ThemeProvider } from '@mui/material/styles';
 import { QueryClientProvider } from '@tanstack/react-query';
-import { buildTheme, NavigatorProvider, NavigatorView } from 'kovani_mobile_ui';
+import { buildTheme, NavigatorProvider } from 'kovani_mobile_ui';
 import { createRoot } from 'react-dom/client';
 import { errorText } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
@@ -11,7 +11,7 @@ import { FeedbackHost } from '../../core/screens/feedback.tsx';
 import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { readings } from '../../core/screens/use-read.ts';
-import { RootScreen } from './root-screen.tsx';
+import { Screens } from './root-screen.tsx';
 import { StoreConnection, useStoreConnection } from './store-connection.ts';
 
 const theme = buildTheme(appIdentity.seedColor);
@@ -36,7 +36,9 @@ function App({ connection }: { connection: StoreConnection }) {
         <QueryClientProvider client={readings}>
           <NavigatorProvider>
             <FeedbackHost>
-              <NavigatorView first={<RootScreen />} frame={ScreenFrame} />
+              <ScreenFrame>
+                <Screens />
+              </ScreenFrame>
             </FeedbackHost>
           </NavigatorProvider>
         </QueryClientProvider>

@@ -26,8 +26,8 @@ import {
   type HomeTileCategory,
   HomeTileGroup,
 } from '../../core/screens/home-pieces.tsx';
+import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import type { UserSession } from '../../core/session.ts';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
@@ -35,14 +35,14 @@ import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
 
 interface HomeMenuProps {
-  session: UserSession;
   businessName: string;
   /** Null where the store has only one. */
   outletName: string | null;
 }
 
 /** The first screen of a signed-in user: a tile for everything that this person may open. */
-export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
+export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
+  const session = useSession();
   const { push } = useNavigator();
   const drawer = useDrawerNotices();
   const may = (permission: Permission) => sessionHasPermission(session, permission);
@@ -53,15 +53,13 @@ export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
     category: HomeTileCategory,
     screen: ReactElement,
   ): HomeTile => ({ id, label, icon, category, open: () => push(screen) });
-  const settings = <SettingsMenu session={session} />;
+  const settings = <SettingsMenu />;
   const workshopTiles = [
-    may('sales.checkout') &&
-      tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen session={session} />),
-    may('sales.view') &&
-      tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen session={session} />),
+    may('sales.checkout') && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
+    may('sales.view') && tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),
     drawer !== undefined &&
       may('shift.manage') &&
-      tile('home-shift', shiftTileLabel(drawer.mode), Cash, 'money', <ShiftDrawerScreen session={session} />),
+      tile('home-shift', shiftTileLabel(drawer.mode), Cash, 'money', <ShiftDrawerScreen />),
     may('catalog.view') && tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
     tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
   ].filter((offered) => offered !== false);
@@ -74,7 +72,7 @@ export function HomeMenu({ session, businessName, outletName }: HomeMenuProps) {
       actions={<HomeActions onSettings={() => push(settings)} onLock={() => lock.run()} />}
     >
       {session.systemRole === 'OWNER' && <StorageNotice />}
-      {drawer && <DrawerCards session={session} notices={drawer} />}
+      {drawer && <DrawerCards notices={drawer} />}
       {workshopTiles.length === 1 && (
         <Alert severity="info">
           Menu untuk {position} belum tersedia di versi ini.

@@ -1,16 +1,27 @@
+import { NavigatorView } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
+import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
+import type { RootState } from '../root-state.ts';
 import { HomeMenu } from './home-menu.tsx';
 
-/** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
-export function RootScreen() {
+/** All screens, for whoever works here now. */
+export function Screens() {
   const root = useRead(call.app.loadRootState);
-
   if (!root) return null;
-  const { setupComplete, session, businessName, outletName } = root;
+  return (
+    <SessionProvider session={root.session}>
+      <NavigatorView first={<RootScreen {...root} />} frame={ScreenFrame} />
+    </SessionProvider>
+  );
+}
+
+/** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
+function RootScreen({ setupComplete, session, businessName, outletName }: RootState) {
   if (!setupComplete) return <WelcomeScreen />;
   if (!session) return <SignInScreen businessName={businessName} />;
-  return <HomeMenu key={session.userId} session={session} businessName={businessName} outletName={outletName} />;
+  return <HomeMenu key={session.userId} businessName={businessName} outletName={outletName} />;
 }

@@ -15,8 +15,8 @@ import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.t
 import { sessionHasPermission } from '../../core/access.ts';
 import type { Permission } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
+import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
@@ -30,7 +30,8 @@ interface SettingsRow {
 }
 
 /** Every settings area that the user may open, with its present state. */
-export function SettingsMenu({ session }: { session: UserSession }) {
+export function SettingsMenu() {
+  const session = useSession();
   const { push } = useNavigator();
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
@@ -48,7 +49,7 @@ export function SettingsMenu({ session }: { session: UserSession }) {
       title: 'Cara mencatat uang laci',
       state: drawer && cashModeLabels[drawer.mode],
       icon: Cash,
-      screen: <CashModeScreen session={session} />,
+      screen: <CashModeScreen />,
     },
     {
       id: 'settings-printer',

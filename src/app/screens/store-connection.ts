@@ -1,8 +1,8 @@
 import * as Comlink from 'comlink';
 import { useSyncExternalStore } from 'react';
-import { connectStore } from '../../core/screens/call.ts';
+import { connectStore, hearProgress } from '../../core/screens/call.ts';
 import { readings } from '../../core/screens/use-read.ts';
-import { resultOf, type StoreWorker } from '../../core/worker-protocol.ts';
+import { resultOf, type StoreEvent, type StoreWorker } from '../../core/worker-protocol.ts';
 
 type ConnectionState = { state: 'opening' | 'elsewhere' | 'open' } | { state: 'failed'; error: unknown };
 
@@ -14,10 +14,12 @@ export class StoreConnection {
   constructor(worker: Worker) {
     const store = Comlink.wrap<StoreWorker>(worker) as StoreWorker;
     connectStore(store);
-    const listener = Comlink.proxy((event: 'changed' | 'elsewhere') => {
-      if (event === 'elsewhere') this.change({ state: 'elsewhere' });
-      else void readings.invalidateQueries();
+    const listener = Comlink.proxy((event: StoreEvent) => {
+      if (event.type === 'elsewhere') this.change({ state: 'elsewhere' });
+      else if (event.type === 'changed') void readings.invalidateQueries();
+      else hearProgress(event.work, event.progress);
     });
+    document.addEventListener('visibilitychange', () => store.setInView(!document.hidden));
     worker.addEventListener('error', ({ error, message }) => {
       // Later on, one failed job must not take the screen away from a cashier.
       if (this.current.state !== 'open') this.change({ state: 'failed', error: error ?? message });

@@ -19,9 +19,9 @@ import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_m
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { formatShortDateTime } from '../business-day.ts';
 import { type CashRecordingMode, cashModeLabels, onlyOwnerChangesCash } from '../recording-mode.ts';
 import { DayStartDialog, dayStartText } from './day-start-dialog.tsx';
@@ -31,10 +31,10 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 const title = 'Cara mencatat uang laci';
 
 /** The way to this screen from the title bar of a drawer's screen. */
-export function CashModeButton({ session }: { session: UserSession }) {
+export function CashModeButton() {
   const { push } = useNavigator();
   return (
-    <IconButton aria-label={title} onClick={() => push(<CashModeScreen session={session} />)}>
+    <IconButton aria-label={title} onClick={() => push(<CashModeScreen />)}>
       <Tune />
     </IconButton>
   );
@@ -53,12 +53,13 @@ const modes: readonly { mode: CashRecordingMode; tag?: string; hint: string }[] 
 ];
 
 /** The owner says how the store keeps its drawers; everybody else can read it here. */
-export function CashModeScreen({ session }: { session: UserSession }) {
+export function CashModeScreen() {
+  const isOwner = useSession().systemRole === 'OWNER';
   const page = useRead(call.cash.loadCashModeScreen);
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
-  const { openOwnerShiftClose } = useDrawerCounts(session);
-  const changeMode = useCashModeChange(session);
+  const { openOwnerShiftClose } = useDrawerCounts();
+  const changeMode = useCashModeChange();
   const switchCountCard = useAction((countCard: boolean) => call.cash.saveCashDisplaySettings({ countCard }));
   const chooseDayStart = useAction(async (current: number) => {
     const dayStartHour = await showDialog<number>(<DayStartDialog current={current} />);
@@ -68,7 +69,6 @@ export function CashModeScreen({ session }: { session: UserSession }) {
   });
   if (!page) return <Screen title={title} />;
 
-  const isOwner = session.systemRole === 'OWNER';
   const changesDailyDrawer = isOwner && page.mode === 'NO_SHIFT';
   return (
     <Screen title={title}>

@@ -7,14 +7,13 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { sessionHasPermission } from '../../core/access.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { formatShortDateTime } from '../business-day.ts';
 import { drawerTodayText } from '../drawer-day-text.ts';
 import { type DrawerSummary, expectedCashInDrawer } from '../drawer-figures.ts';
@@ -26,18 +25,15 @@ import { DrawerActions } from './drawer-actions.tsx';
 import { useDrawerCounts } from './use-drawer-counts.tsx';
 
 /** The outlet's drawer where cash is taken without shifts: today, and the days before. */
-export function DailyDrawerScreen({ session }: { session: UserSession }) {
+export function DailyDrawerScreen() {
+  const mayCount = useMay('shift.manage');
   const page = useRead(call.cash.loadDailyDrawerScreen);
-  const { openDailyDrawerCount } = useDrawerCounts(session);
+  const { openDailyDrawerCount } = useDrawerCounts();
   return (
     <Screen
       title="Uang laci"
-      actions={<CashModeButton session={session} />}
-      footer={
-        sessionHasPermission(session, 'shift.manage') && (
-          <DrawerActions countLabel="Hitung uang laci" onCount={openDailyDrawerCount} />
-        )
-      }
+      actions={<CashModeButton />}
+      footer={mayCount && <DrawerActions countLabel="Hitung uang laci" onCount={openDailyDrawerCount} />}
     >
       {page && (
         <MaxWidthContainer>

@@ -7,12 +7,11 @@ import CardContent from '@mui/material/CardContent';
 import Typography from '@mui/material/Typography';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useNavigator } from 'kovani_mobile_ui';
-import { sessionHasPermission } from '../../core/access.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { drawerTodayText } from '../drawer-day-text.ts';
 import type { DrawerNotices } from '../drawer-notices.ts';
 import type { DrawerToday } from '../drawer-screens.ts';
@@ -30,17 +29,16 @@ export const useDrawerNotices = (): DrawerNotices | undefined =>
   }).data;
 
 interface DrawerCardsProps {
-  session: UserSession;
   notices: DrawerNotices;
 }
 
 /** Keeps the drawer in view on the home screen. */
-export function DrawerCards({ session, notices }: DrawerCardsProps) {
+export function DrawerCards({ notices }: DrawerCardsProps) {
   const { modeChange, isCountDue, usesDailyDrawer } = notices;
   return (
     <>
       {modeChange && <ModeChangeNotice text={modeChange} />}
-      {(isCountDue || usesDailyDrawer) && <DailyDrawerCards session={session} notices={notices} />}
+      {(isCountDue || usesDailyDrawer) && <DailyDrawerCards notices={notices} />}
     </>
   );
 }
@@ -62,14 +60,14 @@ function ModeChangeNotice({ text }: { text: string }) {
   );
 }
 
-function DailyDrawerCards({ session, notices: { isCountDue, usesDailyDrawer } }: DrawerCardsProps) {
+function DailyDrawerCards({ notices: { isCountDue, usesDailyDrawer } }: DrawerCardsProps) {
   const drawer = useRead(call.cash.loadDrawerToday);
-  const { openDailyDrawerCount } = useDrawerCounts(session);
+  const { openDailyDrawerCount } = useDrawerCounts();
   const cash = drawer ? formatRupiah(drawer.cashInDrawer) : '…';
   return (
     <>
       {isCountDue && <CountReminder cash={cash} onCount={openDailyDrawerCount} />}
-      {usesDailyDrawer && <DrawerCard session={session} drawer={drawer} cash={cash} onCount={openDailyDrawerCount} />}
+      {usesDailyDrawer && <DrawerCard drawer={drawer} cash={cash} onCount={openDailyDrawerCount} />}
     </>
   );
 }
@@ -94,17 +92,17 @@ function CountReminder({ cash, onCount }: { cash: string; onCount: () => void })
 }
 
 interface DrawerCardProps {
-  session: UserSession;
   drawer: DrawerToday | undefined;
   cash: string;
   onCount: () => void;
 }
 
-function DrawerCard({ session, drawer, cash, onCount }: DrawerCardProps) {
+function DrawerCard({ drawer, cash, onCount }: DrawerCardProps) {
   const { push, showDialog } = useNavigator();
+  const mayCount = useMay('shift.manage');
   return (
     <Card elevation={1}>
-      <CardActionArea onClick={() => push(<ShiftDrawerScreen session={session} />)}>
+      <CardActionArea onClick={() => push(<ShiftDrawerScreen />)}>
         <CardContent sx={{ pb: 1 }}>
           <Typography>Uang di laci</Typography>
           <Typography variant="h5" component="p" sx={{ fontWeight: 700 }}>
@@ -115,7 +113,7 @@ function DrawerCard({ session, drawer, cash, onCount }: DrawerCardProps) {
           </Typography>
         </CardContent>
       </CardActionArea>
-      {sessionHasPermission(session, 'shift.manage') && (
+      {mayCount && (
         <CardActions sx={{ pt: 0 }}>
           <Button onClick={onCount}>Hitung uang laci</Button>
           <Button onClick={() => showDialog(<CashMoveDialog direction="OUT" />)}>Kas keluar</Button>

@@ -11,9 +11,9 @@ import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { expectedCashInDrawer, type ShiftSummary } from '../drawer-figures.ts';
 import { paymentMethodLabel } from '../payment-methods.ts';
 import { CashModeButton } from './cash-mode-screen.tsx';
@@ -22,17 +22,18 @@ import { DrawerActions } from './drawer-actions.tsx';
 import { useDrawerCounts } from './use-drawer-counts.tsx';
 
 /** The drawer that the user answers for: an own shift, or the outlet's daily drawer where there are none. */
-export function ShiftDrawerScreen({ session }: { session: UserSession }) {
+export function ShiftDrawerScreen() {
+  const isOwner = useSession().systemRole === 'OWNER';
   const page = useRead(call.cash.loadShiftScreen);
-  const { openOwnShiftClose } = useDrawerCounts(session);
+  const { openOwnShiftClose } = useDrawerCounts();
   // The title too depends on what is read.
   if (!page) return <Screen title="" />;
-  if (page.kind === 'DAILY_DRAWER') return <DailyDrawerScreen session={session} />;
+  if (page.kind === 'DAILY_DRAWER') return <DailyDrawerScreen />;
   const isOpen = page.kind === 'OPEN_SHIFT';
   return (
     <Screen
       title={isOpen ? `Shift ${page.shift.number}` : 'Shift & kas'}
-      actions={session.systemRole === 'OWNER' && <CashModeButton session={session} />}
+      actions={isOwner && <CashModeButton />}
       footer={
         isOpen && (
           <DrawerActions

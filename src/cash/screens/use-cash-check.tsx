@@ -2,17 +2,16 @@ import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import type { UserSession } from '../../core/session.ts';
 import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 
 /** `if (await ensureCanTakeCash())`: false when the user was told what must be done first. */
-export function useCashCheck(session: UserSession): () => Promise<boolean> {
+export function useCashCheck(): () => Promise<boolean> {
   const { showDialog, push } = useNavigator();
   const check = useAction(call.cash.canTakeCash);
   return async () => {
     const mayTake = await check.run();
     if (mayTake === false && (await showDialog<boolean>(shiftQuestion))) {
-      await push(<ShiftDrawerScreen session={session} />);
+      await push(<ShiftDrawerScreen />);
     }
     return mayTake === true;
   };

@@ -5,7 +5,6 @@ import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import type { UserSession } from '../../core/session.ts';
 import { timeOfDayLabel } from '../business-day.ts';
 import type { CashModePage } from '../drawer-screens.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';
@@ -15,10 +14,10 @@ import { useDrawerCounts } from './use-drawer-counts.tsx';
 type Store = Pick<CashModePage, 'businessName' | 'drawerToday'>;
 
 /** Leads the owner from one way of keeping the drawer to the other, past whatever stands in between. */
-export function useCashModeChange(session: UserSession) {
+export function useCashModeChange() {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
-  const { openDailyDrawerCount, openOwnerShiftClose } = useDrawerCounts(session);
+  const { openDailyDrawerCount, openOwnerShiftClose } = useDrawerCounts();
   return useAction(async (target: CashRecordingMode, store: Store) => {
     const check = await call.cash.checkCashModeSwitch(target);
     if (check.result === 'SAME') return;

@@ -2,14 +2,15 @@ import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { type DrawerCountResult, drawerCountResult } from '../count-result.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';
 import { CountDialog } from './count-dialog.tsx';
 
 /** The three occasions on which a drawer is counted. */
-export function useDrawerCounts(session: UserSession) {
+export function useDrawerCounts() {
+  const session = useSession();
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   return {

@@ -1,4 +1,5 @@
 import { callRooms } from '../door.ts';
+import type { Progress } from '../long-work.ts';
 import { resultOf, type StoreWorker } from '../worker-protocol.ts';
 
 /** Every room's operations. Empty here: the app, which knows all rooms, fills it in. */
@@ -13,8 +14,28 @@ export function connectStore(connected: StoreWorker): void {
   worker = connected;
 }
 
-/** The data worker's operations, to be called from screens: `await call.catalog.archiveItem(id)`. */
-export const call = callRooms<Operations>(async (name, args) => {
+async function run(name: string, args: readonly unknown[], work?: number): Promise<unknown> {
   if (!worker) throw new Error('the store is not open');
-  return resultOf(await worker.run(name, args));
-});
+  return resultOf(await worker.run(name, args, work));
+}
+
+/** The data worker's operations, to be called from screens: `await call.catalog.archiveItem(id)`. */
+export const call = callRooms<Operations>(run);
+
+const listeners = new Map<number, (progress: Progress) => void>();
+let lastWork = 0;
+
+/** A call that takes its time: it tells how far it has come, and can be given up. */
+export function startLongWork<Args extends unknown[], Result>(
+  operation: Operation<Args, Result>,
+  args: Args,
+  onProgress: (progress: Progress) => void,
+): { result: Promise<Result>; cancel: () => void } {
+  lastWork += 1;
+  const work = lastWork;
+  listeners.set(work, onProgress);
+  const result = run(operation.name, args, work).finally(() => listeners.delete(work)) as Promise<Result>;
+  return { result, cancel: () => worker?.cancel(work) };
+}
+
+export const hearProgress = (work: number, progress: Progress): void => listeners.get(work)?.(progress);

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { AppError } from '../errors.ts';
 import { useFeedback } from './feedback.tsx';
 
 export interface Action<Args extends unknown[], Result> {
@@ -28,7 +29,8 @@ export function useAction<Args extends unknown[], Result>(
       if (successText) showMessage(successText);
       return result;
     } catch (error) {
-      takeBackComplaint.current = showError(error);
+      // Who has cancelled it knows.
+      if (!(error instanceof AppError && error.code === 'CANCELLED')) takeBackComplaint.current = showError(error);
       return null;
     } finally {
       isRunning.current = false;

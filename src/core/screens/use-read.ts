@@ -1,6 +1,8 @@
 import { keepPreviousData, QueryClient, useQuery } from '@tanstack/react-query';
+import { useState } from 'react';
 import { AppError } from '../errors.ts';
 import type { Operation } from './call.ts';
+import { keyText } from './key-text.ts';
 
 /** What screens still ask for while their user signs out fails, and nobody needs to know: the sign-in is on its way. */
 const isWorthTelling = (error: unknown): boolean => !(error instanceof AppError && error.code === 'UNAUTHENTICATED');
@@ -24,16 +26,22 @@ export const readings = new QueryClient({
 /**
  * What an operation gives, read again whenever the store changes. Undefined only until the first answer; with other
  * arguments the former answer stays until the new one is there. A failure goes to the screen's error page.
+ *
+ * While an answer is on its way nothing else is asked for. So a search that is typed faster than a slow phone answers
+ * skips what stood there in between.
  */
 export function useRead<Args extends unknown[], Result>(
   operation: Operation<Args, Result>,
   ...args: Args
 ): Result | undefined {
-  const { data } = useQuery({
-    queryKey: [operation.name, ...args],
+  const [asked, setAsked] = useState(args);
+  const { data, isFetching } = useQuery({
+    queryKey: [operation.name, ...asked],
+    queryKeyHashFn: keyText,
     // An operation that finds nothing may say so with undefined, which a reading can't hold.
-    queryFn: async () => (await operation(...args)) ?? (null as Result),
+    queryFn: async () => (await operation(...asked)) ?? (null as Result),
     placeholderData: keepPreviousData,
   });
+  if (!isFetching && keyText(asked) !== keyText(args)) setAsked(args);
   return data;
 }

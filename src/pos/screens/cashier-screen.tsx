@@ -15,7 +15,6 @@ import { useFeedback } from '../../core/screens/feedback.tsx';
 import { isCovered } from '../../core/screens/is-covered.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
@@ -30,14 +29,14 @@ import { useHeldSales } from './use-held-sales.tsx';
 type Panel = 'goods' | 'cart';
 
 /** Sells over the counter: goods on one side, the cart on the other, or one behind the other on a phone. */
-export function CashierScreen({ session }: { session: UserSession }) {
+export function CashierScreen() {
   const { push, showDialog, showSheet } = useNavigator();
   const { showMessage } = useFeedback();
   const isWide = useWideLayout();
   const cart = useOpenCart();
   const [panel, setPanel] = useState<Panel>('goods');
   const { addGoods, takeCode } = useAddGoods();
-  const ensureCanTakeCash = useCashCheck(session);
+  const ensureCanTakeCash = useCashCheck();
   const heldCount = useRead(call.pos.countHeldSales) ?? null;
   const { holdCart, takeUpCart } = useHeldSales();
   const frame = useRef<HTMLDivElement>(null);

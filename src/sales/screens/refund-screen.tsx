@@ -32,7 +32,6 @@ import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
-import type { UserSession } from '../../core/session.ts';
 import { isReasonGiven } from '../correction-reason.ts';
 import type { RefundForm } from '../refund-form.ts';
 import type { RefundMethod, RefundResult } from '../refund-sale.ts';
@@ -41,14 +40,13 @@ import { RefundLineCard } from './refund-line-card.tsx';
 
 interface RefundScreenProps {
   saleId: string;
-  session: UserSession;
 }
 
 /** Takes goods of a sale back, and closes with the return once it is saved. */
-export function RefundScreen({ saleId, session }: RefundScreenProps) {
+export function RefundScreen({ saleId }: RefundScreenProps) {
   const close = useClose<RefundResult>();
   const isWide = useWideLayout();
-  const ensureCanPayCash = useCashCheck(session);
+  const ensureCanPayCash = useCashCheck();
   // One key as long as the screen is open: however often it is sent, it makes one return.
   const [idempotencyKey] = useState(() => `refund-${crypto.randomUUID()}`);
   // By sale line, in the order in which they were first touched.

@@ -13,7 +13,6 @@ import { CenteredNotice, MaxWidthContainer, MinHeightScroll, SectionHeader, useN
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import type { RefundResult } from '../refund-sale.ts';
 import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
@@ -26,11 +25,10 @@ import { SaleVoidDialog } from './sale-void-dialog.tsx';
 
 interface SaleDetailPanelProps {
   saleId: string;
-  session: UserSession;
 }
 
 /** One sale with all that became of it, and what can still be done about it. */
-export function SaleDetailPanel({ saleId, session }: SaleDetailPanelProps) {
+export function SaleDetailPanel({ saleId }: SaleDetailPanelProps) {
   const sale = useRead(call.sales.loadSaleDetail, saleId);
   if (!sale) return null;
   if ('unavailable' in sale) return <CenteredNotice>{sale.unavailable}</CenteredNotice>;
@@ -61,7 +59,7 @@ export function SaleDetailPanel({ saleId, session }: SaleDetailPanelProps) {
       <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>
         <MaxWidthContainer maxWidth={560}>
           <Stack sx={{ gap: 1 }}>
-            <CorrectionButtons saleId={saleId} sale={sale} session={session} />
+            <CorrectionButtons saleId={saleId} sale={sale} />
             <ReceiptButtons saleId={saleId} />
           </Stack>
         </MaxWidthContainer>
@@ -104,12 +102,12 @@ const RefundCard = ({ refund }: { refund: SaleRefund }) => (
 
 const sideBySide = { display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', gap: 1, whiteSpace: 'nowrap' };
 
-function CorrectionButtons({ saleId, sale, session }: SaleDetailPanelProps & { sale: SaleDetail }) {
+function CorrectionButtons({ saleId, sale }: SaleDetailPanelProps & { sale: SaleDetail }) {
   const { push, showDialog, showSheet } = useNavigator();
   const { canRefund, canVoid } = sale;
   if (!canRefund && !canVoid) return null;
   const takeBack = async () => {
-    const refund = await push<RefundResult>(<RefundScreen saleId={saleId} session={session} />);
+    const refund = await push<RefundResult>(<RefundScreen saleId={saleId} />);
     if (refund) await showSheet(<RefundDoneSheet refund={refund} />);
   };
   return (

@@ -21,13 +21,12 @@ import { LongList } from '../../core/screens/long-list.tsx';
 import { PeriodPresetChips } from '../../core/screens/period-picker.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { UserSession } from '../../core/session.ts';
 import type { TransactionList, TransactionRow } from '../transaction-list.ts';
 import { transactionDetails } from '../transaction-text.ts';
 import { SaleDetailPanel } from './sale-detail-panel.tsx';
 
 /** Where a sale is found again, to print its receipt once more or to put it right. */
-export function TransactionsScreen({ session }: { session: UserSession }) {
+export function TransactionsScreen() {
   const { push } = useNavigator();
   const isWide = useWideLayout();
   const [period, setPeriod] = useState<PeriodPreset>('today');
@@ -41,7 +40,7 @@ export function TransactionsScreen({ session }: { session: UserSession }) {
     } else {
       void push(
         <Screen title={number} fixed>
-          <SaleDetailPanel saleId={id} session={session} />
+          <SaleDetailPanel saleId={id} />
         </Screen>,
       );
     }
@@ -68,7 +67,7 @@ export function TransactionsScreen({ session }: { session: UserSession }) {
         <TwoPaneLayout
           list={list}
           listWidth={420}
-          detail={selectedId && <SaleDetailPanel key={selectedId} saleId={selectedId} session={session} />}
+          detail={selectedId && <SaleDetailPanel key={selectedId} saleId={selectedId} />}
           placeholder="Pilih transaksi untuk melihat struk"
         />
       ) : (

@@ -1,0 +1,35 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { createContext, type ReactNode, use, useEffect, useState } from 'react';
+import { sessionHasPermission } from '../access.ts';
+import type { Permission } from '../config/roles.ts';
+import type { UserSession } from '../session.ts';
+
+const SessionContext = createContext<UserSession | null>(null);
+
+interface SessionProviderProps {
+  /** Null while nobody is signed in. */
+  session: UserSession | null;
+  children: ReactNode;
+}
+
+/** Stands around the navigator and tells every screen who works here. What a user had open closes with the session. */
+export function SessionProvider({ session, children }: SessionProviderProps) {
+  const { backToFirst } = useNavigator();
+  // Screens on their way out still ask for the user that they were opened by.
+  const [latest, setLatest] = useState(session);
+  if (session && session !== latest) setLatest(session);
+  const userId = session?.userId;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another user begins with the first screen as well
+  useEffect(() => backToFirst(), [userId, backToFirst]);
+  return <SessionContext value={latest}>{children}</SessionContext>;
+}
+
+/** Who is signed in; for everything that only a signed-in user gets to see. */
+export function useSession(): UserSession {
+  const session = use(SessionContext);
+  if (!session) throw new Error('nobody is signed in');
+  return session;
+}
+
+/** Whether the signed-in user holds a right: `useMay('shift.manage')`. */
+export const useMay = (permission: Permission): boolean => sessionHasPermission(useSession(), permission);
