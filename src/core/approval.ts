@@ -3,6 +3,7 @@ import { normalizeUsername } from './account-checks.ts';
 import type { Permission } from './config/roles.ts';
 import { AppError } from './errors.ts';
 import { verifyPin } from './pin.ts';
+import { notePinAnswer, requireUnlocked } from './pin-attempts.ts';
 import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
 import { jsonListOrEmpty } from './stored-json.ts';
@@ -25,12 +26,12 @@ export function requireSupervisorApproval(
   if (hasPermission(context, permission)) return context.session.userId;
   if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
   const { database } = context;
-  const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [
-    normalizeUsername(approval.username),
-  ]);
-  if (supervisor?.active !== 1 || !verifyPin(approval.pin, supervisor.pin_hash)) {
-    throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah');
-  }
+  const username = normalizeUsername(approval.username);
+  requireUnlocked(database, username);
+  const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [username]);
+  const isRight = supervisor?.active === 1 && verifyPin(approval.pin, supervisor.pin_hash);
+  notePinAnswer(database, username, isRight);
+  if (!isRight) throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah');
   const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [supervisor.role_id]);
   if (role?.system_role !== 'OWNER' && !jsonListOrEmpty(role?.permissions_json).includes(permission)) {
     throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini');

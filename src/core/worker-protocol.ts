@@ -1,3 +1,4 @@
+import { explainStorageError } from './database/storage-errors.ts';
 import { AppError, errorText } from './errors.ts';
 import type { Progress } from './long-work.ts';
 
@@ -31,7 +32,8 @@ export interface CarriedError {
   stack?: string;
 }
 
-export function carryError(error: unknown): CarriedError {
+export function carryError(cause: unknown): CarriedError {
+  const error = explainStorageError(cause);
   const stack = error instanceof Error ? error.stack : undefined;
   if (!(error instanceof AppError)) return { message: errorText(error), stack };
   return { code: error.code, message: error.message, details: error.details, stack };

@@ -2,8 +2,8 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loadMobilePrinterSettings } from '../printing/printer-service.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
+import { requireOwnOutletSale } from './document-outlet.ts';
 import { buildSaleReceipt, type ReceiptMarks } from './sale-receipt.ts';
-import { getSale } from './stored-sale.ts';
 
 interface ReceiptRequest extends ReceiptMarks {
   /** Cash that changed hands with the sale and isn't among its payments. */
@@ -17,7 +17,7 @@ export function loadSaleReceipt(
 ): ReadyDocument {
   return readyDocument(
     context,
-    `Struk ${getSale(context.database, saleId).number}`,
+    `Struk ${requireOwnOutletSale(context, saleId).number}`,
     (columns) => buildSaleReceipt(context, saleId, columns, { copy, deviceLine }),
     { name: 'Struk', kickDrawer: !copy && shouldOpenCashDrawer(context, saleId, cashAmount) },
   );

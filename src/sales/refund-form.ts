@@ -1,8 +1,9 @@
 import { isStockedGood } from '../catalog/product-records.ts';
 import { hasPermission } from '../core/access.ts';
-import { AppError, fail, notFoundError } from '../core/errors.ts';
+import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
+import { requireOwnOutletSale } from './document-outlet.ts';
 import type { SoldUnits } from './refund-quantity.ts';
 import { checkSaleReturn, type ReturnLine } from './sale-return-check.ts';
 
@@ -40,14 +41,15 @@ interface RefundPreview {
 
 export function loadRefundForm(context: RequestContext, saleId: string, chosen: readonly ReturnLine[]): RefundForm {
   const { database } = context;
-  const sale = database.selectOne<Omit<RefundForm, 'needsApproval' | 'lines' | 'preview'>>(
+  requireOwnOutletSale(context, saleId);
+  const sale = database.selectOne(
     `SELECT s.number, s.at, c.name AS customerName, s.grand_total AS grandTotal, s.refunded_total AS refundedTotal,
        coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
      FROM sales s LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id = ?`,
     [saleId],
-  );
+  ) as Omit<RefundForm, 'needsApproval' | 'lines' | 'preview'>;
   return {
-    ...(sale ?? fail(notFoundError('Transaksi'))),
+    ...sale,
     needsApproval: !hasPermission(context, 'sales.void'),
     lines: loadFormLines(context, saleId),
     preview: refundPreview(context, saleId, chosen),

@@ -14,11 +14,13 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
+import { requireOwnOutletSale } from './document-outlet.ts';
 import { receiptQuantity } from './receipt-labels.ts';
 
 /** The paper that a customer signs and takes along for goods that were returned. */
 export function loadRefundNote(context: RequestContext, refundId: string, { copy = false } = {}): ReadyDocument {
   const refund = loadRefund(context.database, refundId);
+  requireOwnOutletSale(context, refund.sale_id);
   return readyDocument(
     context,
     `Nota retur ${refund.number}`,

@@ -66,8 +66,17 @@ test('returns are listed with all that was taken back', async () => {
   ]);
 });
 
-test('sales of other outlets stay closed', async () => {
+test('sales of other outlets stay closed, with all their papers', async () => {
+  const { refundId } = await takeBack(store, sale, { 0: 500 });
   const outlets = JSON.stringify([addOutlet(store, 'Cabang Timur')]);
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: outlets }));
   expect(await detail()).toEqual({ unavailable: 'Transaksi ini milik outlet lain — di luar akses Anda' });
+  const { sales } = store.call;
+  const papers = [
+    sales.loadSaleReceipt(sale.saleId),
+    sales.loadRefundForm(sale.saleId, []),
+    sales.loadRefundNote(refundId),
+    sales.loadVoidDialog(sale.saleId),
+  ];
+  for (const paper of papers) await expect(paper).rejects.toMatchObject({ code: 'OTHER_OUTLET' });
 });

@@ -2,7 +2,7 @@ import { hasPermission } from '../core/access.ts';
 import { hasTable } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { hasPendingApprovalRequest } from './approval-requests.ts';
-import { getSale } from './stored-sale.ts';
+import { requireOwnOutletSale } from './document-outlet.ts';
 
 /** What the dialog that voids a sale shows before anybody decides. */
 interface VoidDialogData {
@@ -17,7 +17,7 @@ interface VoidDialogData {
 
 export function loadVoidDialog(context: RequestContext, saleId: string): VoidDialogData {
   const { database } = context;
-  const sale = getSale(database, saleId);
+  const sale = requireOwnOutletSale(context, saleId);
   const mayVoid = hasPermission(context, 'sales.void');
   const canAsk = !mayVoid && hasTable(database, 'approval_requests');
   const isRequested = canAsk && hasPendingApprovalRequest(database, 'sale', saleId);

@@ -22,6 +22,7 @@ const actionLabels: Readonly<Record<string, string>> = {
   ADJUST: 'Koreksi',
   PRICE_CHANGE: 'Ubah harga',
   CHANGE_PIN: 'Ganti PIN sendiri',
+  PIN_LOCKED: 'PIN terkunci',
   TOPUP: 'Top up saldo',
   PAY: 'Bayar',
   ARCHIVE: 'Arsipkan',
@@ -68,6 +69,7 @@ const sensitiveActions = [
   'PRICE_CHANGE',
   'APPROVE',
   'REJECT',
+  'PIN_LOCKED',
 ];
 
 /** What an owner should look at twice: money given back, things removed, prices and rights changed. */

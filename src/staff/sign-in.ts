@@ -7,6 +7,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError } from '../core/errors.ts';
 import { clearManagedOutlet, currentLocationIdOrNull } from '../core/location.ts';
 import { verifyPinInBackground } from '../core/pin.ts';
+import { notePinAnswer, requireUnlocked } from '../core/pin-attempts.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession, type UserSession } from '../core/session.ts';
 import { nowIso } from '../core/time.ts';
@@ -27,38 +28,18 @@ export function listSignInUsers({ database }: AppServices): SignInUser[] {
     .filter((user) => requireAssignedOutlet(database, user.id) === null);
 }
 
-interface SignInAttempts {
-  /** Wrong PINs in a row. */
-  failures: number;
-  /** Epoch milliseconds; 0 while nothing is locked. */
-  lockedUntilMs: number;
-}
-
-const failuresBeforeLock = 5;
-const lockMs = 30_000;
-
-/** By username, for as long as the app runs. Names that nobody has count too, so that the lock gives none away. */
-const attemptsByDatabase = new WeakMap<AppDatabase, Map<string, SignInAttempts>>();
-
 export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {
   const { database } = services;
   const username = normalizeUsername(typedUsername);
-  const attempts = attemptsOn(database);
-  if ((attempts.get(username)?.lockedUntilMs ?? 0) > Date.now()) {
-    throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.');
-  }
-
+  requireUnlocked(database, username);
   const user = database.selectOne<{ id: string; pin_hash: string }>(
     'SELECT id, pin_hash FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
     [username],
   );
-  if (!user || !(await verifyPinInBackground(pin, user.pin_hash))) {
-    const failures = (attempts.get(username)?.failures ?? 0) + 1;
-    attempts.set(username, { failures, lockedUntilMs: failures < failuresBeforeLock ? 0 : Date.now() + lockMs });
-    throw new AppError('LOGIN_FAILED', 'Username atau PIN salah');
-  }
+  const isRight = user !== null && (await verifyPinInBackground(pin, user.pin_hash));
+  notePinAnswer(database, username, isRight);
+  if (!isRight) throw new AppError('LOGIN_FAILED', 'Username atau PIN salah');
 
-  attempts.delete(username);
   // Whoever comes next works at the device's own outlet, and is judged by that one.
   clearManagedOutlet(database);
   const refusal = requireAssignedOutlet(database, user.id);
@@ -74,12 +55,6 @@ export async function signIn(services: AppServices, typedUsername: string, pin: 
 
 export function signOut(services: AppServices): void {
   setSignedInSession(services, null);
-}
-
-function attemptsOn(database: AppDatabase): Map<string, SignInAttempts> {
-  const attempts = attemptsByDatabase.get(database) ?? new Map<string, SignInAttempts>();
-  attemptsByDatabase.set(database, attempts);
-  return attempts;
 }
 
 /** The refusal for a user who isn't assigned to this device's outlet, or null; the caller decides whether to throw it. */

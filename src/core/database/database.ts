@@ -10,6 +10,8 @@ const cachedStatements = 300;
 export class AppDatabase {
   /** Open levels of `runInTransaction`, the only one who changes it. */
   transactionDepth = 0;
+  /** What `afterTransaction` was asked to do. */
+  readonly waitingWork: (() => void)[] = [];
   /** SQL text to statement; the first is the least recently used. */
   private readonly statements = new Map<string, Statement>();
 

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openFreshDevice } from '../../testing/test-store.ts';
 import { nextCounterValue } from '../numbers.ts';
 import type { AppDatabase } from './database.ts';
-import { runInTransaction } from './transaction.ts';
+import { afterTransaction, runInTransaction } from './transaction.ts';
 
 let database: AppDatabase;
 beforeEach(() => {
@@ -48,6 +48,18 @@ test('a failure undoes everything and is the one that the caller sees', () => {
     }),
   ).toThrow(failure);
   expect(counted()).toEqual([]);
+  expectReadyForMore();
+});
+
+test('what must stay is written after the transaction, whichever way that ends', () => {
+  expect(() =>
+    runInTransaction(database, () => {
+      runInTransaction(database, () => afterTransaction(database, () => count('kept')));
+      count('undone');
+      throw new Error('no paper');
+    }),
+  ).toThrow('no paper');
+  expect(counted()).toEqual(['kept']);
   expectReadyForMore();
 });
 

@@ -14,6 +14,21 @@ export function runInTransaction<Result>(
   body: () => Result,
   ..._synchronous: Synchronous<Result>
 ): Result {
+  if (database.transactionDepth > 0) return runLevel(database, body);
+  try {
+    return runLevel(database, body);
+  } finally {
+    for (const work of database.waitingWork.splice(0)) work();
+  }
+}
+
+/** Does something that stays whatever becomes of the transaction that is open now: right after it, or else at once. */
+export function afterTransaction(database: AppDatabase, work: () => void): void {
+  if (database.transactionDepth > 0) database.waitingWork.push(work);
+  else work();
+}
+
+function runLevel<Result>(database: AppDatabase, body: () => Result): Result {
   const depth = database.transactionDepth;
   const savepoint = `sp${depth}`;
   database.execute(depth === 0 ? 'BEGIN IMMEDIATE' : `SAVEPOINT ${savepoint}`);

@@ -1,0 +1,55 @@
+import { writeAuditLog } from './audit.ts';
+import type { AppDatabase } from './database/database.ts';
+import { afterTransaction } from './database/transaction.ts';
+import { AppError } from './errors.ts';
+import { readMeta, writeMeta } from './settings.ts';
+import { isJsonObject, parseJson } from './stored-json.ts';
+
+interface WrongPins {
+  /** In a row. */
+  failures: number;
+  /** Epoch milliseconds; 0 while nothing is locked. */
+  lockedUntilMs: number;
+}
+
+const metaKey = 'wrong_pins';
+const failuresBeforeLock = 5;
+const lockMs = 30_000;
+const mostNames = 100;
+
+/**
+ * Every question for a PIN counts wrong answers by username, and all count together: whoever guesses gets no second
+ * set of tries elsewhere, nor by starting the app anew. Names that nobody has count too, so that the lock gives none away.
+ */
+export function requireUnlocked(database: AppDatabase, username: string): void {
+  const remainingMs = (readWrongPins(database)[username]?.lockedUntilMs ?? 0) - Date.now();
+  // A lock never lasts longer, whatever happens to the device's clock.
+  if (remainingMs > 0 && remainingMs <= lockMs) {
+    throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.');
+  }
+}
+
+/** Notes how a question for a PIN went. Wrong answers are remembered also when they undo the work they were meant for. */
+export function notePinAnswer(database: AppDatabase, username: string, isRight: boolean): void {
+  const { [username]: before, ...others } = readWrongPins(database);
+  if (isRight) {
+    if (before) afterTransaction(database, () => writeWrongPins(database, others));
+    return;
+  }
+  const failures = (before?.failures ?? 0) + 1;
+  const isLocked = failures >= failuresBeforeLock;
+  const wrongPins = { ...others, [username]: { failures, lockedUntilMs: isLocked ? Date.now() + lockMs : 0 } };
+  afterTransaction(database, () => {
+    writeWrongPins(database, wrongPins);
+    if (isLocked) writeAuditLog(database, null, 'PIN_LOCKED', 'auth', { note: `${username}: PIN salah ${failures}×` });
+  });
+}
+
+function readWrongPins(database: AppDatabase): Record<string, WrongPins> {
+  const value = parseJson(readMeta(database, metaKey));
+  return isJsonObject(value) ? (value as Record<string, WrongPins>) : {};
+}
+
+function writeWrongPins(database: AppDatabase, wrongPins: Record<string, WrongPins>): void {
+  writeMeta(database, metaKey, JSON.stringify(Object.fromEntries(Object.entries(wrongPins).slice(-mostNames))));
+}
