@@ -1,4 +1,4 @@
-import { foldAccents } from './fold-accents.ts';
+import { foldAccents } from '../core/fold-accents.ts';
 import { drawQrSymbol, masks, type QrMatrix } from './qr-symbol.ts';
 import { correctionCodewords } from './reed-solomon.ts';
 

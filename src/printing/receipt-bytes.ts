@@ -1,4 +1,4 @@
-import { foldAccents } from './fold-accents.ts';
+import { foldAccents } from '../core/fold-accents.ts';
 import type { QrMode } from './printer-settings.ts';
 import { encodeQrText } from './qr-code.ts';
 import type { QrMatrix } from './qr-symbol.ts';

@@ -1,0 +1,36 @@
+import { utf8ToBytes } from '@noble/hashes/utils.js';
+import type { FileContent } from '../../platform/share.ts';
+import type { Progress } from '../long-work.ts';
+
+/** Money and counts are numbers, so that a spreadsheet can add them up. Null leaves the cell empty. */
+export type Cell = string | number | null;
+export type Row = readonly Cell[];
+
+/** A file is long work: it is written some hundred rows at a time. */
+export type FileWork<Result = FileContent> = Generator<Progress, Result, void>;
+
+/** What a file tells of itself when it is all that its user waits for. */
+export const underWay: Progress = { done: 0, total: 1 };
+
+const pieceLength = 65_536;
+
+/** The text of each row between a head and an end, as UTF-8. */
+export function* writeRows(
+  { head, end = '' }: { head: string; end?: string },
+  rows: Iterable<Row>,
+  textOf: (row: Row, index: number) => string,
+  progress: Progress,
+): FileWork {
+  const pieces = [];
+  let text = head;
+  let index = 0;
+  for (const row of rows) {
+    text += textOf(row, index++);
+    if (text.length < pieceLength) continue;
+    pieces.push(utf8ToBytes(text));
+    text = '';
+    yield progress;
+  }
+  pieces.push(utf8ToBytes(text + end));
+  return pieces;
+}

@@ -1,0 +1,20 @@
+import type { SharedFile } from '../../platform/share.ts';
+import { csvFile } from './csv.ts';
+import type { FileWork, Row } from './rows.ts';
+import { xlsxSheetXml } from './xlsx.ts';
+
+interface TableFile {
+  /** Without its ending. */
+  name: string;
+  format: 'csv' | 'xlsx';
+  sheetName: string;
+  subject: string;
+  /** The first one is the header. */
+  rows: Iterable<Row>;
+}
+
+/** A report as the file that its user chose. */
+export function* exportTableFile({ name, format, sheetName, subject, rows }: TableFile): FileWork<SharedFile> {
+  const content = yield* format === 'csv' ? csvFile(rows, 'report') : xlsxSheetXml(sheetName, rows);
+  return { subject, name: `${name}.${format}`, content };
+}

@@ -1,0 +1,74 @@
+import { utf8ToBytes } from '@noble/hashes/utils.js';
+import type { FileContent } from '../../platform/share.ts';
+import { type FileWork, underWay } from './rows.ts';
+
+interface ZipEntry {
+  /** With "/" between folders. */
+  name: string;
+  data: FileContent;
+}
+
+/** An archive of uncompressed entries. */
+export function* storedZip(entries: readonly ZipEntry[], progress = underWay): FileWork {
+  const file = [];
+  const directory = [];
+  let offset = 0;
+  for (const { data, ...entry } of entries) {
+    const name = utf8ToBytes(entry.name);
+    let crc = -1;
+    for (const piece of data) {
+      crc = continueCrc(crc, piece);
+      yield progress;
+    }
+    const size = lengthOf(data);
+    // It stands twice: in front of the data and in the directory at the end. Its zeros say "not compressed".
+    const description = [
+      twoBytes(version),
+      zeros(6),
+      twoBytes(firstOfJanuary1980),
+      fourBytes(~crc),
+      fourBytes(size),
+      fourBytes(size),
+      twoBytes(name.length),
+    ].flat();
+    const header = Uint8Array.of(...signature(3, 4), ...description, ...zeros(2));
+    for (const piece of [header, name, ...data]) file.push(piece);
+    directory.push(
+      Uint8Array.of(...signature(1, 2), ...twoBytes(version), ...description, ...zeros(12), ...fourBytes(offset)),
+      name,
+    );
+    offset += header.length + name.length + size;
+  }
+  const end = [
+    signature(5, 6),
+    zeros(4),
+    twoBytes(entries.length),
+    twoBytes(entries.length),
+    fourBytes(lengthOf(directory)),
+    fourBytes(offset),
+    zeros(2),
+  ].flat();
+  return [...file, ...directory, Uint8Array.from(end)];
+}
+
+const version = 20;
+const firstOfJanuary1980 = 33;
+
+const signature = (first: number, second: number): number[] => [0x50, 0x4b, first, second];
+const zeros = (count: number): number[] => Array(count).fill(0);
+const twoBytes = (value: number): number[] => [value & 255, (value >>> 8) & 255];
+const fourBytes = (value: number): number[] => [...twoBytes(value), ...twoBytes(value >>> 16)];
+
+const lengthOf = (pieces: FileContent): number => pieces.reduce((sum, piece) => sum + piece.length, 0);
+
+const crc32Table = Uint32Array.from({ length: 256 }, (_, index) => {
+  let value = index;
+  for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1;
+  return value;
+});
+
+function continueCrc(crc: number, bytes: Uint8Array): number {
+  let next = crc;
+  for (const byte of bytes) next = (next >>> 8) ^ (crc32Table[(next ^ byte) & 255] as number);
+  return next;
+}
