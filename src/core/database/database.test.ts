@@ -9,11 +9,19 @@ const preparedTexts = (database: AppDatabase) =>
 
 test('values of every kind come back as they were given', () => {
   const { database } = openFreshDevice();
-  const given = ['Oli "10W-40" – 🛵', '', 9_007_199_254_740_991, 2.5, -1, null, new Uint8Array([0, 255]), true, false];
+  const given = ['Oli "10W-40" – 🛵', '', 9_007_199_254_740_991, -1, null, new Uint8Array([0, 255]), true, false];
   const sql = `SELECT ${given.map((_, index) => `? AS v${index}`).join(', ')}`;
   const [row] = database.selectAll(sql, given);
   expect(Object.values(row as object)).toEqual([...given.slice(0, -2), 1, 0]);
   expect(database.selectOne('SELECT 1 WHERE 0')).toBeNull();
+});
+
+test.each([0.5, 9_007_199_254_740_992, -Infinity, Number.NaN])('%d is no amount that can be stored', (value) => {
+  const { database } = openFreshDevice();
+  const insert = (amount: number) => database.execute('INSERT INTO counters(key, value) VALUES(?, ?)', ['a', amount]);
+  expect(() => insert(value)).toThrow('Ada angka yang terlalu besar atau bukan bilangan bulat');
+  insert(1);
+  expect(database.selectAll('SELECT value FROM counters')).toEqual([{ value: 1 }]);
 });
 
 test('the 300 statements used last stay prepared', () => {

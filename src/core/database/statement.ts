@@ -1,4 +1,5 @@
 import type { PreparedStatement, Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
+import { AppError } from '../errors.ts';
 import type { SqlValue } from './database.ts';
 
 export type SqlRow = Record<string, string | number | null | Uint8Array>;
@@ -9,6 +10,17 @@ declare class TextDecoder {
 }
 
 const decoder = new TextDecoder();
+
+/**
+ * Every amount and quantity is whole, and small enough to be exact. SQLite would also keep half a rupiah or an infinite
+ * one, so whatever is written passes here, wherever it came from.
+ */
+function requireWholeNumber(value: number): void {
+  if (Number.isSafeInteger(value)) return;
+  const message =
+    'Ada angka yang terlalu besar atau bukan bilangan bulat. Periksa jumlah dan harganya, lalu coba lagi.';
+  throw new AppError('INVALID', message, String(value));
+}
 
 /**
  * A prepared statement that passes values through SQLite's own functions. The library's methods check and convert so
@@ -39,8 +51,10 @@ export class Statement {
           : value === null
             ? exports.sqlite3_bind_null(this.pointer, position) === 0
             : value === ((value as number) | 0) && exports.sqlite3_bind_int(this.pointer, position, value) === 0;
+      if (isBound) continue;
+      if (typeof value === 'number') requireWholeNumber(value);
       // The library knows the rarer kinds, and says what is wrong.
-      if (!isBound) this.prepared.bind(position, value as Exclude<SqlValue, boolean>);
+      this.prepared.bind(position, value as Exclude<SqlValue, boolean>);
     }
   }
 
