@@ -1,4 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -12,7 +13,6 @@ import { cleanupChainFixes, fixMergeChains, repairMergeChains } from './merge-ch
 import { repointOpenRecords } from './open-records.ts';
 import { customersByPhone, repeatedPhones, withPhoneSql } from './same-phone.ts';
 import { valuesForSurvivor } from './surviving-values.ts';
-import { walkInCustomer } from './walk-in-customer.ts';
 
 type Customer = Row<'customers'>;
 

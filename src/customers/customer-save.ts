@@ -1,5 +1,6 @@
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
+import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -20,7 +21,6 @@ import {
 import { notStaffDebtSql } from './customer-search.ts';
 import { type CustomerView, getCustomer, getLiveCustomer } from './customer-view.ts';
 import { findPhoneOwner } from './same-phone.ts';
-import { isWalkInCustomer, walkInCustomer } from './walk-in-customer.ts';
 
 export interface CustomerInput {
   name: string;

@@ -1,8 +1,8 @@
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CustomerView, customerView } from './customer-view.ts';
 import { isComparablePhone, toLocalPhone } from './phone-numbers.ts';
-import { walkInCustomer } from './walk-in-customer.ts';
 
 interface PhoneOwner {
   id: string;

@@ -1,3 +1,4 @@
+import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable } from '../../core/database/rows.ts';
 import { invalidError } from '../../core/errors.ts';
@@ -15,8 +16,10 @@ import type { ModifierChoice, PriceQuote, QuoteRequest, SaleLineInput } from './
 import { type HookQuoteExtras, saleHooks } from './sale-hooks.ts';
 
 /** Prices a cart as it would be sold at the given time. Nothing is written. */
-export function quoteCart(context: RequestContext, request: QuoteRequest, at = new Date()): PriceQuote {
+export function quoteCart(context: RequestContext, cart: QuoteRequest, at = new Date()): PriceQuote {
   const { database } = context;
+  // Neither group nor tier nor points make anything cheaper for those who gave no name.
+  const request = { ...cart, customerId: memberIdOf(cart.customerId) };
   const profile = requireBusinessProfile(context);
   if (request.lines.some(({ qtyMilli }) => qtyMilli < 1)) throw invalidError('Jumlah barang harus lebih dari 0');
   const locationId = currentLocationId(database);

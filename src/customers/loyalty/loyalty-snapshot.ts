@@ -1,3 +1,4 @@
+import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { isModuleOn } from '../../core/settings.ts';
@@ -41,12 +42,13 @@ export function loyaltySnapshot(database: AppDatabase, customerId: string | null
   const enabled = active && settings.enabled;
   const { redeemValue, minRedeem, earnPerRupiah, expiryMonths } = settings;
   const programme = { active, enabled, redeemValue, minRedeem, earnPerRupiah, expiryMonths };
+  const memberId = memberIdOf(customerId);
   const member = database.selectOne<Pick<Row<'customers'>, 'name' | 'tier'>>(
     'SELECT name, tier FROM customers WHERE id = ?',
-    [customerId],
+    [memberId],
   );
-  if (customerId === null || !member) return { ...programme, customer: null };
-  const points = loyaltyPointsBalance(database, customerId);
+  if (memberId === null || !member) return { ...programme, customer: null };
+  const points = loyaltyPointsBalance(database, memberId);
   return {
     ...programme,
     customer: {

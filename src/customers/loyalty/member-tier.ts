@@ -1,3 +1,4 @@
+import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { isoUtc } from '../../core/time.ts';
@@ -13,16 +14,21 @@ export function setCustomerTier(
   { tiers } = loadLoyaltySettings(database),
   now = new Date(),
 ): LoyaltyTier | null {
-  const spent = spendLastYear(database, customerId, now);
+  // All sales without a name together would soon reach the highest tier.
+  const reached = isWalkInCustomer(customerId) ? null : tierFor(tiers, spendLastYear(database, customerId, now));
+  database.execute('UPDATE customers SET tier = ?1 WHERE id = ?2 AND tier IS NOT ?1', [
+    reached?.code ?? null,
+    customerId,
+  ]);
+  return reached;
+}
+
+function tierFor(tiers: readonly LoyaltyTier[], spent: number): LoyaltyTier | null {
   let reached: LoyaltyTier | null = null;
   for (const tier of tiers) {
     if (tier.minSpendYear > spent) continue;
     if (!reached || tier.minSpendYear >= reached.minSpendYear) reached = tier;
   }
-  database.execute('UPDATE customers SET tier = ?1 WHERE id = ?2 AND tier IS NOT ?1', [
-    reached?.code ?? null,
-    customerId,
-  ]);
   return reached;
 }
 

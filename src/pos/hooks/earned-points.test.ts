@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { walkInCustomer } from '../../core/config/walk-in-customer.ts';
+import { insertRow } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addCustomerCredit } from '../../customers/store-credit.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
@@ -63,4 +65,21 @@ test('a return takes its share of the points, and never leads to a better tier',
   expect(member()).toEqual({ points: 10, tier: 'SILVER' });
   await takeBack(store, sale, { 1: 1_000 });
   expect(member()).toEqual({ points: 0, tier: 'SILVER' });
+});
+
+test('nobody becomes a member by giving no name', async () => {
+  const { database, call } = store;
+  const gold = { key: 'GOLD', name: 'Gold', minSpendYear: 0, multiplierBps: 10_000, discountBps: 1_000 };
+  writeSetting(database, 'loyalty', { enabled: true, tiers: [gold] });
+  const group = { customer_group: 'Bengkel', created_at: '', updated_at: '' };
+  insertRow(database, 'price_tiers', { id: 'p', variant_id: oil, price: 1, ...group });
+  // As the sales of a year have left it.
+  const { id: customerId, name } = walkInCustomer;
+  database.execute('DELETE FROM customers');
+  addCustomer(store, name, { id: customerId, tier: 'GOLD', ...group });
+
+  const { saleId, grandTotal } = await sell(store, [[oil, 1_000]], { customerId });
+  expect(grandTotal).toBe(125_000);
+  await call.sales.voidSale(saleId, 'Salah input');
+  expect(member()).toEqual({ points: 0, tier: null });
 });

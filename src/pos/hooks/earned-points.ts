@@ -1,5 +1,6 @@
 import type { PriceQuote, QuoteRequest } from '../../catalog/pricing/quote.ts';
 import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
+import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { groupThousands, roundHalfAwayFromZero } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -20,10 +21,11 @@ export const earnedPointsHook: SaleHook = {
 function earnPoints(
   context: RequestContext,
   sale: PostedSale,
-  { customerId }: QuoteRequest,
+  request: QuoteRequest,
   { grandTotal, lines }: PriceQuote,
 ): void {
   const { database } = context;
+  const customerId = memberIdOf(request.customerId);
   if (!customerId || !isLoyaltyEnabled(database)) return;
   const settings = loadLoyaltySettings(database);
   // The sale that lifts a member already earns at the new tier.
