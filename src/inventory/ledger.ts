@@ -128,17 +128,23 @@ export function refreshCompositeCost(database: AppDatabase, packageVariantId: st
   return cost;
 }
 
-/** The parts of each package at their present cost price. A package without parts has no entry. */
+/**
+ * The parts of each package, at what they cost on average at an outlet. Where they never were, and where no outlet is
+ * meant, their cost price counts. A package without parts has no entry.
+ */
 export function componentCostLines(
   database: AppDatabase,
   packageVariantIds: readonly string[],
+  locationId: string | null = null,
 ): Map<string, StockLineCost[]> {
   const rows = database.selectAll<StockLineCost & { packageId: string }>(
     `SELECT c.parent_variant_id AS packageId, c.component_variant_id AS variantId, c.qty_milli AS qtyMilli,
-       coalesce(v.cost_price, 0) AS unitCost
-     FROM item_components c LEFT JOIN item_variants v ON v.id = c.component_variant_id
+       coalesce(l.avg_cost, v.cost_price, 0) AS unitCost
+     FROM item_components c
+       LEFT JOIN item_variants v ON v.id = c.component_variant_id
+       LEFT JOIN stock_levels l ON l.variant_id = c.component_variant_id AND l.location_id = ?
      WHERE c.parent_variant_id IN (SELECT value FROM json_each(?)) AND c.deleted_at IS NULL ORDER BY c.rowid`,
-    [JSON.stringify(packageVariantIds)],
+    [locationId, JSON.stringify(packageVariantIds)],
   );
   const lines = new Map<string, StockLineCost[]>();
   for (const { packageId, ...line } of rows) {

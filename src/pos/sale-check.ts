@@ -61,7 +61,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
 
   const payments = request.payments.filter(({ amount }) => amount >= 1);
   const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater });
-  const soldLines = loadSoldLines(database, quote.lines);
+  const soldLines = loadSoldLines(database, quote.lines, locationId);
   if (profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);
   return {
     at,

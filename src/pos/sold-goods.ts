@@ -31,9 +31,9 @@ interface StockConsumption {
 }
 
 /** Looks into the packages among the lines, and brings their stored cost up to date. */
-export function loadSoldLines(database: AppDatabase, lines: readonly QuotedLine[]): SoldLine[] {
+export function loadSoldLines(database: AppDatabase, lines: readonly QuotedLine[], locationId: string): SoldLine[] {
   const packageIds = new Set(lines.filter(isPackage).map(({ variantId }) => variantId));
-  const contents = componentCostLines(database, [...packageIds]);
+  const contents = componentCostLines(database, [...packageIds], locationId);
   for (const packageId of packageIds) refreshCompositeCost(database, packageId);
   return lines.map((line) => {
     const components = isPackage(line) ? (contents.get(line.variantId) ?? []) : null;

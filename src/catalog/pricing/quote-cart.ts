@@ -65,12 +65,13 @@ function listedVariants(
   const rows = database.selectAll<Omit<ListedVariant, 'name' | 'taxable'> & VariantNames & { taxable: number }>(
     `SELECT v.id, i.item_type AS itemType, i.name AS item_name, v.name AS variant_name, v.is_default,
        i.category_id AS categoryId, i.taxable, v.sku, u.code AS unitCode,
-       coalesce(p.price, v.sell_price) AS price, v.cost_price AS unitCost
+       coalesce(p.price, v.sell_price) AS price, coalesce(l.avg_cost, v.cost_price) AS unitCost
      FROM item_variants v
        JOIN items i ON i.id = v.item_id
        LEFT JOIN units u ON u.id = i.unit_id
-       LEFT JOIN location_prices p ON p.variant_id = v.id AND p.location_id = ? AND p.deleted_at IS NULL
-     WHERE v.id IN (SELECT value FROM json_each(?)) AND v.deleted_at IS NULL`,
+       LEFT JOIN location_prices p ON p.variant_id = v.id AND p.location_id = ?1 AND p.deleted_at IS NULL
+       LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?1
+     WHERE v.id IN (SELECT value FROM json_each(?2)) AND v.deleted_at IS NULL`,
     [locationId, JSON.stringify(variantIds)],
   );
   return new Map(rows.map((row) => [row.id, { ...row, name: variantDisplayName(row), taxable: row.taxable === 1 }]));

@@ -58,7 +58,7 @@ export interface QuotedLine extends LineTotals {
   /** The price before tiers, overrides and options. */
   basePrice: number;
   unitPrice: number;
-  /** Of one base unit. */
+  /** What one base unit cost on average at the outlet. */
   unitCost: number;
   /** The automatic part of `lineDiscount`: promotion or fixed reduction, and hook discounts. */
   promotionDiscount: number;
