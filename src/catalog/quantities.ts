@@ -1,3 +1,4 @@
+import { invalidError } from '../core/errors.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 
 /**
@@ -7,6 +8,11 @@ import { roundHalfAwayFromZero } from '../core/formats.ts';
 export function parseQtyMilli(text: string): number | null {
   const parts = /^(\d{1,5})(?:[.,](\d{1,3}))?$/.exec(text.trim());
   return parts && Number(parts[1]) * 1000 + Number((parts[2] ?? '').padEnd(3, '0'));
+}
+
+/** For what is counted in pieces or boxes: nobody buys 1,2 filters. */
+export function requireWholeUnits(qtyMilli: number, unitCode: string | null): void {
+  if (qtyMilli % 1000 !== 0) throw invalidError(`Jumlah ${unitCode ?? 'pcs'} harus bilangan bulat`);
 }
 
 /** An amount for one unit, taken times thousandths of it. */

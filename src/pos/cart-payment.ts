@@ -1,6 +1,5 @@
 import type { PaymentMethod } from '../cash/payment-methods.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
-import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { hasPermission } from '../core/access.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -10,6 +9,7 @@ import type { Cart } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
 import { checkCashierDiscountLimit } from './discount-limit.ts';
 import { postSale, type SaleCheckoutResult } from './post-sale.ts';
+import { quoteSale } from './quote-sale.ts';
 import type { PaymentInput } from './tender.ts';
 
 /** What the payment sheet needs to know of a cart. */
@@ -26,7 +26,7 @@ export interface CartBill {
 export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const { database } = context;
   const { customerId } = cart;
-  const quote = quoteCart(context, cartQuoteRequest(database, cart));
+  const quote = quoteSale(context, cartQuoteRequest(database, cart));
   const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
   return {
     total: quote.grandTotal,

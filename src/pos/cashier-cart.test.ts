@@ -54,16 +54,18 @@ test('units of the same goods share their stock', async () => {
 });
 
 test('a line that keeps the others from being sold is named', async () => {
-  const half = changeLine(
-    addCartLine(cart, { variantId: oil, uomId: box }),
-    { variantId: oil, uomId: box },
-    { qtyMilli: 500 },
-  );
-  expect(await store.call.pos.loadCashierCart(half)).toMatchObject({
-    quote: null,
-    problem: 'Jumlah box harus bilangan bulat',
-    refused: [{ name: 'Oli', line: { uomId: box } }],
-  });
+  const both = addCartLine(cart, { variantId: oil, uomId: box });
+  for (const [uomId, problem] of [
+    [box, 'Jumlah box harus bilangan bulat'],
+    [null, 'Jumlah pcs harus bilangan bulat'],
+  ]) {
+    const line = { variantId: oil, uomId: uomId ?? null };
+    expect(await store.call.pos.loadCashierCart(changeLine(both, line, { qtyMilli: 1_200 }))).toMatchObject({
+      quote: null,
+      problem,
+      refused: [{ name: 'Oli', line }],
+    });
+  }
 });
 
 test('the vouchers that a customer can use now are offered', async () => {

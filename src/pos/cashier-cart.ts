@@ -1,5 +1,4 @@
 import type { PriceQuote, QuotedLine } from '../catalog/pricing/quote.ts';
-import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { loadVariantSummary } from '../catalog/variant-summary.ts';
 import { hasPermission } from '../core/access.ts';
 import { AppError } from '../core/errors.ts';
@@ -9,6 +8,7 @@ import { loyaltySnapshot } from '../customers/loyalty/loyalty-snapshot.ts';
 import { customerVouchers } from '../customers/loyalty/loyalty-vouchers.ts';
 import type { Cart, CartLine } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
+import { quoteSale } from './quote-sale.ts';
 import { findShortGoods, lineStockConsumption } from './sold-goods.ts';
 
 /** Everything that the cashier's screen shows of a cart. */
@@ -71,7 +71,7 @@ function priceCashierCart(context: RequestContext, cart: Cart): Pick<CashierCart
   const { database } = context;
   if (cart.lines.length === 0) return { quote: null, problem: null, refused: [] };
   try {
-    const quote = quoteCart(context, cartQuoteRequest(database, cart));
+    const quote = quoteSale(context, cartQuoteRequest(database, cart));
     const goods = quote.lines.slice(0, cart.lines.length);
     const shortGoods = findShortGoods(database, goods.flatMap(lineStockConsumption), currentLocationId(database));
     const lines = goods.map((quoted, index) => ({
@@ -98,7 +98,7 @@ function findRefusedLines(context: RequestContext, lines: readonly CartLine[]): 
 
 function canBePriced(context: RequestContext, line: CartLine): boolean {
   try {
-    quoteCart(context, { lines: [{ ...line, key: 'alone' }] });
+    quoteSale(context, { lines: [{ ...line, key: 'alone' }] });
     return true;
   } catch {
     return false;

@@ -21,7 +21,8 @@ let oil: string;
 let budi: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 });
+  const litres = { unitId: unitId(store, 'l'), initialStockMilli: 10_000 };
+  oil = addGoods(store, { ...litres, name: 'Oli', sellPrice: 50_000, costPrice: 30_000 });
   budi = addCustomer(store, 'Budi');
 });
 
@@ -144,6 +145,29 @@ test('a selling unit counts in base units wherever stock and cost are concerned'
   ]);
   expect(rows('SELECT cost_total FROM sales')).toEqual([{ cost_total: 14_400 }]);
   expect(onHand()[bolts]).toBe(-24_000);
+});
+
+test('pieces are sold whole, though half of one has a price', async () => {
+  const pieces = { name: 'Filter', sellPrice: 20_000 };
+  const filter = addGoods(store, { ...pieces, unitId: unitId(store, 'pcs') });
+  const set = addGoods(store, {
+    ...pieces,
+    unitId: unitId(store, 'set'),
+    itemType: 'COMPOSITE',
+    components: [{ componentVariantId: filter, qtyMilli: 1_000 }],
+  });
+  const work = addService(store, 'Ganti oli', 20_000);
+  const parts = [line(work, 500), line(oil, 300)];
+  for (const [whole, message] of [
+    [filter, 'Jumlah pcs harus bilangan bulat'],
+    [set, 'Jumlah set harus bilangan bulat'],
+    [addGoods(store, pieces), 'Jumlah pcs harus bilangan bulat'],
+  ] as const) {
+    const lines = [...parts, line(whole, 1_200)];
+    expect(await store.call.catalog.quoteCart({ lines })).toMatchObject({ grandTotal: 49_000 });
+    expect(() => post({ lines })).toThrow(expect.objectContaining({ code: 'INVALID', message }));
+  }
+  post({ lines: parts });
 });
 
 test('a strict store sells only what is there, counting all lines together', () => {

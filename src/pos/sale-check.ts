@@ -1,6 +1,5 @@
 import { requireOpenShift } from '../cash/booking-shift.ts';
 import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
-import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { notFoundError } from '../core/errors.ts';
@@ -10,6 +9,7 @@ import { requireBusinessProfile } from '../core/settings.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { getLiveCustomer } from '../customers/customer-view.ts';
 import { type DiscountApproval, requireDiscountRight } from './discount-approval.ts';
+import { quoteSale } from './quote-sale.ts';
 import { checkPayments } from './sale-payments.ts';
 import { checkStockAvailable, loadSoldLines, type SoldLine } from './sold-goods.ts';
 import type { PaymentInput, TenderSummary } from './tender.ts';
@@ -54,7 +54,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
 
   const couponCode = trimOrNull(request.couponCode);
   const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys };
-  const quote = quoteCart(context, cart, at);
+  const quote = quoteSale(context, cart, at);
   requireKnownStaff(database, quote.lines);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
   const discountApprovedBy = requireDiscountRight(context, quote, profile.max_cashier_discount_bps, request);

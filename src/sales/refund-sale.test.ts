@@ -4,7 +4,7 @@ import { registerSaleHooks, type SaleHook } from '../catalog/pricing/sale-hooks.
 import { writeSetting } from '../core/settings.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addGoods, addService } from '../testing/test-products.ts';
+import { addGoods, addService, unitId } from '../testing/test-products.ts';
 import { expectRefusals, sell, storedData, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
@@ -15,7 +15,8 @@ let oil: string;
 let budi: string;
 beforeEach(() => {
   store = openWorkshop();
-  oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 });
+  const litres = { unitId: unitId(store, 'l'), initialStockMilli: 10_000 };
+  oil = addGoods(store, { ...litres, name: 'Oli', sellPrice: 50_000, costPrice: 30_000 });
   budi = addCustomer(store, 'Budi');
 });
 
@@ -53,7 +54,7 @@ test.each<[string, ValueCase]>([
   ],
 ])('%s', async (_, { prices, qtyMilli = 1_000, roundingUnit = 0, returns, worth }) => {
   store.database.execute('UPDATE business_profile SET rounding_unit = ?', [roundingUnit]);
-  const variantIds = prices.map((sellPrice) => addGoods(store, { sellPrice }));
+  const variantIds = prices.map((sellPrice) => addGoods(store, { unitId: unitId(store, 'l'), sellPrice }));
   const sale = await sell(
     store,
     variantIds.map((variantId) => [variantId, qtyMilli]),

@@ -7,7 +7,7 @@ import { writeSetting } from '../core/settings.ts';
 import { postSale } from '../pos/post-sale.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addGoods } from '../testing/test-products.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { refundSale } from './refund-sale.ts';
 import { voidSale } from './void-sale.ts';
@@ -52,11 +52,12 @@ test.each([1, 2, 3])('random sales, returns and voids leave nothing unexplained 
 
   database.execute('UPDATE business_profile SET tax_rate_bps = 1100, tax_inclusive = 0, rounding_unit = 500');
   writeSetting(database, 'loyalty', { enabled: true, earnPerRupiah: 1_000, tiers: [] });
+  const litre = { unitId: unitId(store, 'l') };
   const parts = [0, 7_350, 48_000, 125_500].map((sellPrice, index) =>
-    addGoods(store, { name: `Barang ${index}`, sellPrice, costPrice: 3_333 * index, initialStockMilli: stockBefore }),
+    addGoods(store, { ...litre, sellPrice, costPrice: 3_333 * index, initialStockMilli: stockBefore }),
   );
   const components = parts.map((componentVariantId, index) => ({ componentVariantId, qtyMilli: 333 * (index + 1) }));
-  const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', sellPrice: 99_000, components });
+  const kit = addGoods(store, { ...litre, itemType: 'COMPOSITE', sellPrice: 99_000, components });
 
   // What should be where, kept apart from the app's own sums.
   const accounts = { cash: 0, bank: 0 };

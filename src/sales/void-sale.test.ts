@@ -4,7 +4,7 @@ import type { SupervisorApproval } from '../core/approval.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addGoods } from '../testing/test-products.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
 import { expectRefusals, sell, storedData, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
@@ -31,7 +31,8 @@ const standing = async () => ({
 test('a void undoes all that the sale did', async () => {
   const { context, call, database } = store;
   const parts = [{ componentVariantId: oil, qtyMilli: 333 }];
-  const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', sellPrice: 80_000, components: parts });
+  const litre = unitId(store, 'l');
+  const kit = addGoods(store, { unitId: litre, itemType: 'COMPOSITE', sellPrice: 80_000, components: parts });
   addCustomerCredit(context, { customerId: budi, amount: 40_000, kind: 'TOPUP', refType: 'topup', note: '' });
   await sell(store, [[oil, 1_000]]);
   const before = await standing();

@@ -1,5 +1,5 @@
 import { fail, invalidError } from '../../core/errors.ts';
-import { scaleMilli } from '../quantities.ts';
+import { requireWholeUnits, scaleMilli } from '../quantities.ts';
 import type { VariantUnitEntry } from '../variant-units.ts';
 import type { ModifierChoice, SaleLineInput } from './quote.ts';
 import { sellingUnitPrice } from './selling-units.ts';
@@ -23,6 +23,8 @@ export interface ListedVariant {
   taxable: boolean;
   sku: string | null;
   unitCode: string | null;
+  /** Parts of one base unit can be sold: of a litre and of an hour's work, but not of a piece. */
+  isDivisible: boolean;
   price: number;
   unitCost: number;
 }
@@ -76,6 +78,6 @@ function chosenModifiers(line: SaleLineInput, { modifiers }: PriceList): Modifie
 function sellingUnitOf({ variantId, uomId, qtyMilli }: SaleLineInput, { units }: PriceList): VariantUnitEntry {
   const unit = units.get(variantId)?.find(({ id, forSale }) => id === uomId && forSale);
   if (!unit) throw invalidError('Satuan jual tidak ditemukan untuk produk ini');
-  if (qtyMilli % 1000 !== 0) throw invalidError(`Jumlah ${unit.code} harus bilangan bulat`);
+  requireWholeUnits(qtyMilli, unit.code);
   return unit;
 }

@@ -13,6 +13,7 @@ const variant = (id: string, price: number): ListedVariant => ({
   taxable: true,
   sku: null,
   unitCode: 'pcs',
+  isDivisible: false,
   price,
   unitCost: 0,
 });

@@ -132,6 +132,7 @@ function quotedLine(line: OpenLine, totals: LineTotals, hookLabel: string | null
     name: variant.name,
     sku: variant.sku,
     unitCode: unit?.code ?? variant.unitCode,
+    isDivisible: unit === null && variant.isDivisible,
     qtyMilli: line.qtyMilli,
     enteredQtyMilli: input.qtyMilli,
     basePrice: line.basePrice,

@@ -52,6 +52,8 @@ export interface QuotedLine extends LineTotals {
   sku: string | null;
   /** The selling unit's code, or the base unit's. */
   unitCode: string | null;
+  /** Parts of that unit can be sold. */
+  isDivisible: boolean;
   qtyMilli: number;
   /** The quantity as it was entered, in the selling unit. */
   enteredQtyMilli: number;

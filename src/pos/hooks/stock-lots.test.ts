@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
-import { addGoods } from '../../testing/test-products.ts';
+import { addGoods, unitId } from '../../testing/test-products.ts';
 import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -14,7 +14,7 @@ beforeEach(() => {
   store = openWorkshop();
   const { database } = store;
   addTables(store, 'stock_lots', 'sale_item_lots');
-  feed = addGoods(store, { name: 'Pakan', sellPrice: 10_000 });
+  feed = addGoods(store, { name: 'Pakan', unitId: unitId(store, 'kg'), sellPrice: 10_000 });
   database.execute('UPDATE items SET track_lot = 1');
   const lots: [string, string | null, number][] = [
     ['none', null, 1_000],

@@ -4,7 +4,7 @@ import { currentLocationId } from '../../core/location.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addLoyaltyPoints } from '../../customers/loyalty/loyalty-points.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addGoods } from '../../testing/test-products.ts';
+import { addGoods, unitId } from '../../testing/test-products.ts';
 import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -24,7 +24,7 @@ async function sellEverything(store: TestStore) {
   addTables(store, 'modifier_groups', 'modifier_options', 'stock_lots', 'sale_item_lots');
   addTables(store, 'laundry_packages', 'laundry_quota_txns');
   const add = (name: string, sellPrice: number, initialStockMilli = 10_000) =>
-    addGoods(store, { name, sellPrice, costPrice: 7_333, initialStockMilli });
+    addGoods(store, { name, unitId: unitId(store, 'l'), sellPrice, costPrice: 7_333, initialStockMilli });
   const oil = add('Oli', 61_250);
   const additive = add('Aditif', 0);
   const plug = add('Busi', 15_000);

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addGoods } from '../../testing/test-products.ts';
+import { addService } from '../../testing/test-products.ts';
 import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
@@ -23,7 +23,7 @@ afterEach(() => {
 });
 
 function addPackage(name: string, change: { quota_milli: number; unit: string; valid_days?: number }): string {
-  const sale_variant_id = addGoods(store, { name, sellPrice: 90_000 });
+  const sale_variant_id = addService(store, name, 90_000);
   insertRow(store.database, 'laundry_packages', {
     id: name,
     name: `Paket ${name}`,

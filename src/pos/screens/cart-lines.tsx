@@ -19,7 +19,7 @@ import { cartLineDetails } from '../cart-line-text.ts';
 import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
 import { type DiscountAnswer, DiscountDialog } from './discount-dialog.tsx';
 import { changeCart } from './open-cart.ts';
-import { ItemQuantityDialog } from './quantity-dialog.tsx';
+import { ItemQuantityDialog, type ItemQuantityDialogProps } from './quantity-dialog.tsx';
 
 interface CartLinesProps {
   quote: CartQuote;
@@ -36,7 +36,7 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
           key={`${priced.variantId} ${priced.line.uomId}`}
           id={`cart-line-${index}`}
           priced={priced}
-          onEdit={() => editLine(priced.line, priced.name, priced.unitCode)}
+          onEdit={() => editLine(priced.line, priced)}
           onCount={(qtyMilli) => changeCart((cart) => addCartLine(cart, priced.line, qtyMilli))}
         />
       ))}
@@ -114,7 +114,7 @@ const remove: Choice<LineAction> = { answer: 'remove', icon: Delete, label: 'Hap
 /** What a tap on a line leads to. */
 export function useLineEditor(mayGiveDiscount: boolean) {
   const { showSheet, showDialog } = useNavigator();
-  return async (line: CartLine, name: string, unitCode: string | null) => {
+  return async (line: CartLine, { name, unitCode, isDivisible }: Omit<ItemQuantityDialogProps, 'current'>) => {
     const action = await showSheet<LineAction>(
       <ChoiceSheet
         title={name}
@@ -123,7 +123,7 @@ export function useLineEditor(mayGiveDiscount: boolean) {
     );
     if (action === 'quantity') {
       const qtyMilli = await showDialog<number>(
-        <ItemQuantityDialog name={name} unitCode={unitCode} current={line.qtyMilli} />,
+        <ItemQuantityDialog name={name} unitCode={unitCode} isDivisible={isDivisible} current={line.qtyMilli} />,
       );
       if (qtyMilli !== undefined) changeCart((cart) => changeLine(cart, line, { qtyMilli }));
     } else if (action === 'discount') {

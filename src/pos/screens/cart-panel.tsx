@@ -104,7 +104,10 @@ function RefusedLines({ view }: { view: CashierCart }) {
     <Alert severity="error">
       {view.problem}
       {view.refused.map(({ line, name }) => (
-        <ListItemButton key={`${line.variantId} ${line.uomId}`} onClick={() => editLine(line, name, null)}>
+        <ListItemButton
+          key={`${line.variantId} ${line.uomId}`}
+          onClick={() => editLine(line, { name, unitCode: null })}
+        >
           <ListItemText primary={name} />
           <Edit />
         </ListItemButton>

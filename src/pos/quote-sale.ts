@@ -1,0 +1,13 @@
+import type { PriceQuote, QuoteRequest } from '../catalog/pricing/quote.ts';
+import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import { requireWholeUnits } from '../catalog/quantities.ts';
+import type { RequestContext } from '../core/request-context.ts';
+
+/** Prices what is about to be sold. Who only asks for a price may ask for that of half a piece. */
+export function quoteSale(context: RequestContext, request: QuoteRequest, at?: Date): PriceQuote {
+  const quote = quoteCart(context, request, at);
+  for (const { isDivisible, enteredQtyMilli, unitCode } of quote.lines) {
+    if (!isDivisible) requireWholeUnits(enteredQtyMilli, unitCode);
+  }
+  return quote;
+}
