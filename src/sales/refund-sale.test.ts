@@ -208,6 +208,8 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   setOutlets(west)();
   setSale('location_id', east)();
   setSale('status', 'VOIDED')();
+  // As after a return on another device, of which only the sale itself has been synced.
+  setSale('refunded_total', '1')();
 
   let request: RefundRequest = {
     // Screens can't name an approver, whatever they send.
@@ -240,6 +242,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['INVALID', 'Barang retur tercantum lebih dari sekali', mend({ items: [line(other.itemIds[0], 1_000)] })],
     ['NOT_FOUND', 'Barang transaksi tidak ditemukan', mend({ items: [line(item, 1_501)] })],
     ['INVALID', 'Jumlah retur Oli melebihi sisa (1.5)', mend({ items: [line(item, 1_500)] })],
+    ['INVALID', 'Total retur melebihi nilai transaksi', setSale('refunded_total', '0')],
     ['INVALID', 'Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan', mend({ method: 'CASH' })],
     ['SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka', () => store.call.cash.openShift(0)],
   ]);

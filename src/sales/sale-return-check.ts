@@ -40,7 +40,7 @@ export function checkSaleReturn(
   const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ?', [saleId]);
   const lines = valueReturnLines(items, refundedAmounts(database, saleId), returned);
   const takesAll = lines.length > 0 && items.every((item) => leftMilli(item) === returnedMilli(lines, item));
-  fitIntoSale(lines, sale.grand_total - sale.refunded_total, takesAll);
+  fitIntoSale(lines, sale, takesAll);
 
   const total = sumOf(lines);
   const openReceivable = database.selectOne<Row<'receivables'>>(
@@ -80,8 +80,12 @@ function valueReturnLines(
  * The lines of a sale add up to its total before rounding. So a return of all that is left brings the difference to
  * its last line, and no return gives back more than is left of the sale.
  */
-function fitIntoSale(lines: readonly ValuedReturnLine[], leftOfSale: number, takesAll: boolean): void {
-  let difference = leftOfSale - sumOf(lines);
+function fitIntoSale(lines: readonly ValuedReturnLine[], sale: Row<'sales'>, takesAll: boolean): void {
+  let difference = sale.grand_total - sale.refunded_total - sumOf(lines);
+  // More than rounding took off is missing when another device has taken goods back and only the total came here yet.
+  if (difference < Math.min(0, sale.rounding_adjustment)) {
+    throw invalidError('Total retur melebihi nilai transaksi');
+  }
   if (difference > 0 && !takesAll) return;
   for (const line of lines.toReversed()) {
     const amount = Math.max(0, line.amount + difference);
