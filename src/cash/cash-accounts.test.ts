@@ -104,7 +104,7 @@ test('accounts are listed with their balance, to each user those of the own outl
   ]);
   expect(() => accountBalance(database, 'tidak ada')).toThrow('Akun tidak ditemukan');
 
-  workAs(store, addStaff(store, 'Budi', 'CASHIER', { location_ids_json: JSON.stringify([locationId]) }));
+  workAs(store, addStaff(store, 'Budi', 'SUPERVISOR', { location_ids_json: JSON.stringify([locationId]) }));
   expect(await listed()).toHaveLength(4);
   addOutlet(store, 'Cabang Dago');
   expect(await listed()).toEqual([

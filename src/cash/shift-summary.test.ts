@@ -25,7 +25,7 @@ test('a shift in figures', async () => {
   const { id } = await store.call.cash.openShift(100_000);
   const sale = takePayment(store, { CASH: 50_000 }, { change_amount: 8000, discount_total: 500 });
   takePayment(store, { CASH: 10_000, TRANSFER: 90_000 }, { due_amount: 30_000 });
-  takePayment(store, { CASH: 7000 }, { status: 'VOIDED' });
+  takePayment(store, { CASH: 7600 }, { status: 'VOIDED', change_amount: 600 });
   await store.call.cash.recordDrawerCash('IN', 4000, 'Uang kecil');
   await store.call.cash.recordDrawerCash('OUT', 1000, 'Beli lap');
   takeDebtPayment(store, 20_000);

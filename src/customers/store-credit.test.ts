@@ -43,7 +43,7 @@ test('a merged customer spends from the balance of the one who goes on', async (
   });
 });
 
-test('deposits for unfinished work are not free to spend', () => {
+test('deposits for work that is neither paid nor picked up are not free to spend', () => {
   book(ani, 100_000);
   const order = (id: string, status: string, deposit_amount: number, prepaid_sale_id: string | null = null) => {
     const stamps = { received_at: '', created_at: '', updated_at: '' };
@@ -52,6 +52,7 @@ test('deposits for unfinished work are not free to spend', () => {
   };
   order('waiting', 'RECEIVED', 30_000);
   order('done', 'PICKED_UP', 20_000);
+  order('paid', 'READY', 25_000, 'sale');
   expect(freeCreditBalance(store.database, ani)).toBe(70_000);
   order('big', 'READY', 90_000);
   expect(freeCreditBalance(store.database, ani)).toBe(0);
