@@ -1,0 +1,31 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+
+/** For the form that has just added somebody to the staff: offers shifts to the owner once they are worth it. */
+export function useStaffShiftOffer() {
+  const { showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
+  return useAction(async (newUserId: string) => {
+    const offer = await call.staffShiftOffer(newUserId);
+    if (!offer) return;
+    const wantsShifts = await showDialog<boolean>(
+      <ConfirmDialog
+        title={offer.title}
+        text={offer.text}
+        cancelLabel="Tetap tanpa shift"
+        confirmLabel="Pakai shift"
+        ids={{ text: 'cash-staff-offer', cancel: 'cash-staff-offer-keep', confirm: 'cash-staff-offer-shift' }}
+      />,
+    );
+    if (!wantsShifts) return;
+    const change = await call.changeCashMode('SHIFT');
+    const suggested = (change.result === 'OK' && change.suggestedOpening) || 0;
+    showMessage(
+      `Sekarang Dengan shift. Kasir buka shift sebelum menerima uang. Modal awal yang disarankan ${formatRupiah(suggested)}.`,
+    );
+  });
+}
