@@ -10,7 +10,8 @@ import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
 import { currentBusinessDate, persistDefaultCashMode } from './cash-settings.ts';
-import { autoDrawerChain, cashAtChainEnd, type DrawerChain, expectedCashOf } from './drawer-chain.ts';
+import { cashAtChainEnd, type DrawerChain, expectedCashOf } from './drawer-chain.ts';
+import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { lastCountOf } from './drawer-summary.ts';
 import { dailyDrawerNote } from './shift-kinds.ts';
 import { drawerDayOf, openAutoDrawers } from './shifts.ts';
@@ -27,7 +28,7 @@ export function ensureDailyDrawer(context: RequestContext): Row<'shifts'> {
   const current = open.find((drawer) => drawerDayOf(database, drawer) >= today);
   const stale = open.filter((drawer) => drawerDayOf(database, drawer) < today);
   if (current && stale.length === 0) return current;
-  const chain = autoDrawerChain(database, locationId);
+  const chain = currentDrawerChain(database, locationId);
   return runInTransaction(database, () => {
     for (const drawer of stale) autoCloseDrawer(context, drawer, chain);
     return current ?? openNewDrawer(context, locationId, today, chain);

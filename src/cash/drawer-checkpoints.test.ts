@@ -7,6 +7,7 @@ import { seededRandom } from '../testing/seeded-random.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.ts';
+import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { autoDrawerChain, cashAtChainEnd, drawerCash } from './drawer-chain.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
 import { isAutoDailyDrawerSql } from './shift-kinds.ts';
@@ -44,9 +45,13 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
     await call.cash.recordDrawerCash('IN', 100 + day, 'Uang kecil');
     vi.setSystemTime(`2026-01-0${day}T05:00:00Z`);
     workAs(store, people[day % 2] as string);
-    if (day % 3 === 0) await call.cash.openShift(500);
+    const hasShift = [3, 4, 6].includes(day);
+    // On the fourth day the whole store works with shifts, so that the fifth begins with what they left.
+    if (day === 4) await call.cash.changeCashMode('SHIFT');
+    if (hasShift) await call.cash.openShift(500);
     takeDebtPayment(store, 7 * day);
-    if (day % 3 === 0) await call.cash.closeOwnShift(500, '');
+    if (hasShift) await call.cash.closeOwnShift(500, '');
+    if (day === 4) await call.cash.changeCashMode('NO_SHIFT');
   }
   // As accounts were before there were outlets.
   database.execute('UPDATE cash_accounts SET location_id = NULL; PRAGMA foreign_keys = OFF');
@@ -105,4 +110,24 @@ test.each([1, 2, 3, 4])('with checkpoints every drawer has the same cash as with
     };
     expect(() => runInTransaction(database, changeAndGoBack)).toThrow('back to the start');
   }
+});
+
+test('only what changes the cash of former days costs checkpoints, and the next reader sets them again', async () => {
+  const store = openWorkshop();
+  const { database } = store;
+  for (let day = 10; day < 20; day++) {
+    vi.setSystemTime(`2026-01-${day}T03:00:00Z`);
+    takePayment(store, { CASH: 1000 });
+    takeDebtPayment(store, 500);
+  }
+  const checkpoints = () => database.selectAll('SELECT at FROM drawer_checkpoints').length;
+  keepDrawerCheckpoints(database);
+  expect(checkpoints()).toBe(9);
+  insertRow(database, 'cash_accounts', { id: 'bca', name: 'BCA', type: 'BANK', created_at: '', updated_at: '' });
+  ensureOutletDrawerAccount(database, addOutlet(store, 'Timur'));
+  expect(checkpoints()).toBe(9);
+  database.execute('UPDATE payments SET amount = 6000 WHERE rowid = 1');
+  expect(checkpoints()).toBe(0);
+  expect(await store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 20_000 });
+  expect(checkpoints()).toBe(9);
 });

@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { autoDrawerChain } from './drawer-chain.ts';
+import { autoDrawerChain, type DrawerChain } from './drawer-chain.ts';
 import { isAutoDailyDrawerSql } from './shift-kinds.ts';
 
 type ChangedRow = 'OLD' | 'NEW';
@@ -31,8 +31,13 @@ const foundations: Record<string, { columns: string[]; isBefore: (row: ChangedRo
     columns: ['number', 'user_id', 'location_id', 'opened_at', 'closed_at', 'opening_cash', 'note'],
     isBefore: (row) => `at >= ${row}.opened_at`,
   },
-  cash_accounts: { columns: ['type', 'location_id'], isBefore: () => '1' },
-  locations: { columns: ['is_default'], isBefore: () => '1' },
+  // Debts that were paid find their drawer by the account. One that took none, such as a new outlet's, changes nothing.
+  cash_accounts: {
+    columns: ['type', 'location_id'],
+    isBefore: (row) =>
+      `${row}.type = 'CASH_DRAWER' AND at > (SELECT min(at) FROM receivable_payments WHERE account_id = ${row}.id)`,
+  },
+  locations: { columns: ['is_default'], isBefore: (row) => `${row}.is_default = 1` },
 };
 
 /**
@@ -67,19 +72,29 @@ export function keepDrawerCheckpoints(database: AppDatabase): void {
     const outlets = database.selectAll<{ id: string }>(
       `SELECT DISTINCT location_id AS id FROM shifts WHERE ${isAutoDailyDrawerSql}`,
     );
-    for (const { id } of outlets) setCheckpoints(database, id);
+    for (const { id } of outlets) setCheckpoints(database, id, autoDrawerChain(database, id));
   });
 }
 
-function setCheckpoints(database: AppDatabase, locationId: string): void {
-  const links = [...autoDrawerChain(database, locationId).values()];
+/**
+ * The outlet's daily drawers up to now. After a change in the past they can be years: who adds those up sets the
+ * checkpoints again, so that nobody else has to. A few days can wait for `keepDrawerCheckpoints`.
+ */
+export function currentDrawerChain(database: AppDatabase, locationId: string): DrawerChain {
+  const chain = autoDrawerChain(database, locationId);
+  if (chain.size > 7) runInTransaction(database, () => setCheckpoints(database, locationId, chain));
+  return chain;
+}
+
+function setCheckpoints(database: AppDatabase, locationId: string, chain: DrawerChain): void {
+  const links = [...chain.values()];
   links.forEach(({ day, openedAt: at, cash }, index) => {
     const before = links.slice(0, index);
     const isPossible =
       before.every((link) => link.day < day && link.openedAt < at && link.closedAt !== null) &&
       links.slice(index).every(({ openedAt }) => openedAt >= at);
     if (index === 0 || !isPossible) return;
-    database.execute('INSERT OR REPLACE INTO drawer_checkpoints (location_id, at, cash) VALUES (?, ?, ?)', [
+    database.execute('INSERT OR IGNORE INTO drawer_checkpoints (location_id, at, cash) VALUES (?, ?, ?)', [
       locationId,
       at,
       cash.openingCash,

@@ -2,7 +2,8 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
-import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
+import { cashAtChainEnd } from './drawer-chain.ts';
+import { currentDrawerChain } from './drawer-checkpoints.ts';
 import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
 import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } from './drawer-summary.ts';
 import { shouldAskFirstCash } from './first-cash.ts';
@@ -36,7 +37,7 @@ export interface DrawerToday {
 }
 
 export function loadDrawerToday({ database }: RequestContext): DrawerToday {
-  const chain = autoDrawerChain(database, currentLocationId(database));
+  const chain = currentDrawerChain(database, currentLocationId(database));
   return { current: currentDrawerSummary(database, chain), cashInDrawer: cashAtChainEnd(chain) };
 }
 
