@@ -9,7 +9,7 @@ import { isJoining } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { businessDateOf } from './business-day.ts';
 import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
-import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
+import { isCashierShiftSql } from './shift-kinds.ts';
 
 /** How the whole store keeps its drawers; shared by all devices. */
 interface CashSettings {
@@ -40,13 +40,8 @@ export function writeCashSettings(database: AppDatabase, patch: Partial<CashSett
 export function cashRecordingMode(database: AppDatabase): CashRecordingMode {
   const { mode } = cashSettings(database);
   if (isCashRecordingMode(mode)) return mode;
-  return hasRealShifts(database) ? 'SHIFT' : 'NO_SHIFT';
+  return database.selectOne(`SELECT 1 FROM shifts WHERE ${isCashierShiftSql} LIMIT 1`) ? 'SHIFT' : 'NO_SHIFT';
 }
-
-const hasRealShifts = (database: AppDatabase): boolean =>
-  database.selectOne(
-    `SELECT 1 FROM shifts WHERE NOT ${isAutoDailyDrawerSql} AND NOT ${isAutoOpenedShiftSql} LIMIT 1`,
-  ) !== null;
 
 /**
  * Writes down how a store works that never chose, before its first shift or drawer would change the answer. A store
@@ -105,6 +100,8 @@ interface CashDeviceSettings {
   seenChange?: string;
   /** True once somebody has answered what lay in the first drawer. */
   firstAsked?: boolean;
+  /** The last cashier's shift after which somebody has answered that again. */
+  firstAskedAfter?: string;
   /** The business day on which the reminder to count was put aside. */
   skippedDay?: DayKey;
 }

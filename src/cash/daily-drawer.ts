@@ -10,10 +10,11 @@ import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
 import { currentBusinessDate, persistDefaultCashMode } from './cash-settings.ts';
-import { cashAtChainEnd, type DrawerChain, expectedCashOf } from './drawer-chain.ts';
+import { type DrawerChain, expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
+import { nextDrawerOpening } from './drawer-opening.ts';
 import { lastCountOf } from './drawer-summary.ts';
-import { dailyDrawerNote } from './shift-kinds.ts';
+import { dailyDrawerNote, drawerNoteAfterShift } from './shift-kinds.ts';
 import { drawerDayOf, openAutoDrawers } from './shifts.ts';
 
 /**
@@ -41,7 +42,7 @@ function openNewDrawer(
   today: DayKey,
   chain: DrawerChain,
 ): Row<'shifts'> {
-  const openingCash = cashAtChainEnd(chain);
+  const { cash: openingCash, shift } = nextDrawerOpening(database, locationId, chain);
   const last = [...chain.values()].at(-1);
   // Never a day before the last drawer's, though the clock or the day change was set back: its cash would count twice.
   const day = last && last.day > today ? last.day : today;
@@ -55,7 +56,7 @@ function openNewDrawer(
     status: 'OPEN',
     opened_at: now,
     opening_cash: openingCash,
-    note: dailyDrawerNote,
+    note: shift ? drawerNoteAfterShift(shift.number) : dailyDrawerNote,
     created_at: now,
     updated_at: now,
   });

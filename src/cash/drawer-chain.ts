@@ -3,7 +3,7 @@ import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { compareText } from '../core/texts.ts';
 import { type DrawerCash, expectedCashInDrawer } from './drawer-figures.ts';
-import { isAutoDailyDrawer, isAutoDailyDrawerSql } from './shift-kinds.ts';
+import { followsShift, isAutoDailyDrawer, isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { drawerDayOf, drawerSequenceOf } from './shifts.ts';
 
 interface DrawerLink {
@@ -18,8 +18,8 @@ interface DrawerLink {
 export type DrawerChain = ReadonlyMap<string, DrawerLink>;
 
 /**
- * Each daily drawer begins with what should be in the one before. The sums are made anew every time, so that a sale
- * which another device sends days later moves on through all drawers after it.
+ * Each daily drawer begins with what should be in the one before, unless cashiers had shifts in between. The sums are
+ * made anew every time, so that a sale which another device sends days later moves on through all drawers after it.
  *
  * The chain goes back to the last checkpoint before the given time, or before now. It always holds today's drawers and
  * those that are open.
@@ -44,6 +44,7 @@ export function autoDrawerChain(database: AppDatabase, locationId: string, befor
   let openingCash = checkpoint?.cash ?? drawers[0]?.opening_cash ?? 0;
   for (const drawer of drawers) {
     const { id, day, sequence, opened_at: openedAt, closed_at: closedAt } = drawer;
+    if (followsShift(drawer)) openingCash = drawer.opening_cash;
     const cash = cashOf(drawer, openingCash, receivablePayments.get(id) ?? 0);
     chain.set(id, { day, sequence, openedAt, closedAt, cash });
     openingCash = expectedCashInDrawer(cash);
@@ -82,13 +83,13 @@ const cashOf = (
   receivablePayments: number,
 ): DrawerCash => ({ openingCash, cashSales, receivablePayments, cashIn, cashOut, cashRefunds });
 
-type CashFlow = Pick<Row<'shifts'>, 'id' | 'number' | 'opened_at' | 'closed_at' | 'opening_cash'> &
+type CashFlow = Pick<Row<'shifts'>, 'id' | 'number' | 'opened_at' | 'closed_at' | 'opening_cash' | 'note'> &
   Pick<DrawerCash, 'cashSales' | 'cashIn' | 'cashOut' | 'cashRefunds'>;
 
 /** What was booked on each of the shifts that meet the condition. */
 const selectCashFlows = (database: AppDatabase, condition: string, values: readonly SqlValue[]): CashFlow[] =>
   database.selectAll(
-    `SELECT id, number, opened_at, closed_at, opening_cash,
+    `SELECT id, number, opened_at, closed_at, opening_cash, note,
        coalesce(
          (SELECT sum(p.amount) FROM sales s JOIN payments p ON p.sale_id = s.id
           WHERE s.shift_id = shifts.id AND s.status = 'COMPLETED' AND p.method = 'CASH')

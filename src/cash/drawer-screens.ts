@@ -2,11 +2,11 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { cashRecordingMode, countCardEnabled, dayStartHour } from './cash-settings.ts';
-import { cashAtChainEnd } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import type { DrawerSummary, ShiftSummary } from './drawer-figures.ts';
+import { nextDrawerOpening } from './drawer-opening.ts';
 import { currentDrawerSummary, drawerOfToday, lastCountOf, recentDailyDrawers } from './drawer-summary.ts';
-import { shouldAskFirstCash } from './first-cash.ts';
+import { firstCashToConfirm } from './first-cash.ts';
 import { listOpenShifts, type OpenShiftInfo } from './mode-change.ts';
 import { type NonCashDeposit, nonCashDepositsToday } from './non-cash-deposits.ts';
 import { suggestedOpeningCash } from './open-shift.ts';
@@ -37,14 +37,17 @@ export interface DrawerToday {
 }
 
 export function loadDrawerToday({ database }: RequestContext): DrawerToday {
-  const chain = currentDrawerChain(database, currentLocationId(database));
-  return { current: currentDrawerSummary(database, chain), cashInDrawer: cashAtChainEnd(chain) };
+  const locationId = currentLocationId(database);
+  const chain = currentDrawerChain(database, locationId);
+  const { cash } = nextDrawerOpening(database, locationId, chain);
+  return { current: currentDrawerSummary(database, chain), cashInDrawer: cash };
 }
 
 export interface DailyDrawerPage extends DrawerToday {
   /** The days before today, newest first. */
   recent: DrawerSummary[];
-  askFirstCash: boolean;
+  /** What the app takes to lie in a drawer that begins anew, to be confirmed once; null when there is nothing to ask. */
+  firstCashToConfirm: number | null;
   nonCashDeposits: NonCashDeposit[];
 }
 
@@ -53,7 +56,7 @@ export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerPage 
   return {
     ...loadDrawerToday(context),
     recent: recentDailyDrawers(database, 14),
-    askFirstCash: shouldAskFirstCash(context),
+    firstCashToConfirm: firstCashToConfirm(context),
     nonCashDeposits: nonCashDepositsToday(database),
   };
 }

@@ -1,48 +1,67 @@
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { canBookCashNow } from './booking-shift.ts';
 import { cashRecordingMode, readCashDeviceSettings, writeCashDeviceSettings } from './cash-settings.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
-import { currentDrawerSummary } from './drawer-summary.ts';
-import { isAutoDailyDrawerSql } from './shift-kinds.ts';
+import { currentDrawerChain } from './drawer-checkpoints.ts';
+import { nextDrawerOpening } from './drawer-opening.ts';
+import { drawerOfToday, lastCountOf } from './drawer-summary.ts';
+import { followsShift, isAutoDailyDrawerSql } from './shift-kinds.ts';
+import { lastClosedShift } from './shifts.ts';
 
-/** Whether to ask, once, what lay in the drawer before the app was used. */
-export function shouldAskFirstCash(context: RequestContext): boolean {
+/**
+ * What lies in an outlet's first daily drawer is asked once: nobody knows what was there before the app was used. After
+ * cashiers' shifts it is asked again, since somebody may have taken money home. Gives the amount that the app begins
+ * with unless it is told another; null when there is nothing to ask.
+ */
+export function firstCashToConfirm(context: RequestContext): number | null {
   const { database } = context;
-  if (cashRecordingMode(database) !== 'NO_SHIFT' || !hasPermission(context, 'shift.manage')) return false;
-  if (!canBookCashNow(context) || readCashDeviceSettings(database).firstAsked === true) return false;
-  const drawers = database.selectAll(`SELECT 1 FROM shifts WHERE location_id = ? AND ${isAutoDailyDrawerSql} LIMIT 2`, [
-    currentLocationId(database),
-  ]);
-  if (drawers.length !== 1) return drawers.length === 0;
-  return currentDrawerSummary(database)?.summary.openingCash === 0;
+  if (cashRecordingMode(database) !== 'NO_SHIFT' || !hasPermission(context, 'shift.manage')) return null;
+  if (!canBookCashNow(context)) return null;
+  const locationId = currentLocationId(database);
+  const drawer = drawerOfToday(database);
+  const isOpenToAnswers = drawer
+    ? isFirstDrawer(database, drawer) && lastCountOf(database, drawer.id) === null
+    : isNextDrawerFirst(database, locationId);
+  if (!isOpenToAnswers) return null;
+
+  const shift = lastClosedShift(database, locationId);
+  const cash = shift?.countedCash ?? 0;
+  const { firstAsked, firstAskedAfter } = readCashDeviceSettings(database);
+  const isAnswered = shift ? firstAskedAfter === shift.id : firstAsked === true;
+  const isAnsweredElsewhere = drawer !== null && drawer.opening_cash !== cash;
+  return isAnswered || isAnsweredElsewhere ? null : cash;
 }
 
 /** Without an amount the question is put aside. Either way it isn't asked again. */
 export function answerFirstCashQuestion(context: RequestContext, amount: number | null): void {
-  runInTransaction(context.database, () => {
-    if (amount !== null && amount > 0) setDailyDrawerOpeningCash(context, amount);
-    writeCashDeviceSettings(context.database, { firstAsked: true });
+  const { database } = context;
+  runInTransaction(database, () => {
+    if (amount !== null && amount !== firstCashToConfirm(context)) setDailyDrawerOpeningCash(context, amount);
+    const shift = lastClosedShift(database, currentLocationId(database));
+    writeCashDeviceSettings(database, { firstAsked: true, firstAskedAfter: shift?.id });
   });
 }
 
-/** Says what lay in the outlet's first daily drawer; all later ones begin with what the one before left. */
+/** Says what lay in a first daily drawer; all later ones begin with what the one before left. */
 function setDailyDrawerOpeningCash(context: RequestContext, amount: number): void {
   if (amount < 0) throw invalidError('Uang awal tidak boleh negatif');
   const { database, session } = context;
   runInTransaction(database, () => {
     const drawer = ensureDailyDrawer(context);
-    const other = database.selectOne(
-      `SELECT 1 FROM shifts WHERE location_id = ? AND id <> ? AND ${isAutoDailyDrawerSql} LIMIT 1`,
-      [drawer.location_id, drawer.id],
-    );
-    if (other) throw invalidError('Uang awal laci hanya bisa diisi di laci pertama');
+    if (!isFirstDrawer(database, drawer)) throw invalidError('Uang awal laci hanya bisa diisi di laci pertama');
+    // The count has booked that money already.
+    if (lastCountOf(database, drawer.id)) {
+      throw invalidError('Uang laci sudah dihitung. Bila isinya berbeda, pakai Hitung uang laci.');
+    }
     updateWhere(database, 'shifts', { opening_cash: amount, updated_at: nowIso() }, 'id = ?', [drawer.id]);
     writeAuditLog(database, session.userId, 'UPDATE', 'shifts', {
       entityId: drawer.id,
@@ -50,4 +69,16 @@ function setDailyDrawerOpeningCash(context: RequestContext, amount: number): voi
       after: { openingCash: amount },
     });
   });
+}
+
+const isFirstDrawer = (database: AppDatabase, drawer: Row<'shifts'>): boolean =>
+  followsShift(drawer) ||
+  database.selectOne(`SELECT 1 FROM shifts WHERE location_id = ? AND id <> ? AND ${isAutoDailyDrawerSql} LIMIT 1`, [
+    drawer.location_id,
+    drawer.id,
+  ]) === null;
+
+function isNextDrawerFirst(database: AppDatabase, locationId: string): boolean {
+  const chain = currentDrawerChain(database, locationId);
+  return chain.size === 0 || nextDrawerOpening(database, locationId, chain).shift !== null;
 }

@@ -13,7 +13,7 @@ import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from '.
 import { closeDailyDrawers } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
-import { isAutoDailyDrawerSql, isAutoOpenedShiftSql } from './shift-kinds.ts';
+import { isCashierShiftSql } from './shift-kinds.ts';
 import { openDrawerOf } from './shifts.ts';
 
 /** A cashier's shift that has not been closed yet. */
@@ -29,8 +29,7 @@ export const listOpenShifts = (database: AppDatabase): OpenShiftInfo[] =>
   database
     .selectAll<Row<'shifts'> & { userName: string | null }>(
       `SELECT s.*, u.name AS userName FROM shifts s LEFT JOIN users u ON u.id = s.user_id
-       WHERE s.status = 'OPEN' AND NOT ${isAutoDailyDrawerSql} AND NOT ${isAutoOpenedShiftSql}
-       ORDER BY s.opened_at, s.id`,
+       WHERE s.status = 'OPEN' AND ${isCashierShiftSql} ORDER BY s.opened_at, s.id`,
     )
     .map((shift) => ({
       shiftId: shift.id,

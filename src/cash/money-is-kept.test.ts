@@ -1,113 +1,182 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { currentLocationId } from '../core/location.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.ts';
+import { payBack, takeDebtPayment } from '../testing/test-takings.ts';
 import { currentCashShift } from './booking-shift.ts';
-import { accountForPaymentMethod, listCashAccounts } from './cash-accounts.ts';
+import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
 import { cashRecordingMode } from './cash-settings.ts';
-import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
-import { expectedCashInDrawer } from './drawer-figures.ts';
-import { summarizeShift } from './shift-summary.ts';
+import { listOpenShifts } from './mode-change.ts';
 
 afterEach(() => vi.useRealTimers());
 
-test.each([1, 2, 3, 4, 5])('weeks of a busy shop lose and double no money (%i)', async (seed) => {
+test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no money (%i)', async (seed) => {
   vi.setSystemTime('2026-01-05T01:00:00Z');
   const store = openWorkshop();
   const { database, call } = store;
+  const bolt = addGoods(store, { name: 'Baut', sellPrice: 1000 });
   const owner = store.context.session.userId;
   const people = [owner, addStaff(store, 'Budi', 'CASHIER'), addStaff(store, 'Cici', 'CASHIER')];
   const random = seededRandom(seed);
+  const pick = <Value>(values: readonly Value[]): Value => values[random(values.length)] as Value;
+  const someAmount = () => (1 + random(50)) * 1000;
+  const usesShifts = () => cashRecordingMode(database) === 'SHIFT';
 
-  // The same shop in banknotes: the outlet's box, and the drawer of each cashier with a shift.
+  // The same shop in banknotes: the outlet's box, the drawers of cashiers with a shift, and what people took home
+  // between two shifts, less what they brought along.
   let box = 0;
+  let isBoxInUse = false;
   const drawers = new Map<string, number>();
-  // What came into the store's cash account and its bank account.
-  const received = { cash: 0, bank: 0 };
-  const sales: string[] = [];
+  let atHome = 0;
+  let inBank = 0;
+  const sales: { id: string; shiftOf: string | null; cash: number }[] = [];
+  /** The part of each sale that is not paid in cash. */
+  const transfer = 1000;
 
-  const openShift = async (userId: string) => {
-    const opening = random(20) * 10_000;
-    await call.cash.openShift(opening);
-    drawers.set(userId, opening);
-  };
+  let user = owner;
+  const cashAtHand = () => drawers.get(user) ?? box;
+  /** Some counts are out by 1,000. */
+  const countOf = (cash: number) => Math.max(0, cash + pick([0, 0, 0, -1000, 1000]));
 
-  for (let step = 0; step < 300; step++) {
-    vi.setSystemTime(Date.now() + 1 + random(5 * 60 * 60_000));
-    if (step % 10 === 0) keepDrawerCheckpoints(database);
-    const userId = people[random(people.length)] as string;
-    workAs(store, userId);
-    if (cashRecordingMode(database) === 'SHIFT' && !drawers.has(userId)) await openShift(userId);
-    const own = drawers.get(userId);
-    const move = (amount: number) => {
-      received.cash += amount;
-      if (own === undefined) box += amount;
-      else drawers.set(userId, own + amount);
-    };
-    const amount = (1 + random(50)) * 1000;
-    const miscount = random(3) * (random(2) * 2000 - 1000);
-
-    const action = random(20);
-    if (action < 8) {
-      const transfer = random(3) * 5000;
-      sales.push(takePayment(store, { CASH: amount + 500, TRANSFER: transfer }, { change_amount: 500 }));
-      move(amount);
-      received.bank += transfer;
-    } else if (action < 10 && currentCashShift(store.context)) {
-      takeDebtPayment(store, amount);
-      move(amount);
-    } else if (action === 10) {
-      await call.cash.recordDrawerCash('IN', amount, 'Uang kecil');
-      move(amount);
-    } else if (action < 13) {
-      const isThere = amount <= (own ?? box);
-      const taken = call.cash.recordDrawerCash('OUT', amount, 'Beli lap');
-      if (isThere) await taken;
-      else await expect(taken).rejects.toThrow('melebihi saldo kas di laci');
-      if (isThere) move(-amount);
-    } else if (action === 13 && sales.length > 0) {
-      payBack(store, sales[random(sales.length)] as string, 'CASH', amount, 400);
-      move(400 - amount);
-    } else if (action < 16 && own !== undefined) {
-      const counted = Math.max(0, own + miscount);
-      expect(await call.cash.closeOwnShift(counted, '')).toMatchObject({
-        expected_cash: own,
-        cash_diff: counted - own,
-      });
-      drawers.delete(userId);
-      received.cash += counted - own;
-    } else if (action < 17 && cashRecordingMode(database) === 'NO_SHIFT') {
-      const counted = Math.max(0, box + miscount);
-      expect((await call.cash.countDailyDrawer(counted, '')).diff).toBe(counted - box);
-      received.cash += counted - box;
-      box = counted;
-    } else if (action === 17 && own === undefined) {
-      await openShift(userId);
-    } else if (action === 18) {
-      workAs(store, owner);
-      const target = cashRecordingMode(database) === 'SHIFT' ? 'NO_SHIFT' : 'SHIFT';
-      const change = call.cash.changeCashMode(target);
-      if (target === 'NO_SHIFT' && drawers.size > 0) await expect(change).rejects.toThrow('Masih ada shift terbuka');
-      else await change;
+  const ownShift = () => (drawers.has(user) ? user : null);
+  function move(amount: number, shiftOf = ownShift()): void {
+    if (shiftOf !== null) drawers.set(shiftOf, (drawers.get(shiftOf) as number) + amount);
+    else {
+      box += amount;
+      isBoxInUse = true;
     }
   }
 
-  const { context } = store;
-  const chain = autoDrawerChain(database, currentLocationId(database));
-  const shifts = database.selectAll<Row<'shifts'>>('SELECT * FROM shifts');
-  const balanceOf = (accountId: string) => listCashAccounts(context).find(({ id }) => id === accountId)?.balance;
-  expect(cashAtChainEnd(chain)).toBe(box);
-  expect(balanceOf(accountForPaymentMethod(database, 'CASH'))).toBe(received.cash);
-  expect(balanceOf(accountForPaymentMethod(database, 'TRANSFER'))).toBe(received.bank);
-  const figures = shifts.map((shift) => summarizeShift(database, shift));
-  expect(figures.reduce((sum, { completedCount }) => sum + completedCount, 0)).toBe(sales.length);
-  shifts.forEach((shift, index) => {
-    const figure = figures[index] as (typeof figures)[number];
-    expect(figure.openingCash).toBe(shift.opening_cash);
-    expect(expectedCashInDrawer(figure)).toBe(shift.expected_cash ?? drawers.get(shift.user_id) ?? box);
-  });
+  async function openShift(): Promise<void> {
+    if (drawers.has(user)) return;
+    const opening = random(20) * 10_000;
+    await call.cash.openShift(opening);
+    drawers.set(user, opening);
+    atHome -= opening;
+  }
+
+  /** The box goes on with what the last cashier leaves, unless it is in use beside the shifts. */
+  function endShift(cashier: string, counted: number): void {
+    drawers.delete(cashier);
+    if (isBoxInUse) atHome += counted;
+    else {
+      atHome += box;
+      box = counted;
+    }
+  }
+
+  async function sellBolts(): Promise<void> {
+    const cash = someAmount();
+    const { saleId } = await sell(store, [[bolt, cash + transfer]], {
+      payments: [
+        { method: 'TRANSFER', amount: transfer },
+        { method: 'CASH', amount: cash + 2000 },
+      ],
+    });
+    sales.push({ id: saleId, shiftOf: ownShift(), cash });
+    move(cash);
+    inBank += transfer;
+  }
+
+  async function voidSale(): Promise<void> {
+    const sale = sales.pop();
+    if (!sale) return;
+    const { status } = database.selectOne(
+      'SELECT status FROM shifts WHERE id = (SELECT shift_id FROM sales WHERE id = ?)',
+      [sale.id],
+    ) as { status: string };
+    workAs(store, owner);
+    const voiding = call.sales.voidSale(sale.id, 'Salah input');
+    if (status === 'CLOSED') return expect(voiding).rejects.toThrow('Void hanya bisa selama shift');
+    await voiding;
+    move(-sale.cash, sale.shiftOf);
+    inBank -= transfer;
+  }
+
+  async function returnGoods(): Promise<void> {
+    const sale = sales.pop();
+    if (!sale) return;
+    payBack(store, sale.id, 'CASH', sale.cash, 400);
+    move(400 - sale.cash);
+  }
+
+  async function takeOldDebt(): Promise<void> {
+    if (!currentCashShift(store.context)) return;
+    const amount = someAmount();
+    takeDebtPayment(store, amount);
+    move(amount);
+  }
+
+  async function putCashIn(): Promise<void> {
+    const amount = someAmount();
+    await call.cash.recordDrawerCash('IN', amount, 'Uang kecil');
+    move(amount);
+  }
+
+  async function takeCashOut(): Promise<void> {
+    const amount = 3 * someAmount();
+    const taking = call.cash.recordDrawerCash('OUT', amount, 'Beli lap');
+    if (amount > cashAtHand()) return expect(taking).rejects.toThrow('melebihi saldo kas di laci');
+    await taking;
+    move(-amount);
+  }
+
+  async function count(): Promise<void> {
+    const [expected, counted] = [cashAtHand(), countOf(cashAtHand())];
+    if (drawers.has(user)) {
+      expect(await call.cash.closeOwnShift(counted, '')).toMatchObject({ cash_diff: counted - expected });
+      endShift(user, counted);
+    } else {
+      expect(await call.cash.countDailyDrawer(counted, '')).toMatchObject({ diff: counted - expected });
+      move(counted - expected);
+      expect(await call.cash.loadDailyDrawerScreen()).toMatchObject({ firstCashToConfirm: null });
+    }
+  }
+
+  async function tellFirstCash(): Promise<void> {
+    const { firstCashToConfirm: expected } = await call.cash.loadDailyDrawerScreen();
+    if (expected === null) return;
+    const told = pick([null, expected, someAmount()]);
+    await call.cash.answerFirstCashQuestion(told);
+    if (told === null || told === expected) return;
+    box += told - expected;
+    atHome -= told - expected;
+    isBoxInUse = true;
+  }
+
+  async function changeMode(): Promise<void> {
+    workAs(store, owner);
+    if (usesShifts()) {
+      for (const { shiftId, userName, expectedCash } of listOpenShifts(database)) {
+        const counted = countOf(expectedCash);
+        await call.cash.closeShiftByOwner(shiftId, counted, '');
+        endShift(people[['Ani', 'Budi', 'Cici'].indexOf(userName)] as string, counted);
+      }
+      await call.cash.changeCashMode('NO_SHIFT');
+    } else {
+      await call.cash.changeCashMode('SHIFT');
+      isBoxInUse = false;
+    }
+  }
+
+  const often = [sellBolts, sellBolts, sellBolts, takeOldDebt, takeCashOut];
+  const actions = [...often, ...often, putCashIn, voidSale, returnGoods, count, openShift, tellFirstCash, changeMode];
+  for (let step = 0; step < 400; step++) {
+    vi.setSystemTime(Date.now() + 1 + random(5 * 60 * 60_000));
+    if (step % 10 === 0) keepDrawerCheckpoints(database);
+    user = pick(people);
+    workAs(store, user);
+    if (usesShifts()) await openShift();
+    await pick(actions)();
+
+    const shifts = listOpenShifts(database).map(({ expectedCash }) => expectedCash);
+    expect(shifts).toEqual([...drawers.values()]);
+    if (!usesShifts()) expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: box });
+    const balanceOf = (method: string) => accountBalance(database, accountForPaymentMethod(database, method));
+    expect(balanceOf('CASH')).toBe(shifts.reduce((sum, cash) => sum + cash, box) + atHome);
+    expect(balanceOf('TRANSFER')).toBe(inBank);
+  }
 });

@@ -12,5 +12,11 @@ export const isAutoDailyDrawer = ({ note }: Pick<Row<'shifts'>, 'note'>): boolea
 /** The same test as a condition on a row of `shifts`. */
 export const isAutoDailyDrawerSql = `coalesce(note, '') GLOB '${dailyDrawerNote}*'`;
 
-/** Opened by another app of the family; such a shift says nothing about how the store works. */
-export const isAutoOpenedShiftSql = "coalesce(note, '') GLOB 'Dibuka otomatis*'";
+/** A shift that a cashier opened. What another app of the family opened by itself says nothing about the store. */
+export const isCashierShiftSql = `NOT ${isAutoDailyDrawerSql} AND coalesce(note, '') NOT GLOB 'Dibuka otomatis*'`;
+
+/** For the first daily drawer after cashiers' shifts, which begins with what they left and not with its own past. */
+export const drawerNoteAfterShift = (shiftNumber: string): string => `${dailyDrawerNote}\nSesudah shift ${shiftNumber}`;
+
+export const followsShift = ({ note }: Pick<Row<'shifts'>, 'note'>): boolean =>
+  note?.startsWith(drawerNoteAfterShift('')) ?? false;

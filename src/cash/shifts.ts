@@ -5,13 +5,27 @@ import type { Row } from '../core/schema/contract.ts';
 import { compareText } from '../core/texts.ts';
 import { businessDateOf } from './business-day.ts';
 import { dayStartHour } from './cash-settings.ts';
-import { isAutoDailyDrawerSql } from './shift-kinds.ts';
+import { isAutoDailyDrawerSql, isCashierShiftSql } from './shift-kinds.ts';
 
 /** The shift that the signed-in user opened and has not closed yet. */
 export const openShiftOfUser = ({ database, session }: RequestContext): Row<'shifts'> | null =>
   database.selectOne(
     `SELECT * FROM shifts WHERE status = 'OPEN' AND user_id = ? AND NOT ${isAutoDailyDrawerSql} ORDER BY opened_at, id LIMIT 1`,
     [session.userId],
+  );
+
+export interface ClosedShift {
+  id: string;
+  number: string;
+  countedCash: number;
+}
+
+/** The cashier's shift that an outlet closed last, if not before the given time. */
+export const lastClosedShift = (database: AppDatabase, locationId: string, since = ''): ClosedShift | null =>
+  database.selectOne(
+    `SELECT id, number, coalesce(counted_cash, 0) AS countedCash FROM shifts
+     WHERE location_id = ? AND closed_at >= ? AND ${isCashierShiftSql} ORDER BY closed_at DESC LIMIT 1`,
+    [locationId, since],
   );
 
 /** The daily drawers that are still open, of one outlet or of all, in the order of their days. */

@@ -7,7 +7,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { amountFromField, formatRupiah } from '../../core/formats.ts';
+import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
@@ -38,7 +38,9 @@ export function DailyDrawerScreen() {
       {page && (
         <MaxWidthContainer>
           <Stack sx={{ gap: 2 }}>
-            {page.askFirstCash && <FirstCashCard />}
+            {page.firstCashToConfirm !== null && (
+              <FirstCashCard expected={page.firstCashToConfirm} hasBegun={page.current !== null} />
+            )}
             <Card variant="outlined">
               <CardContent>
                 <Typography>Uang di laci</Typography>
@@ -75,9 +77,9 @@ export function DailyDrawerScreen() {
   );
 }
 
-/** Asks once what lay in the drawer before the app was used. */
-function FirstCashCard() {
-  const [amount, setAmount] = useState('');
+/** Asks once what lies in a drawer that the app begins to keep. */
+function FirstCashCard({ expected, hasBegun }: { expected: number; hasBegun: boolean }) {
+  const [amount, setAmount] = useState(amountFieldText(expected));
   const skip = useAction(() => call.cash.answerFirstCashQuestion(null));
   const save = useAction(() => call.cash.answerFirstCashQuestion(amountFromField(amount)), 'Uang awal laci disimpan');
   const busy = skip.busy || save.busy;
@@ -86,7 +88,7 @@ function FirstCashCard() {
       <CardContent>
         <Typography sx={{ fontWeight: 600, mb: 2 }}>Ada uang kembalian di laci sekarang?</Typography>
         <MoneyField
-          label="Uang di laci"
+          label={hasBegun ? 'Uang di laci sebelum transaksi hari ini' : 'Uang di laci'}
           helperText="Ini menjadi uang awal laci."
           value={amount}
           onChange={(event) => setAmount(event.target.value)}

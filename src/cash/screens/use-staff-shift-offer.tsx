@@ -10,7 +10,7 @@ export function useStaffShiftOffer() {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   return useAction(async (newUserId: string) => {
-    const offer = await call.staffShiftOffer(newUserId);
+    const offer = await call.cash.staffShiftOffer(newUserId);
     if (!offer) return;
     const wantsShifts = await showDialog<boolean>(
       <ConfirmDialog
@@ -22,7 +22,7 @@ export function useStaffShiftOffer() {
       />,
     );
     if (!wantsShifts) return;
-    const change = await call.changeCashMode('SHIFT');
+    const change = await call.cash.changeCashMode('SHIFT');
     const suggested = (change.result === 'OK' && change.suggestedOpening) || 0;
     showMessage(
       `Sekarang Dengan shift. Kasir buka shift sebelum menerima uang. Modal awal yang disarankan ${formatRupiah(suggested)}.`,
