@@ -1,9 +1,11 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
 import type { LongWork } from '../core/long-work.ts';
+import { lookAfterPhotos } from '../core/photos/photo-housekeeping.ts';
+import type { PhotoKind } from '../core/photos/photo-kind.ts';
 import { cleanOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
-import { runPaymentProofWorker } from '../sales/payment-proofs/proof-worker.ts';
+import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first; at once when missing. */
@@ -17,11 +19,13 @@ export interface Job {
   run: (services: AppServices) => void | Promise<void> | LongWork<void>;
 }
 
+const photoKinds: readonly PhotoKind[] = [paymentProofPhotos];
+
 /** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
-  { everySeconds: 10 * 60, run: runPaymentProofWorker },
-  { everySeconds: 24 * 60 * 60, run: ({ photoFiles }) => cleanOldPhotos(photoFiles) },
+  { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
+  { everySeconds: 24 * 60 * 60, run: cleanOldPhotos },
 ];

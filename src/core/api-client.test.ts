@@ -1,21 +1,29 @@
-import { expect, test } from 'vitest';
+import * as v from 'valibot';
+import { expect, test, vi } from 'vitest';
 import { openFreshDevice } from '../testing/test-store.ts';
-import { uploadFile } from './api-client.ts';
+import { askServer } from './api-client.ts';
+import { writeSetting } from './settings.ts';
 
-/** Sends a file to a server that gives this answer. */
-function sendTo(answer: () => Response) {
-  const { services, server } = openFreshDevice();
-  server.answer = async () => answer();
-  return uploadFile(services.serverAccess, '/x', { method: 'PUT' });
+/** A device whose server gives these answers, one after the other. */
+function openServer(...answers: (() => Response)[]) {
+  const { database, services, server } = openFreshDevice();
+  const sent = vi.fn(async () => (answers.shift() as () => Response)());
+  server.answer = sent;
+  writeSetting(database, 'server.access', { token: 'secret' });
+  return { database, serverAccess: services.serverAccess, sent };
 }
 
+const request = { method: 'GET', path: '/x' } as const;
+const shape = v.object({ a: v.optional(v.number()) });
+
 test.each([
-  ['a JSON object', () => Response.json({ a: 1 }), { a: 1 }],
+  ['what is wanted, and more', () => Response.json({ a: 1, b: 2 }), { a: 1 }],
+  ['something else', () => Response.json({ a: 'one' }), {}],
   ['a list', () => Response.json([1]), {}],
   ['nothing', () => new Response(null, { status: 204 }), {}],
   ['no JSON', () => new Response('ok'), {}],
 ])('an answer with %s', async (_, answer, result) => {
-  expect(await sendTo(answer)).toEqual(result);
+  expect(await askServer(openServer(answer).serverAccess, request, shape)).toEqual(result);
 });
 
 const reset = () => new Response(new ReadableStream({ start: (body) => body.error(new Error('connection reset')) }));
@@ -40,6 +48,29 @@ test.each([
     'SERVER_UNREACHABLE',
     'Server tidak bisa dihubungi. Periksa koneksi internet lalu coba lagi.',
   ],
-])('a refusal with %s', async (_, answer, code, message) => {
-  await expect(sendTo(answer)).rejects.toMatchObject({ code, message });
+  ['an answer that lacks what is needed', () => Response.json({}), 'BAD_ANSWER', 'Jawaban server tidak dikenal.'],
+])('refused: %s', async (_, answer, code, message) => {
+  const asked = askServer(openServer(answer).serverAccess, request, v.object({ id: v.string() }));
+  await expect(asked).rejects.toMatchObject({ code, message });
+});
+
+test('a token that has run out is renewed once for a request', async () => {
+  const expired = () => Response.json({ code: 'TOKEN_EXPIRED' }, { status: 401 });
+  const { database, serverAccess, sent } = openServer(expired, () => Response.json({ a: 1 }), expired, expired);
+  const ask = () => askServer(serverAccess, { method: 'POST', path: '/x', json: { b: 2 }, timeoutSeconds: 30 }, shape);
+  serverAccess.renewToken = async () => writeSetting(database, 'server.access', { token: 'new' });
+
+  expect(await ask()).toEqual({ a: 1 });
+  const sentWith = (token: string) => [
+    'https://server.test/x',
+    {
+      method: 'POST',
+      headers: { accept: 'application/json', authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: '{"b":2}',
+      timeoutSeconds: 30,
+    },
+  ];
+  expect(sent.mock.calls).toEqual([sentWith('secret'), sentWith('new')]);
+  await expect(ask()).rejects.toMatchObject({ code: 'TOKEN_EXPIRED' });
+  expect(sent).toHaveBeenCalledTimes(4);
 });

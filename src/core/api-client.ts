@@ -1,61 +1,90 @@
-import type { HttpAnswer, HttpRequest } from '../platform/http.ts';
-import { AppError } from './errors.ts';
+import * as v from 'valibot';
+import type { HttpAnswer } from '../platform/http.ts';
+import { AppError, fail, hasCode } from './errors.ts';
+import { readJson, type Shape } from './json.ts';
 import type { ServerAccess } from './server-access.ts';
-import { isJsonObject, parseJson } from './stored-json.ts';
 
-interface FileRequest {
-  method: 'PUT' | 'DELETE';
-  body?: Uint8Array;
-  contentType?: string;
+/** A request to the store's server, in the name of this device. */
+export interface ServerRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  /** Begins with "/". */
+  path: string;
+  json?: object;
+  /** Goes in place of JSON. */
+  file?: { bytes: Uint8Array; contentType: string };
+  /** For the whole exchange; 10 when left out. */
   timeoutSeconds?: number;
 }
 
-/** Sends a file to the server, or has one removed there, and gives the answer's JSON object. */
-export function uploadFile(
+/**
+ * Asks the server, and gives what its answer says in the shape that the caller needs; an answer that can't be read
+ * counts as empty. A refusal has the code and the message that the server gave.
+ */
+export async function askServer<Answer>(
   server: ServerAccess,
-  path: string,
-  { method, body, contentType = 'application/octet-stream', timeoutSeconds = 10 }: FileRequest,
-): Promise<Record<string, unknown>> {
-  const headers = { accept: 'application/json', 'content-type': contentType };
-  return exchange(server, path, { method, headers, body, timeoutSeconds }, readJsonObject);
+  request: ServerRequest,
+  shape: Shape<Answer>,
+): Promise<Answer> {
+  const json = await send(server, request, 'application/json', readText);
+  return (
+    readJson(json, shape) ?? readJson('{}', shape) ?? fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'))
+  );
+}
+
+/** For requests that need no answer but that they arrived. */
+export async function tellServer(server: ServerAccess, request: ServerRequest): Promise<void> {
+  await send(server, request, 'application/json', readText);
 }
 
 export const downloadPhoto = (server: ServerAccess, path: string): Promise<Uint8Array> =>
-  exchange(
-    server,
-    path,
-    { method: 'GET', headers: { accept: 'image/*, application/json' }, timeoutSeconds: 10 },
-    async (answer) => new Uint8Array(await answer.arrayBuffer()),
-  );
+  send(server, { method: 'GET', path }, 'image/*, application/json', readBytes);
 
-/** One exchange with the server in the name of this device. A refusal has the code and the message that the server gave. */
+type ReadAnswer<Result> = (answer: HttpAnswer) => Promise<Result>;
+const readText: ReadAnswer<string> = (answer) => answer.text();
+const readBytes: ReadAnswer<Uint8Array> = async (answer) => new Uint8Array(await answer.arrayBuffer());
+
+/** A token may have run out since the last request: a new one gives the request its second and last try. */
+async function send<Result>(
+  server: ServerAccess,
+  request: ServerRequest,
+  accept: string,
+  read: ReadAnswer<Result>,
+): Promise<Result> {
+  try {
+    return await exchange(server, request, accept, read);
+  } catch (error) {
+    if (server.renewToken === null || !hasCode(error, 'TOKEN_EXPIRED')) throw error;
+    await server.renewToken();
+    return exchange(server, request, accept, read);
+  }
+}
+
 async function exchange<Result>(
   server: ServerAccess,
-  path: string,
-  request: HttpRequest,
-  read: (answer: HttpAnswer) => Promise<Result>,
+  { method, path, json, file, timeoutSeconds = 10 }: ServerRequest,
+  accept: string,
+  read: ReadAnswer<Result>,
 ): Promise<Result> {
+  const headers: Record<string, string> = { accept };
   const token = server.apiToken();
-  const headers = token === null ? request.headers : { ...request.headers, authorization: `Bearer ${token}` };
+  if (token !== null) headers.authorization = `Bearer ${token}`;
+  if (json || file) headers['content-type'] = file?.contentType ?? 'application/json';
+  const body = file?.bytes ?? (json && JSON.stringify(json));
   let refusal: AppError;
   try {
-    const answer = await server.sendRequest(`${server.apiBaseUrl}${path}`, { ...request, headers });
+    const answer = await server.sendRequest(`${server.apiBaseUrl}${path}`, { method, headers, body, timeoutSeconds });
     if (answer.ok) return await read(answer);
-    refusal = refusalError(answer.status, await readJsonObject(answer));
+    refusal = refusalError(answer.status, await answer.text());
   } catch {
     throw new AppError('SERVER_UNREACHABLE', 'Server tidak bisa dihubungi. Periksa koneksi internet lalu coba lagi.');
   }
   throw refusal;
 }
 
-async function readJsonObject(answer: HttpAnswer): Promise<Record<string, unknown>> {
-  const value = parseJson(await answer.text());
-  return isJsonObject(value) ? value : {};
-}
+const filledText = v.fallback(v.nullable(v.pipe(v.string(), v.nonEmpty())), null);
+const refusalShape = v.object({ code: filledText, message: filledText });
 
-function refusalError(status: number, { code, message }: Record<string, unknown>): AppError {
-  return new AppError(textOr(code, `HTTP_${status}`), textOr(message, `Server menolak permintaan (HTTP ${status}).`));
+function refusalError(status: number, json: string): AppError {
+  const said = readJson(json, refusalShape);
+  return new AppError(said?.code ?? `HTTP_${status}`, said?.message ?? `Server menolak permintaan (HTTP ${status}).`);
 }
-
-const textOr = (value: unknown, fallback: string): string =>
-  typeof value === 'string' && value !== '' ? value : fallback;

@@ -15,6 +15,10 @@ export const invalidError = (message: string): AppError => new AppError('INVALID
 export const validationError = (message: string): AppError => new AppError('VALIDATION', message);
 export const notFoundError = (what: string): AppError => new AppError('NOT_FOUND', `${what} tidak ditemukan`);
 
+/** Whether something was refused for one of these reasons. */
+export const hasCode = (error: unknown, ...codes: readonly string[]): boolean =>
+  error instanceof AppError && codes.includes(error.code);
+
 /** Throws where an expression is wanted: `find(id) ?? fail(notFoundError('Produk'))`. */
 export function fail(error: Error): never {
   throw error;

@@ -1,6 +1,7 @@
 import type { SendRequest } from '../platform/http.ts';
 import type { AppDatabase } from './database/database.ts';
 import { readSetting } from './settings.ts';
+import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
 /** Kept apart from the settings that devices share: the token must never leave this one. */
 const recordKey = 'server.access';
@@ -9,6 +10,12 @@ const recordKey = 'server.access';
 export class ServerAccess {
   /** The server's address; callers append a path that begins with "/". */
   readonly apiBaseUrl: string;
+
+  /**
+   * Gets a new token for one that has run out. The room that registers devices puts it here; several requests may call
+   * it at once.
+   */
+  renewToken: (() => Promise<void>) | null = null;
 
   constructor(
     private readonly database: AppDatabase,
@@ -21,5 +28,10 @@ export class ServerAccess {
   /** Null while the device isn't connected to a server account. */
   apiToken(): string | null {
     return readSetting<{ token?: string }>(this.database, recordKey)?.token ?? null;
+  }
+
+  /** Whether this device shares its data and photos with others. */
+  cloudSyncActive(): boolean {
+    return this.apiToken() !== null && syncEnabled(loadSyncSettings(this.database));
   }
 }

@@ -1,7 +1,7 @@
 export interface HttpRequest {
   method: string;
   headers: Record<string, string>;
-  body?: Uint8Array;
+  body?: string | Uint8Array;
   /** For the whole exchange, up to the answer's last byte. */
   timeoutSeconds: number;
 }

@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { MemoryPhotoFiles } from '../../testing/memory-photo-files.ts';
+import { openFreshDevice } from '../../testing/test-store.ts';
 import { cleanOldPhotos, storePhoto } from './photo-store.ts';
 
 afterEach(() => vi.useRealTimers());
 
-test('photos are kept for 180 days', async () => {
-  const photoFiles = new MemoryPhotoFiles();
+test('photos are kept for 180 days, and until the next day', async () => {
+  const { services, photoFiles } = openFreshDevice();
   for (const [id, writtenAt] of [
     ['old', '2025-12-31T23:59:59.999Z'],
     ['kept', '2026-01-01T00:00:00.000Z'],
@@ -14,6 +14,9 @@ test('photos are kept for 180 days', async () => {
     await storePhoto(photoFiles, id, new Uint8Array(1));
   }
   vi.setSystemTime('2026-06-30T00:00:00.000Z');
-  await cleanOldPhotos(photoFiles);
+  await cleanOldPhotos(services);
+  expect(await photoFiles.names()).toEqual(['old.jpg', 'kept.jpg']);
+  vi.setSystemTime('2026-07-01T00:00:00.000Z');
+  await cleanOldPhotos(services);
   expect(await photoFiles.names()).toEqual(['kept.jpg']);
 });

@@ -2,6 +2,8 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { PhotoFiles } from '../../platform/photo-files.ts';
 import { fail, invalidError, notFoundError } from '../errors.ts';
+import type { AppServices } from '../services.ts';
+import { confirmedTime } from './confirmed-time.ts';
 
 const mostBytes = 8 * 1024 * 1024;
 const keptDays = 180;
@@ -17,8 +19,9 @@ export const photoPath = (id: string): string | null => (/^[\w-]+$/.test(id) ? `
 export const storedPhotoIds = async (photoFiles: PhotoFiles): Promise<string[]> =>
   (await photoFiles.names()).map((name) => name.slice(0, -ending.length));
 
-/** What a row notes of the photo that it names. */
-interface StoredPhoto {
+/** What a row notes of its photo. */
+export interface StoredPhoto {
+  id: string;
   bytes: number;
   sha256: string;
 }
@@ -27,7 +30,7 @@ export async function storePhoto(photoFiles: PhotoFiles, id: string, photo: Uint
   if (photo.length === 0) throw invalidError('Foto kosong');
   if (photo.length > mostBytes) throw invalidError('Foto terlalu besar (maks. 8 MB)');
   await photoFiles.write(photoPath(id) ?? fail(notFoundError('Foto')), photo);
-  return { bytes: photo.length, sha256: bytesToHex(sha256(photo)) };
+  return { id, bytes: photo.length, sha256: bytesToHex(sha256(photo)) };
 }
 
 /** Null when the photo isn't on this device. */
@@ -36,14 +39,17 @@ export async function readStoredPhoto(photoFiles: PhotoFiles, id: string): Promi
   return path === null ? null : photoFiles.read(path);
 }
 
+/** By now the rows are settled: a file that can't be deleted must not look like a failure, and goes another time. */
 export async function deleteStoredPhoto(photoFiles: PhotoFiles, id: string): Promise<void> {
   const path = photoPath(id);
-  if (path !== null) await photoFiles.remove(path);
+  if (path !== null) await photoFiles.remove(path).catch(() => undefined);
 }
 
 /** Frees the space of photos that nobody looks at any more. A file that makes trouble waits for the next time. */
-export async function cleanOldPhotos(photoFiles: PhotoFiles): Promise<void> {
-  const limit = new Date(Date.now() - keptDays * 86_400_000);
+export async function cleanOldPhotos({ database, photoFiles }: AppServices): Promise<void> {
+  const confirmed = confirmedTime(database);
+  if (confirmed === null) return;
+  const limit = new Date(Date.parse(confirmed) - keptDays * 86_400_000);
   const deleteWhenOld = async (name: string) => {
     if ((await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);
   };

@@ -1,4 +1,5 @@
 import { shortDateText } from '../../core/dates.ts';
+import { elsewhereText } from '../../core/photos/photo-kind.ts';
 
 /** A photo that shows that the money of one payment arrived. */
 export interface PaymentProof {
@@ -24,8 +25,6 @@ export const proofStorageText: Readonly<Record<ProofStorage, string>> = {
   waiting: 'Menunggu dikirim ke server',
   server: 'Tersimpan juga di server',
 };
-
-export const elsewhereText = 'Foto ada di HP lain';
 
 export const purgeDateText = ({ purgeAt }: PaymentProof): string => shortDateText(new Date(purgeAt));
 

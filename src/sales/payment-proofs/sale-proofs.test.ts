@@ -1,14 +1,15 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
+import { lookAfterPhotos } from '../../core/photos/photo-housekeeping.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { updateSyncSettings } from '../../core/sync-settings.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
-import { addStaff, workAs } from '../../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { takePayment } from '../../testing/test-takings.ts';
-import { runPaymentProofWorker } from './proof-worker.ts';
+import { paymentProofPhotos } from './proof-photos.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -63,6 +64,13 @@ test('a second photo takes the place of the first', async () => {
     storage: 'waiting',
     purgeAt: second.purge_at,
   });
+});
+
+test('of two photos that are saved at once one stays', async () => {
+  const sale = takePayment(store, { TRANSFER: 30_000 });
+  await Promise.all([photo('a'), photo('b')].map((taken) => store.call.sales.savePaymentProof(sale, taken)));
+  expect(proofs().filter(({ deleted_at }) => deleted_at === null)).toHaveLength(1);
+  expect(storedFiles()).toHaveLength(1);
 });
 
 test('a deleted photo is gone from the sale and the device', async () => {
@@ -152,6 +160,23 @@ test('cashiers see to the photos of their own sales only', async () => {
   await expect(call.sales.savePaymentProof(ownSale, photo('x'))).rejects.toThrow(refusal);
 });
 
+test('photos of other outlets stay closed, also for who verifies payments', async () => {
+  const { call } = store;
+  const sale = takePayment(store, { TRANSFER: 1000 });
+  await call.sales.savePaymentProof(sale, photo('proof'));
+  const id = String(proofs()[0]?.id);
+  const outlets = JSON.stringify([addOutlet(store, 'Cabang Timur')]);
+  workAs(store, addStaff(store, 'Dewi', 'ADMIN', { location_ids_json: outlets }));
+  for (const refused of [
+    call.sales.loadSalePaymentProofs(sale),
+    call.sales.fetchPaymentProofPhoto(id),
+    call.sales.savePaymentProof(sale, photo('x')),
+    call.sales.deletePaymentProof(id),
+  ]) {
+    await expect(refused).rejects.toMatchObject({ code: 'OTHER_OUTLET' });
+  }
+});
+
 test('a photo of another device is fetched from the server once', async () => {
   const { call, database, photoFiles, server } = store;
   const sale = takePayment(store, { TRANSFER: 1000 });
@@ -191,7 +216,7 @@ test('an id that would lead out of the folder has no photo', async () => {
   expect((await call.sales.loadSalePaymentProofs(sale)).payments[0]?.proof?.photo).toBeNull();
   await expect(call.sales.fetchPaymentProofPhoto(id)).rejects.toMatchObject({ code: 'PHOTO_NOT_FOUND' });
   await call.sales.deletePaymentProof(id);
-  await runPaymentProofWorker(store.services);
+  await lookAfterPhotos(store.services, [paymentProofPhotos]);
   expect(proofs()).toMatchObject([{ uploaded_at: null }]);
   expect(storedFiles()).toContain(`${id}.jpg`);
   expect(server.answer).not.toHaveBeenCalled();

@@ -8,12 +8,13 @@ import Typography from '@mui/material/Typography';
 import { useQuery } from '@tanstack/react-query';
 import { Screen, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
+import { elsewhereText } from '../../core/photos/photo-kind.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { usePhotoPicker } from '../../core/screens/photo-picker.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
-import { elsewhereText, type PaymentProof, proofStorageText, purgeDateText } from '../payment-proofs/payment-proof.ts';
+import { type PaymentProof, proofStorageText, purgeDateText } from '../payment-proofs/payment-proof.ts';
 import { PhotoPicture } from './photo-picture.tsx';
 import { ZoomArea } from './zoom-area.tsx';
 

@@ -1,15 +1,17 @@
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../../core/database/rows.ts';
+import { lookAfterPhotos } from '../../core/photos/photo-housekeeping.ts';
+import { cleanOldPhotos } from '../../core/photos/photo-store.ts';
 import type { NewRow, Row } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { updateSyncSettings } from '../../core/sync-settings.ts';
 import type { HttpRequest } from '../../platform/http.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
-import { runPaymentProofWorker } from './proof-worker.ts';
+import { paymentProofPhotos } from './proof-photos.ts';
 
 const now = '2026-04-01T00:00:00.000Z';
-const later = '2026-04-01T00:00:00.001Z';
+const later = '2026-06-30T00:00:00.000Z';
 const earlier = '2026-03-31T00:00:00.000Z';
 
 let store: TestStore;
@@ -55,24 +57,46 @@ async function addProof(id: string, change: Partial<NewRow<'payment_proofs'>> = 
 const proof = (id: string) =>
   store.database.selectOne<Row<'payment_proofs'>>('SELECT * FROM payment_proofs WHERE id = ?', [id]);
 const storedFiles = () => [...store.photoFiles.files.keys()];
-const run = () => runPaymentProofWorker(store.services);
+const run = () => lookAfterPhotos(store.services, [paymentProofPhotos]);
 
-test('what has expired goes from the device and the server', async () => {
+test('what had expired on an earlier day goes from the device and the server', async () => {
   await addProof('expired', { purge_at: now, version: 4, uploaded_at: earlier });
   await addProof('deleted', { deleted_at: earlier, uploaded_at: earlier });
   await addProof('live', { uploaded_at: earlier });
   refusals = { 'DELETE deleted': 'PHOTO_NOT_FOUND' };
   await run();
-  expect(proof('expired')).toMatchObject({ deleted_at: now, updated_at: now, version: 5, uploaded_at: null });
   expect(proof('deleted')).toMatchObject({ updated_at: earlier, version: 1, uploaded_at: null });
+  expect(storedFiles()).toEqual(['expired.jpg', 'live.jpg']);
+
+  const nextDay = '2026-04-02T00:00:00.000Z';
+  vi.setSystemTime(nextDay);
+  await run();
+  expect(proof('expired')).toMatchObject({ deleted_at: nextDay, updated_at: nextDay, version: 5, uploaded_at: null });
   expect(proof('live')).toMatchObject({ deleted_at: null, uploaded_at: earlier });
   expect(storedFiles()).toEqual(['live.jpg']);
   expect(requests).toEqual(['DELETE deleted', 'DELETE expired']);
 });
 
+test('a clock that stands a year ahead for a day costs no photo', async () => {
+  await addProof('a');
+  for (const time of [
+    now,
+    '2027-04-01T00:00:00Z',
+    '2027-04-01T05:00:00Z',
+    '2026-04-01T06:00:00Z',
+    '2026-04-02T06:00:00Z',
+  ]) {
+    vi.setSystemTime(time);
+    await run();
+    await cleanOldPhotos(store.services);
+  }
+  expect(proof('a')).toMatchObject({ deleted_at: null });
+  expect(storedFiles()).toEqual(['a.jpg']);
+});
+
 test('without a connection to a server only the device is tidied', async () => {
   updateSyncSettings(store.database, { enabled: false });
-  await addProof('expired', { purge_at: now, uploaded_at: earlier });
+  await addProof('deleted', { deleted_at: earlier, uploaded_at: earlier });
   await addProof('waiting');
   await run();
   expect(requests).toEqual([]);

@@ -1,0 +1,102 @@
+import { hasCode } from '../errors.ts';
+import type { AppServices } from '../services.ts';
+import { readMetaList, writeMeta } from '../settings.ts';
+import { nowIso } from '../time.ts';
+import { confirmedTime } from './confirmed-time.ts';
+import type { PhotoKind } from './photo-kind.ts';
+import { deleteSentPhoto, sendPhoto } from './photo-server.ts';
+import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from './photo-store.ts';
+
+const mostPerRun = 10;
+
+/**
+ * Looks after photos in the background: what has expired goes, here and on the server, and new photos are sent there.
+ * Each step ends at its first trouble and shows none; the next run starts again from the rows.
+ */
+export async function lookAfterPhotos(services: AppServices, kinds: readonly PhotoKind[]): Promise<void> {
+  const steps = [deleteExpired];
+  if (services.serverAccess.cloudSyncActive()) steps.push(deleteServerCopies, sendWaitingPhotos);
+  for (const kind of kinds) {
+    for (const step of steps) await step(services, kind).catch(() => undefined);
+  }
+}
+
+async function deleteExpired({ database, photoFiles }: AppServices, { table, keptUntil }: PhotoKind): Promise<void> {
+  database.execute(
+    `UPDATE ${table} SET deleted_at = ?1, updated_at = ?1, version = version + 1
+     WHERE deleted_at IS NULL AND ${keptUntil} <= ?2`,
+    [nowIso(), confirmedTime(database)],
+  );
+  const deleted = database.selectAll<{ id: string }>(
+    `SELECT id FROM ${table} WHERE deleted_at IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(await storedPhotoIds(photoFiles))],
+  );
+  for (const { id } of deleted) await deleteStoredPhoto(photoFiles, id);
+}
+
+async function deleteServerCopies(
+  { database, serverAccess }: AppServices,
+  { table, serverPath }: PhotoKind,
+): Promise<void> {
+  const leftOver = database.selectAll<{ id: string }>(
+    `SELECT id FROM ${table} WHERE uploaded_at IS NOT NULL AND deleted_at IS NOT NULL ORDER BY updated_at LIMIT ?`,
+    [mostPerRun],
+  );
+  for (const { id } of leftOver) {
+    try {
+      await deleteSentPhoto(serverAccess, serverPath, id);
+    } catch (error) {
+      if (!hasCode(error, 'PHOTO_NOT_FOUND')) throw error;
+    }
+    // Not a change that other devices must take over, so the version stays.
+    database.execute(`UPDATE ${table} SET uploaded_at = NULL WHERE id = ?`, [id]);
+  }
+}
+
+/** With these the server says that it will never take the photo. */
+const finalRefusals = [
+  'PHOTO_EXPIRED',
+  'PHOTO_NOT_CLOUD',
+  'PHOTO_ID_INVALID',
+  'FILE_REQUIRED',
+  'FILE_TOO_LARGE',
+  'FILE_TYPE_INVALID',
+];
+
+async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promise<void> {
+  const { database, photoFiles, serverAccess } = services;
+  const { table, serverPath, refusedKey } = kind;
+  for (const id of waitingPhotoIds(services, kind, await storedPhotoIds(photoFiles))) {
+    const photo = await readStoredPhoto(photoFiles, id).catch(() => null);
+    if (!photo) continue;
+    try {
+      const uploadedAt = await sendPhoto(serverAccess, serverPath, id, photo);
+      // The version of this moment: the photo may have been deleted while it was on the way.
+      database.execute(`UPDATE ${table} SET uploaded_at = ?, updated_at = ?, version = version + 1 WHERE id = ?`, [
+        uploadedAt,
+        nowIso(),
+        id,
+      ]);
+    } catch (error) {
+      if (!hasCode(error, ...finalRefusals)) throw error;
+      writeMeta(database, refusedKey, [...readMetaList(database, refusedKey), id].join(','));
+    }
+  }
+}
+
+/** A row that has yet to be synced stays back: the server must know it before its photo comes. */
+function waitingPhotoIds(
+  { database }: AppServices,
+  { table, mayBeSent, keptUntil, refusedKey }: PhotoKind,
+  storedIds: readonly string[],
+): string[] {
+  const rows = database.selectAll<{ id: string }>(
+    `SELECT id FROM ${table}
+     WHERE uploaded_at IS NULL AND deleted_at IS NULL AND (${mayBeSent}) AND (${keptUntil} <= ?) IS NOT TRUE
+       AND NOT EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = '${table}' AND row_id = ${table}.id)
+       AND id IN (SELECT value FROM json_each(?)) AND id NOT IN (SELECT value FROM json_each(?))
+     ORDER BY created_at, id LIMIT ?`,
+    [nowIso(), JSON.stringify(storedIds), JSON.stringify(readMetaList(database, refusedKey)), mostPerRun],
+  );
+  return rows.map(({ id }) => id);
+}

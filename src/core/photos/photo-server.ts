@@ -1,0 +1,36 @@
+import * as v from 'valibot';
+import { askServer, downloadPhoto, tellServer } from '../api-client.ts';
+import { AppError } from '../errors.ts';
+import type { ServerAccess } from '../server-access.ts';
+import { nowIso } from '../time.ts';
+import { photoPath } from './photo-store.ts';
+
+/** What has no place on a device has none on the server either. */
+function photoAddress(serverPath: string, id: string): string {
+  if (photoPath(id) === null) throw new AppError('PHOTO_NOT_FOUND', 'Foto tidak ditemukan');
+  return `${serverPath}/${id}`;
+}
+
+const uploadAnswer = v.object({ uploadedAt: v.fallback(v.nullable(v.string()), null) });
+
+/** Gives the time since which the server has the photo. */
+export async function sendPhoto(
+  server: ServerAccess,
+  serverPath: string,
+  id: string,
+  photo: Uint8Array,
+): Promise<string> {
+  const path = photoAddress(serverPath, id);
+  const file = { bytes: photo, contentType: contentTypeOf(photo) };
+  const { uploadedAt } = await askServer(server, { method: 'PUT', path, file, timeoutSeconds: 60 }, uploadAnswer);
+  return uploadedAt ?? nowIso();
+}
+
+export const fetchSentPhoto = (server: ServerAccess, serverPath: string, id: string): Promise<Uint8Array> =>
+  downloadPhoto(server, photoAddress(serverPath, id));
+
+export const deleteSentPhoto = (server: ServerAccess, serverPath: string, id: string): Promise<void> =>
+  tellServer(server, { method: 'DELETE', path: photoAddress(serverPath, id) });
+
+const contentTypeOf = (photo: Uint8Array): string =>
+  photo.length > 3 && photo[0] === 0x89 && photo[1] === 0x50 ? 'image/png' : 'image/jpeg';
