@@ -1,18 +1,22 @@
+import * as v from 'valibot';
 import { liveAllowedLocationIds } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
+import { orNull } from '../core/json.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 
+const accountByMethod = v.record(v.string(), orNull(v.string()));
+
 /** The account that receives what is paid with a method. */
 export function accountForPaymentMethod(database: AppDatabase, method: string): string {
   if (method === 'STORE_CREDIT') throw invalidError('Saldo pelanggan tidak masuk ke akun kas/bank');
   if (method === 'GIFT_CARD') throw invalidError('Gift card tidak masuk ke akun kas/bank');
-  const chosen = readSetting<Record<string, string>>(database, 'finance.paymentAccounts')?.[method] ?? null;
+  const chosen = readSetting(database, 'finance.paymentAccounts', accountByMethod)[method] ?? null;
   if (method === 'CASH') return cashAccount(database, chosen);
   // Money must not land where no list shows it, so a deleted account is only the last resort.
   const account = database.selectOne<{ id: string }>(

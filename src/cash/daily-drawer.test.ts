@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -37,7 +38,11 @@ test('the first money of a store opens its first drawer', () => {
   expect(drawer?.id.replaceAll('-', '')).toMatch(
     new RegExp(`^${digest.slice(0, 12)}8${digest.slice(13, 16)}[89ab]${digest.slice(17, 32)}$`),
   );
-  expect(readSetting(database, 'cash')).toMatchObject({ mode: 'NO_SHIFT', dayStartHour: 4, countCard: true });
+  expect(readSetting(database, 'cash', v.unknown())).toMatchObject({
+    mode: 'NO_SHIFT',
+    dayStartHour: 4,
+    countCard: true,
+  });
   expect(currentCashShift(context)).toEqual(drawer);
 });
 

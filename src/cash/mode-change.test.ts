@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { readSetting } from '../core/settings.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
@@ -23,8 +24,8 @@ test('changing to shifts closes the daily drawer and suggests its cash', async (
   expect(await call.cash.changeCashMode('SHIFT')).toEqual(check);
   expect(database.selectOne('SELECT status, cash_diff FROM shifts')).toEqual({ status: 'CLOSED', cash_diff: 0 });
   expect(changes()).toMatchObject([{ before_json: '{"mode":"NO_SHIFT"}' }]);
-  const { changedAt } = readSetting(database, 'cash') as { changedAt: string };
-  expect(readSetting(database, 'cash_device')).toEqual({ seenChange: changedAt });
+  const { changedAt } = readSetting(database, 'cash', v.unknown()) as { changedAt: string };
+  expect(readSetting(database, 'cash_device', v.unknown())).toEqual({ seenChange: changedAt });
   expect(await call.cash.loadShiftScreen()).toEqual({ kind: 'NO_OPEN_SHIFT', suggestedOpeningCash: 420_000 });
 });
 

@@ -1,38 +1,33 @@
+import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
+import { listOf, orNull } from '../core/json.ts';
 import { readSetting } from '../core/settings.ts';
-import { isJsonObject } from '../core/stored-json.ts';
-import { normalizePaymentMethods, type PaymentMethod } from './payment-methods.ts';
+import { normalizePaymentMethods } from './payment-methods.ts';
 
-/** A bank account that customers are told to transfer to. */
-export interface TransferAccount {
-  bank: string;
-  number: string;
-  holder: string;
-}
+const anythingAsText = v.pipe(
+  v.optional(v.unknown(), ''),
+  v.transform((value) => String(value ?? '')),
+);
 
-export interface PaymentSettings {
-  enabledMethods: PaymentMethod[];
-  transferAccounts: TransferAccount[];
-  qrisImagePath: string | null;
-  /** Whether payments other than cash wait until somebody has seen the money. */
-  requireVerification: boolean;
-}
-
-export function paymentSettings(database: AppDatabase): PaymentSettings {
-  const stored = readSetting<Partial<Record<keyof PaymentSettings, unknown>>>(database, 'payments') ?? {};
-  const { enabledMethods, transferAccounts, qrisImagePath, requireVerification } = stored;
-  return {
-    enabledMethods: normalizePaymentMethods(
-      Array.isArray(enabledMethods) ? enabledMethods : ['TRANSFER', 'QRIS_STATIC'],
+const paymentShape = v.object({
+  enabledMethods: v.fallback(
+    v.pipe(
+      v.array(v.unknown()),
+      v.transform((codes) => normalizePaymentMethods(codes)),
     ),
-    transferAccounts: Array.isArray(transferAccounts) ? transferAccounts.filter(isJsonObject).map(readAccount) : [],
-    qrisImagePath: (qrisImagePath as string | undefined) ?? null,
-    requireVerification: (requireVerification as boolean | undefined) ?? true,
-  };
-}
-
-const readAccount = ({ bank, number, holder }: Record<string, unknown>): TransferAccount => ({
-  bank: String(bank ?? ''),
-  number: String(number ?? ''),
-  holder: String(holder ?? ''),
+    ['CASH', 'TRANSFER', 'QRIS_STATIC'],
+  ),
+  /** The bank accounts that customers are told to transfer to. */
+  transferAccounts: v.fallback(
+    listOf(v.object({ bank: anythingAsText, number: anythingAsText, holder: anythingAsText })),
+    [],
+  ),
+  qrisImagePath: orNull(v.string()),
+  /** Whether payments other than cash wait until somebody has seen the money. */
+  requireVerification: v.fallback(v.boolean(), true),
 });
+
+export type PaymentSettings = v.InferOutput<typeof paymentShape>;
+
+export const paymentSettings = (database: AppDatabase): PaymentSettings =>
+  readSetting(database, 'payments', paymentShape);

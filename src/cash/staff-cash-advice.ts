@@ -1,8 +1,8 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
+import { readTexts } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { jsonListOrEmpty } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import { cashRecordingMode, cashSettings, writeCashSettings } from './cash-settings.ts';
 
@@ -54,6 +54,6 @@ function listMoneyTakers(database: AppDatabase): { owners: MoneyTaker[]; staff: 
   );
   const isOwner = (user: MoneyTaker) => user.systemRole === 'OWNER';
   const takesMoney = (user: MoneyTaker) =>
-    jsonListOrEmpty(user.permissions).some((key) => key === 'shift.manage' || key === 'sales.checkout');
+    readTexts(user.permissions).some((key) => key === 'shift.manage' || key === 'sales.checkout');
   return { owners: users.filter(isOwner), staff: users.filter((user) => !isOwner(user) && takesMoney(user)) };
 }

@@ -1,11 +1,11 @@
 import type { Permission } from './config/roles.ts';
 import type { AppDatabase, SqlValue } from './database/database.ts';
 import { AppError } from './errors.ts';
+import { readTexts } from './json.ts';
 import { listLocations } from './outlets.ts';
 import type { RequestContext } from './request-context.ts';
 import type { AppServices } from './services.ts';
 import { loadUserSession, type UserSession } from './session.ts';
-import { parseIdList } from './stored-json.ts';
 
 /** The gate of nearly every operation: one of these rights opens it. Owners pass because their role holds every key. */
 export function requirePermission(context: RequestContext, ...permissions: readonly Permission[]): void {
@@ -35,7 +35,13 @@ export function allowedLocationIds(database: AppDatabase, userId: string): strin
     'SELECT u.location_ids_json AS json, r.system_role AS sys FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
     [userId],
   );
-  return row === null || row.sys === 'OWNER' ? null : parseIdList(row.json);
+  return row === null || row.sys === 'OWNER' ? null : assignedLocationIds(row.json);
+}
+
+/** The outlets that a user's record names; naming none means all. */
+export function assignedLocationIds(locationIdsJson: string | null): string[] | null {
+  const ids = readTexts(locationIdsJson);
+  return ids.length > 0 ? ids : null;
 }
 
 /** The same, but also null for who is assigned to every outlet there is now: that person sees the whole store. */

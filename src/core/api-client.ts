@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { HttpAnswer } from '../platform/http.ts';
 import { AppError, fail, hasCode } from './errors.ts';
-import { readJson, type Shape } from './json.ts';
+import { filledText, orNull, readJsonObject, type Shape } from './json.ts';
 import type { ServerAccess } from './server-access.ts';
 
 /** A request to the store's server, in the name of this device. */
@@ -26,9 +26,7 @@ export async function askServer<Answer>(
   shape: Shape<Answer>,
 ): Promise<Answer> {
   const json = await send(server, request, 'application/json', readText);
-  return (
-    readJson(json, shape) ?? readJson('{}', shape) ?? fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'))
-  );
+  return readJsonObject(json, shape) ?? fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'));
 }
 
 /** For requests that need no answer but that they arrived. */
@@ -81,10 +79,9 @@ async function exchange<Result>(
   throw refusal;
 }
 
-const filledText = v.fallback(v.nullable(v.pipe(v.string(), v.nonEmpty())), null);
-const refusalShape = v.object({ code: filledText, message: filledText });
+const refusalShape = v.object({ code: orNull(filledText), message: orNull(filledText) });
 
 function refusalError(status: number, json: string): AppError {
-  const said = readJson(json, refusalShape);
+  const said = readJsonObject(json, refusalShape);
   return new AppError(said?.code ?? `HTTP_${status}`, said?.message ?? `Server menolak permintaan (HTTP ${status}).`);
 }

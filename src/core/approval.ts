@@ -2,11 +2,11 @@ import { hasPermission } from './access.ts';
 import { normalizeUsername } from './account-checks.ts';
 import type { Permission } from './config/roles.ts';
 import { AppError } from './errors.ts';
+import { readTexts } from './json.ts';
 import { verifyPin } from './pin.ts';
 import { notePinAnswer, requireUnlocked } from './pin-attempts.ts';
 import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
-import { jsonListOrEmpty } from './stored-json.ts';
 
 /** What a supervisor types on the spot to allow one action. It travels with that call and is never kept. */
 export interface SupervisorApproval {
@@ -33,7 +33,7 @@ export function requireSupervisorApproval(
   notePinAnswer(database, username, isRight);
   if (!isRight) throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah');
   const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [supervisor.role_id]);
-  if (role?.system_role !== 'OWNER' && !jsonListOrEmpty(role?.permissions_json).includes(permission)) {
+  if (role?.system_role !== 'OWNER' && !readTexts(role?.permissions_json).includes(permission)) {
     throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini');
   }
   return supervisor.id;

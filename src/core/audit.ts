@@ -1,7 +1,6 @@
 import type { AppDatabase } from './database/database.ts';
 import { uuidV7 } from './ids.ts';
 import { currentLocationIdOrNull } from './location.ts';
-import { isJsonObject } from './stored-json.ts';
 import { syncDeviceCode } from './sync-settings.ts';
 import { nowIso } from './time.ts';
 
@@ -50,9 +49,8 @@ export function writeAuditLog(
 }
 
 /** Telephone numbers and addresses of people don't belong into a log that many may read. */
-function maskContactFields(snapshot: unknown): unknown {
-  if (!isJsonObject(snapshot)) return snapshot;
-  const masked = { ...snapshot };
+function maskContactFields(person: object): object {
+  const masked: Record<string, unknown> = { ...person };
   if (typeof masked.phone === 'string') masked.phone = maskMiddle(masked.phone);
   if (typeof masked.email === 'string' && masked.email !== '') masked.email = '•••';
   return masked;

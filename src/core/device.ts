@@ -1,6 +1,8 @@
+import * as v from 'valibot';
 import type { AppDatabase } from './database/database.ts';
 import { appIdentity } from './identity.ts';
 import { uuidV7 } from './ids.ts';
+import { orNull } from './json.ts';
 import { readSetting, writeSetting } from './settings.ts';
 
 /** What the platform tells of the device; any of it may be missing. */
@@ -29,9 +31,11 @@ export interface DeviceInfo {
   model: string | null;
 }
 
+const deviceShape = v.object({ id: orNull(v.string()) });
+
 /** A platform id is used as it is; without one the device gets an id of its own that stays. */
 export function loadDeviceIdentity(database: AppDatabase, platform: PlatformInfo): DeviceIdentity {
-  let id = platform.androidId || readSetting<{ id?: string }>(database, 'device')?.id;
+  let id = platform.androidId || readSetting(database, 'device', deviceShape).id;
   if (!id) {
     id = generateDeviceId();
     writeSetting(database, 'device', { id });

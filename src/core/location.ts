@@ -1,5 +1,7 @@
+import * as v from 'valibot';
 import type { AppDatabase } from './database/database.ts';
 import { AppError, fail } from './errors.ts';
+import { orNull } from './json.ts';
 import { readSetting } from './settings.ts';
 import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
@@ -14,12 +16,14 @@ export function clearManagedOutlet(database: AppDatabase): void {
   managedOutlets.delete(database);
 }
 
+const deviceLocation = v.object({ locationId: orNull(v.string()) });
+
 /** The outlet that this device is tied to, if any. A tied outlet counts even when it was closed since. */
 export function deviceLocationId(database: AppDatabase): string | null {
   const sync = loadSyncSettings(database);
   const tied = syncEnabled(sync)
     ? sync.locationId
-    : readSetting<{ locationId?: string }>(database, 'device.location')?.locationId;
+    : readSetting(database, 'device.location', deviceLocation).locationId;
   if (!tied) return null;
   return database.selectOne<{ id: string }>('SELECT id FROM locations WHERE id = ?', [tied])?.id ?? null;
 }

@@ -1,16 +1,23 @@
+import * as v from 'valibot';
 import { writeAuditLog } from './audit.ts';
 import type { AppDatabase } from './database/database.ts';
 import { afterTransaction } from './database/transaction.ts';
 import { AppError } from './errors.ts';
+import { readJson } from './json.ts';
 import { readMeta, writeMeta } from './settings.ts';
-import { isJsonObject, parseJson } from './stored-json.ts';
 
-interface WrongPins {
-  /** In a row. */
-  failures: number;
-  /** Epoch milliseconds; 0 while nothing is locked. */
-  lockedUntilMs: number;
-}
+/** By username. */
+const wrongPinsShape = v.record(
+  v.string(),
+  v.object({
+    /** In a row. */
+    failures: v.number(),
+    /** Epoch milliseconds; 0 while nothing is locked. */
+    lockedUntilMs: v.number(),
+  }),
+);
+
+type WrongPins = v.InferOutput<typeof wrongPinsShape>;
 
 const metaKey = 'wrong_pins';
 const failuresBeforeLock = 5;
@@ -45,11 +52,8 @@ export function notePinAnswer(database: AppDatabase, username: string, isRight: 
   });
 }
 
-function readWrongPins(database: AppDatabase): Record<string, WrongPins> {
-  const value = parseJson(readMeta(database, metaKey));
-  return isJsonObject(value) ? (value as Record<string, WrongPins>) : {};
-}
+const readWrongPins = (database: AppDatabase): WrongPins => readJson(readMeta(database, metaKey), wrongPinsShape) ?? {};
 
-function writeWrongPins(database: AppDatabase, wrongPins: Record<string, WrongPins>): void {
+function writeWrongPins(database: AppDatabase, wrongPins: WrongPins): void {
   writeMeta(database, metaKey, JSON.stringify(Object.fromEntries(Object.entries(wrongPins).slice(-mostNames))));
 }

@@ -1,10 +1,14 @@
+import * as v from 'valibot';
 import type { SendRequest } from '../platform/http.ts';
 import type { AppDatabase } from './database/database.ts';
+import { orNull } from './json.ts';
 import { readSetting } from './settings.ts';
 import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
 /** Kept apart from the settings that devices share: the token must never leave this one. */
 const recordKey = 'server.access';
+
+const recordShape = v.object({ token: orNull(v.string()) });
 
 /** Where the server is, and the token with which this device speaks to it. */
 export class ServerAccess {
@@ -27,7 +31,7 @@ export class ServerAccess {
 
   /** Null while the device isn't connected to a server account. */
   apiToken(): string | null {
-    return readSetting<{ token?: string }>(this.database, recordKey)?.token ?? null;
+    return readSetting(this.database, recordKey, recordShape).token;
   }
 
   /** Whether this device shares its data and photos with others. */

@@ -1,9 +1,10 @@
-import type { Permission } from './config/roles.ts';
+import * as v from 'valibot';
+import { isPermission, type Permission } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { notFoundError } from './errors.ts';
+import { orNull, readJson, readTexts } from './json.ts';
 import { currentLocationIdOrNull } from './location.ts';
 import type { Row } from './schema/contract.ts';
-import { parseIdMap } from './stored-json.ts';
 
 /** A signed-in staff member, with the rights that hold at this device's outlet. */
 export interface UserSession {
@@ -27,17 +28,17 @@ export function loadUserSession(database: AppDatabase, userId: string): UserSess
     name: user.name,
     roleName: role?.name ?? '-',
     systemRole: role?.system_role ?? null,
-    permissions: role ? (JSON.parse(role.permissions_json) as Permission[]) : [],
+    permissions: readTexts(role?.permissions_json).filter(isPermission),
   };
 }
 
+/** Role ids by outlet. */
+const locationRoles = v.record(v.string(), orNull(v.string()));
+
 /** The role that a user has at this device's outlet: the outlet's own when there is one, never for an owner. */
 function effectiveRoleId(database: AppDatabase, locationRolesJson: string | null, baseRoleId: string): string {
-  const roleAt = parseIdMap(locationRolesJson);
-  if (roleAt.size === 0 || systemRoleOf(database, baseRoleId) === 'OWNER') return baseRoleId;
-  const locationId = currentLocationIdOrNull(database);
-  const roleId = locationId === null ? undefined : roleAt.get(locationId);
-  if (roleId === undefined) return baseRoleId;
+  const roleId = readJson(locationRolesJson, locationRoles)?.[currentLocationIdOrNull(database) ?? ''];
+  if (!roleId || systemRoleOf(database, baseRoleId) === 'OWNER') return baseRoleId;
   const isLive = database.selectOne('SELECT id FROM roles WHERE id = ? AND deleted_at IS NULL', [roleId]) !== null;
   return isLive ? roleId : baseRoleId;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { openWorkshop } from '../testing/test-store.ts';
-import { requireBusinessProfile } from './settings.ts';
+import { requireBusinessProfile, writeSetting } from './settings.ts';
 
 test('without a business profile there is nothing to work with', () => {
   const { context, database } = openWorkshop();
@@ -9,4 +9,11 @@ test('without a business profile there is nothing to work with', () => {
   expect(() => requireBusinessProfile(context)).toThrow(
     expect.objectContaining({ code: 'SETUP_REQUIRED', message: 'Profil usaha belum diatur' }),
   );
+});
+
+test.each(['rusak', '7', '{"token":7}'])('the stored setting %s counts as missing', (json) => {
+  const { database, services } = openWorkshop();
+  writeSetting(database, 'server.access', {});
+  database.execute("UPDATE settings SET value_json = ? WHERE key = 'server.access'", [json]);
+  expect(services.serverAccess.apiToken()).toBeNull();
 });

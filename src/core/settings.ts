@@ -1,13 +1,17 @@
 import type { AppDatabase } from './database/database.ts';
-import { AppError } from './errors.ts';
+import { AppError, fail } from './errors.ts';
+import { readJsonObject, type Shape } from './json.ts';
 import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
 import { nowIso } from './time.ts';
 
-/** Reads a value of the store's settings; the caller knows its type. */
-export function readSetting<Value = unknown>(database: AppDatabase, key: string): Value | null {
+/**
+ * Reads a value of the store's settings in the shape that the caller needs. One that is missing or can't be read counts
+ * as an empty object, so each part of the shape has its fallback.
+ */
+export function readSetting<Value>(database: AppDatabase, key: string, shape: Shape<Value>): Value {
   const row = database.selectOne<{ value_json: string }>('SELECT value_json FROM settings WHERE key = ?', [key]);
-  return row ? (JSON.parse(row.value_json) as Value) : null;
+  return readJsonObject(row?.value_json, shape) ?? fail(new TypeError(`setting ${key} has no fallback`));
 }
 
 export function writeSetting(database: AppDatabase, key: string, value: unknown, updatedAt = nowIso()): void {

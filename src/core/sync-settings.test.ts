@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { openFreshDevice } from '../testing/test-store.ts';
 import { AppError } from './errors.ts';
@@ -16,7 +17,12 @@ test('stored settings lie over the defaults, and what is unknown stays', () => {
   writeSetting(database, 'sync', { cursor: 3, later: 'x' });
   expect(loadSyncSettings(database)).toMatchObject({ enabled: false, role: 'POS', cursor: 3 });
   updateSyncSettings(database, { cursor: 7, locationId: null });
-  expect(readSetting(database, 'sync')).toMatchObject({ role: 'POS', cursor: 7, locationId: null, later: 'x' });
+  expect(readSetting(database, 'sync', v.unknown())).toMatchObject({
+    role: 'POS',
+    cursor: 7,
+    locationId: null,
+    later: 'x',
+  });
 });
 
 test.each([

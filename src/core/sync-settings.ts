@@ -1,56 +1,37 @@
+import * as v from 'valibot';
 import type { AppDatabase } from './database/database.ts';
 import { AppError, errorText } from './errors.ts';
+import { openObject, orNull } from './json.ts';
 import { readMetaList, readSetting, writeSetting } from './settings.ts';
 import { nowIso } from './time.ts';
 
-interface SyncErrorRecord {
-  code: string;
-  message: string;
-  at: string;
-}
-
 /** What the device remembers of its syncing between runs. */
-interface SyncSettings {
-  enabled: boolean;
+const syncShape = openObject({
+  /** Only a stored true counts as on. */
+  enabled: v.fallback(v.boolean(), false),
   /** The server's id of this device. */
-  deviceId: string | null;
+  deviceId: orNull(v.string()),
   /** The device's part of document numbers, such as "H2". */
-  deviceCode: string | null;
-  deviceName: string | null;
-  role: string;
-  locationId: string | null;
+  deviceCode: orNull(v.string()),
+  deviceName: orNull(v.string()),
+  role: v.fallback(v.string(), 'POS'),
+  locationId: orNull(v.string()),
   /** Up to where the server's changes have been pulled. */
-  cursor: number;
+  cursor: v.fallback(v.number(), 0),
   /** The server's mark of this device's own changes. */
-  ownMark: number | null;
-  lastPushAt: string | null;
-  lastPullAt: string | null;
-  lastError: SyncErrorRecord | null;
+  ownMark: orNull(v.number()),
+  lastPushAt: orNull(v.string()),
+  lastPullAt: orNull(v.string()),
+  lastError: orNull(v.object({ code: v.string(), message: v.string(), at: v.string() })),
   /** Pulled rows that the database refused in the last run. */
-  lastSkipped: number;
-  lastIgnored?: string[];
+  lastSkipped: v.fallback(v.number(), 0),
   /** True once somebody has said for which outlet the device works. */
-  branchChosen?: boolean;
-}
+  branchChosen: v.fallback(v.boolean(), false),
+});
 
-const unsynced: SyncSettings = {
-  enabled: false,
-  deviceId: null,
-  deviceCode: null,
-  deviceName: null,
-  role: 'POS',
-  locationId: null,
-  cursor: 0,
-  ownMark: null,
-  lastPushAt: null,
-  lastPullAt: null,
-  lastError: null,
-  lastSkipped: 0,
-};
+type SyncSettings = v.InferOutput<typeof syncShape>;
 
-export function loadSyncSettings(database: AppDatabase): SyncSettings {
-  return { ...unsynced, ...readSetting<Partial<SyncSettings>>(database, 'sync') };
-}
+export const loadSyncSettings = (database: AppDatabase): SyncSettings => readSetting(database, 'sync', syncShape);
 
 export function updateSyncSettings(database: AppDatabase, patch: Partial<SyncSettings>): SyncSettings {
   const settings = { ...loadSyncSettings(database), ...patch };
@@ -58,8 +39,7 @@ export function updateSyncSettings(database: AppDatabase, patch: Partial<SyncSet
   return settings;
 }
 
-/** Only a stored true counts as on. */
-export const syncEnabled = (settings: SyncSettings): boolean => settings.enabled === true;
+export const syncEnabled = ({ enabled }: SyncSettings): boolean => enabled;
 
 /** The code that keeps this device's document numbers apart from those of other devices. */
 export function syncDeviceCode(database: AppDatabase): string | null {
@@ -67,7 +47,7 @@ export function syncDeviceCode(database: AppDatabase): string | null {
   return (syncEnabled(settings) && settings.deviceCode) || null;
 }
 
-export function syncErrorRecord(error: unknown): SyncErrorRecord {
+export function syncErrorRecord(error: unknown): SyncSettings['lastError'] {
   const code = error instanceof AppError ? error.code : 'SYNC_ERROR';
   return { code, message: errorText(error), at: nowIso() };
 }

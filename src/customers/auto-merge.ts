@@ -1,9 +1,11 @@
+import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { stableTextId } from '../core/ids.ts';
+import { readJson } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { compareText } from '../core/texts.ts';
@@ -29,10 +31,8 @@ interface AutoMergeResult {
 }
 
 /** Up to where the last run has seen the customers. */
-interface Cursor {
-  at: string;
-  rowid: number;
-}
+const cursorShape = v.object({ at: v.string(), rowid: v.number() });
+type Cursor = v.InferOutput<typeof cursorShape>;
 
 const cursorKey = 'customer_auto_merge_cursor';
 
@@ -49,7 +49,7 @@ export function autoMergeCustomers(
 ): AutoMergeResult | null {
   try {
     return runInTransaction(database, () => {
-      const cursor = readCursor(database);
+      const cursor = readJson(readMeta(database, cursorKey), cursorShape);
       if (full) cleanupChainFixes(database);
       const phones = full || !cursor ? repeatedPhones(database) : changedPhones(database, cursor, ids);
       const merged = mergeSamePhone(database, phones);
@@ -60,11 +60,6 @@ export function autoMergeCustomers(
   } catch {
     return null;
   }
-}
-
-function readCursor(database: AppDatabase): Cursor | null {
-  const stored = readMeta(database, cursorKey);
-  return stored === null ? null : (JSON.parse(stored) as Cursor);
 }
 
 function moveCursor(database: AppDatabase, old: Cursor | null): void {

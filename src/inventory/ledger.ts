@@ -1,9 +1,10 @@
+import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { listOf, readJson, wholeNumber } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { isJsonObject, jsonListOrEmpty } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
 
@@ -159,18 +160,13 @@ export function componentCostLines(
 export const sumComponentCost = (lines: readonly StockLineCost[]): number =>
   roundHalfAwayFromZero(lines.reduce((sum, { unitCost, qtyMilli }) => sum + (unitCost * qtyMilli) / 1000, 0));
 
+const storedParts = v.pipe(
+  listOf(v.looseObject({})),
+  v.array(v.object({ variantId: v.string(), qtyMilli: wholeNumber, unitCost: v.nullish(wholeNumber, 0) })),
+);
+
 /** Reads a stored list of parts. A damaged one counts as empty: half a list would move the wrong stock. */
-export function parseStockLineCosts(json: string | null): StockLineCost[] {
-  const lines: StockLineCost[] = [];
-  for (const entry of jsonListOrEmpty(json)) {
-    if (!isJsonObject(entry)) continue;
-    const { variantId, qtyMilli, unitCost } = entry;
-    const cost = unitCost ?? 0;
-    if (typeof variantId !== 'string' || typeof qtyMilli !== 'number' || typeof cost !== 'number') return [];
-    lines.push({ variantId, qtyMilli: Math.trunc(qtyMilli), unitCost: Math.trunc(cost) });
-  }
-  return lines;
-}
+export const parseStockLineCosts = (json: string | null): StockLineCost[] => readJson(json, storedParts) ?? [];
 
 /** A quantity within a message: "1.5", where screens show "1,5". */
 export const qtyMilliPlainText = (qtyMilli: number): string => String(qtyMilli / 1000);

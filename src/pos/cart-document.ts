@@ -1,6 +1,8 @@
+import * as v from 'valibot';
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
 import type { SaleLineInput } from '../catalog/pricing/quote.ts';
-import { isJsonObject } from '../core/stored-json.ts';
+import { fail } from '../core/errors.ts';
+import { orNull, orUndefined, readJson, wholeNumber } from '../core/json.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
 
@@ -88,52 +90,46 @@ export const cartDocumentToJson = (document: CartDocument): string =>
     })),
   });
 
+const discountShape = orNull(
+  v.object({ type: v.fallback(v.picklist(['AMOUNT', 'PERCENT']), 'PERCENT'), value: wholeNumber }),
+);
+
+const lineShape = v.object({
+  key: v.string(),
+  variantId: v.string(),
+  qtyMilli: wholeNumber,
+  discount: discountShape,
+  modifiers: v.nullish(
+    v.array(
+      v.pipe(
+        v.object({ optionId: v.string() }),
+        v.transform(({ optionId }) => optionId),
+      ),
+    ),
+    [],
+  ),
+  serials: v.nullish(v.array(v.string()), []),
+  staffUserId: orNull(v.string()),
+  uomId: orNull(v.string()),
+  uomFactorMilli: orNull(wholeNumber),
+  rewardId: orNull(v.string()),
+  unitCode: orNull(v.string()),
+  name: orUndefined(v.string()),
+  note: orUndefined(v.string()),
+  fractional: orUndefined(v.boolean()),
+  price: orUndefined(wholeNumber),
+  itemType: orUndefined(v.string()),
+});
+
+const cartShape = v.object({
+  lines: v.nullish(v.array(lineShape), []),
+  cartDiscount: discountShape,
+  customerId: orNull(v.string()),
+  couponCode: orNull(v.string()),
+  customerName: orNull(v.string()),
+  note: orNull(v.string()),
+});
+
 /** Fails when a line doesn't say what and how much it sells. */
-export function cartDocumentFromJson(json: string): CartDocument {
-  const stored = record(JSON.parse(json));
-  return {
-    lines: list(stored.lines).map(lineFromJson),
-    cartDiscount: discountFromJson(stored.cartDiscount),
-    customerId: text(stored.customerId) ?? null,
-    couponCode: text(stored.couponCode) ?? null,
-    customerName: text(stored.customerName) ?? null,
-    note: text(stored.note) ?? null,
-  };
-}
-
-function lineFromJson(json: unknown): CartDocumentLine {
-  const stored = record(json);
-  return {
-    key: required(text(stored.key)),
-    variantId: required(text(stored.variantId)),
-    qtyMilli: required(whole(stored.qtyMilli)),
-    discount: discountFromJson(stored.discount),
-    modifiers: list(stored.modifiers).map((option) => required(text(record(option).optionId))),
-    serials: list(stored.serials).map((serial) => required(text(serial))),
-    staffUserId: text(stored.staffUserId) ?? null,
-    uomId: text(stored.uomId) ?? null,
-    uomFactorMilli: whole(stored.uomFactorMilli) ?? null,
-    rewardId: text(stored.rewardId) ?? null,
-    unitCode: text(stored.unitCode) ?? null,
-    name: text(stored.name),
-    note: text(stored.note),
-    fractional: typeof stored.fractional === 'boolean' ? stored.fractional : undefined,
-    price: whole(stored.price),
-    itemType: text(stored.itemType),
-  };
-}
-
-const discountFromJson = (json: unknown): DiscountValue | null =>
-  isJsonObject(json)
-    ? { type: json.type === 'AMOUNT' ? 'AMOUNT' : 'PERCENT', value: required(whole(json.value)) }
-    : null;
-
-const text = (value: unknown): string | undefined => (typeof value === 'string' ? value : undefined);
-const whole = (value: unknown): number | undefined => (typeof value === 'number' ? Math.trunc(value) : undefined);
-const list = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-const record = (value: unknown): Record<string, unknown> => required(isJsonObject(value) ? value : undefined);
-
-function required<Value>(value: Value | undefined): Value {
-  if (value === undefined) throw new TypeError('damaged cart document');
-  return value;
-}
+export const cartDocumentFromJson = (json: string): CartDocument =>
+  readJson(json, cartShape) ?? fail(new TypeError('damaged cart document'));

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import type { PostedSale } from '../catalog/pricing/sale-hooks.ts';
 import { writeAuditLog } from '../core/audit.ts';
@@ -6,9 +7,9 @@ import { hasTable, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError, validationError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { filledText, orNull, readJson, readList } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { isJsonObject, jsonListOrEmpty, parseJson } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import { type CartDocument, cartDocumentFromJson, cartDocumentToJson, documentQuoteLines } from './cart-document.ts';
 
@@ -41,6 +42,9 @@ export function countHeldSales(context: RequestContext): number | null {
   return count;
 }
 
+/** As much of a stored cart as the list shows. */
+const listedCart = v.object({ lines: v.array(orNull(v.object({ name: orNull(filledText) }))) });
+
 /** The carts that wait, the newest first. */
 export function listHeldSales(context: RequestContext, search = ''): HeldSaleSummary[] {
   const wanted = search.trim();
@@ -55,9 +59,8 @@ export function listHeldSales(context: RequestContext, search = ''): HeldSaleSum
     wanted ? [pattern, pattern, pattern] : [],
   );
   return rows.map(({ cart_json, history_json, ...row }) => {
-    const cart = parseJson(cart_json);
-    const lines = isJsonObject(cart) && Array.isArray(cart.lines) ? cart.lines : [];
-    const itemNames = lines.flatMap((line) => (typeof line?.name === 'string' && line.name ? [line.name] : []));
+    const lines = readJson(cart_json, listedCart)?.lines ?? [];
+    const itemNames = lines.flatMap((line) => line?.name ?? []);
     return { ...row, lineCount: lines.length, itemNames: itemNames.slice(0, 4) };
   });
 }
@@ -170,7 +173,7 @@ export function completeHeldSale({ database, session }: RequestContext, heldSale
   const completed = {
     status: 'COMPLETED',
     sale_id: sale.id,
-    history_json: JSON.stringify([...jsonListOrEmpty(held.history_json), event]),
+    history_json: JSON.stringify([...readList(held.history_json, v.unknown()), event]),
     updated_at: sale.at,
   };
   updateWhere(database, 'held_sales', completed, 'id = ?', [heldSaleId]);

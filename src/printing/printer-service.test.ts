@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { openWorkshop } from '../testing/test-store.ts';
@@ -38,7 +39,7 @@ test('saved settings decide how a document is printed', async () => {
   };
   await store.call.printing.saveMobilePrinterSettings(settings);
   expect(await store.call.printing.loadMobilePrinterSettings()).toEqual(settings);
-  expect(JSON.stringify(readSetting(store.database, 'printer.mobile'))).toBe(
+  expect(JSON.stringify(readSetting(store.database, 'printer.mobile', v.unknown()))).toBe(
     '{"mac":"serial","name":" RPP02N ","widthMm":80,"autoPrintTicket":false,"qrMode":"NATIVE","drawerKick":"EVERY"}',
   );
   expect(printedOnMessage(settings, 'Nota retur')).toBe('Nota retur tercetak di RPP02N');
@@ -47,14 +48,12 @@ test('saved settings decide how a document is printed', async () => {
   expect(printTextLines(store.context, lines, '').text).toHaveLength(48);
 });
 
-test('unknown words in a stored record count as missing, values of another type as damage', async () => {
+test('what makes no sense in a stored record counts as missing', async () => {
   const store = openWorkshop();
-  writeSetting(store.database, 'printer.mobile', { mac: '', qrMode: 'native', drawerKick: 'SOMETIMES' });
+  writeSetting(store.database, 'printer.mobile', { mac: '', widthMm: '80', qrMode: 'native', drawerKick: 'SOMETIMES' });
   const settings = await store.call.printing.loadMobilePrinterSettings();
-  expect(settings).toMatchObject({ qrMode: 'image', drawerKick: 'cashOnly' });
+  expect(settings).toMatchObject({ widthMm: 58, qrMode: 'image', drawerKick: 'cashOnly' });
   expect(printedOnMessage(settings)).toBeNull();
-  writeSetting(store.database, 'printer.mobile', { widthMm: '80' });
-  await expect(store.call.printing.loadMobilePrinterSettings()).rejects.toThrow(TypeError);
 });
 
 test('paper below 80 mm has 32 columns', () => {

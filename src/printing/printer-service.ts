@@ -1,4 +1,6 @@
+import * as v from 'valibot';
 import { AppError } from '../core/errors.ts';
+import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import type { SharedText } from '../platform/share.ts';
@@ -22,34 +24,23 @@ const storedDrawerKicks: Readonly<Record<DrawerKick, string>> = {
   everyOriginal: 'EVERY',
 };
 
+const printerShape = v.object({
+  mac: orNull(v.string()),
+  name: orNull(v.string()),
+  widthMm: v.fallback(v.number(), 58),
+  qrMode: orNull(v.string()),
+  drawerKick: orNull(v.string()),
+  autoPrintTicket: v.fallback(v.boolean(), true),
+});
+
 export function loadMobilePrinterSettings({ database }: RequestContext): MobilePrinterSettings {
-  const stored = readSetting<Record<string, unknown>>(database, settingKey) ?? {};
+  const stored = readSetting(database, settingKey, printerShape);
   const kicks = Object.keys(storedDrawerKicks) as DrawerKick[];
   return {
-    mac: readField(stored, 'mac', 'string'),
-    name: readField(stored, 'name', 'string'),
-    widthMm: readField(stored, 'widthMm', 'number') ?? 58,
+    ...stored,
     qrMode: stored.qrMode === 'NATIVE' ? 'native' : 'image',
     drawerKick: kicks.find((kick) => storedDrawerKicks[kick] === stored.drawerKick) ?? 'cashOnly',
-    autoPrintTicket: readField(stored, 'autoPrintTicket', 'boolean') ?? true,
   };
-}
-
-/** Null when the record doesn't have the field; a value of another type means that the record is damaged. */
-function readField<Type extends keyof FieldTypes>(
-  stored: Record<string, unknown>,
-  key: string,
-  type: Type,
-): FieldTypes[Type] | null {
-  const value = stored[key] ?? null;
-  if (value !== null && typeof value !== type) throw new TypeError(`${settingKey}: ${key} is not a ${type}`);
-  return value as FieldTypes[Type] | null;
-}
-
-interface FieldTypes {
-  string: string;
-  number: number;
-  boolean: boolean;
 }
 
 export function saveMobilePrinterSettings({ database }: RequestContext, settings: MobilePrinterSettings): void {

@@ -1,5 +1,6 @@
+import * as v from 'valibot';
 import { formatQtyMilli } from '../core/formats.ts';
-import { isJsonObject, jsonListOrEmpty } from '../core/stored-json.ts';
+import { filledText, readList } from '../core/json.ts';
 
 /** "1,5 kg"; pieces go without saying. */
 export const receiptQuantity = (qtyMilli: number, unitCode: string | null): string =>
@@ -23,10 +24,8 @@ export function lineDiscountLabel(promotionId: string | null, tierNames: Readonl
   return `Diskon member ${tierNames.get(code) ?? code}`;
 }
 
+const namedOption = v.object({ name: filledText });
+
 /** The options that were chosen with a sold line. */
-export function modifierNames(modifiersJson: string | null): string[] {
-  return jsonListOrEmpty(modifiersJson)
-    .filter(isJsonObject)
-    .map(({ name }) => String(name ?? ''))
-    .filter((name) => name !== '');
-}
+export const modifierNames = (modifiersJson: string | null): string[] =>
+  readList(modifiersJson, namedOption).map(({ name }) => name);

@@ -5,9 +5,9 @@ import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, fail, invalidError, notFoundError, validationError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { readTexts } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../core/stored-json.ts';
 import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, type UserRoleInfo } from './outlet-access.ts';
 import { assignablePositions, effectivePosition, isPositionCode, positionTitle } from './positions.ts';
@@ -32,7 +32,7 @@ const roleFromRow = ({ id, name, system_role, position, permissions_json }: Row<
   name,
   systemRole: system_role,
   position: effectivePosition(position, system_role),
-  permissions: system_role === 'OWNER' ? [...allPermissions] : (jsonListOrEmpty(permissions_json) as string[]),
+  permissions: system_role === 'OWNER' ? [...allPermissions] : readTexts(permissions_json),
 });
 
 /** Makes a role, or changes the one with the given id, and gives its id. Its name follows its position. */

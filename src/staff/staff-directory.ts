@@ -1,5 +1,5 @@
+import { assignedLocationIds } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { parseIdList } from '../core/stored-json.ts';
 import { currentOutletAccess, withinOutlets } from './outlet-access.ts';
 
 export interface UserListEntry {
@@ -36,7 +36,7 @@ export function listUsers(context: RequestContext): UserListEntry[] {
       ...user,
       active: active === 1,
       courier: courier === 1,
-      locationIds: user.systemRole === 'OWNER' ? null : parseIdList(locationIdsJson),
+      locationIds: user.systemRole === 'OWNER' ? null : assignedLocationIds(locationIdsJson),
     }))
     .filter((user) => withinOutlets(user.locationIds, ownOutlets));
 }

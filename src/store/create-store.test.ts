@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { beforeEach, expect, test } from 'vitest';
 import { allPermissions } from '../core/config/roles.ts';
 import { roleUpgrades } from '../core/role-upgrades.ts';
@@ -82,7 +83,7 @@ test('a new store has all that a workshop starts with', () => {
     'finance 1',
     'promotions 1',
   ]);
-  expect(readSetting(database, 'permissions.known')).toEqual(allPermissions);
+  expect(readSetting(database, 'permissions.known', v.unknown())).toEqual(allPermissions);
   expect(column('SELECT user_id, action, entity FROM audit_logs')).toEqual([
     `${ownerId} SETUP_INITIALIZE business_profile`,
   ]);

@@ -1,4 +1,5 @@
-import { isJsonObject, parseJson } from '../core/stored-json.ts';
+import * as v from 'valibot';
+import { readJson } from '../core/json.ts';
 
 /** In the order of `weekdayNames`. */
 export const openingDays = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'] as const;
@@ -16,8 +17,6 @@ export type OpeningHours = Partial<Record<OpeningDayKey, OpeningDay>>;
 
 export const usualOpeningDay: OpeningDay = { open: '08:00', close: '21:00', closed: false };
 
-const timeOfDayPattern = /^([01]\d|2[0-3]):[0-5]\d$/;
-
 /** The hours as they are stored; null when there are none. */
 export function openingHoursToJson(hours: OpeningHours | null): string | null {
   if (hours === null || Object.keys(hours).length === 0) return null;
@@ -25,18 +24,16 @@ export function openingHoursToJson(hours: OpeningHours | null): string | null {
   return JSON.stringify(hours, [...openingDays, 'open', 'close', 'closed']);
 }
 
+const timeOfDay = v.pipe(v.string(), v.isoTime());
+const day = v.pipe(
+  v.nullish(v.object({ open: timeOfDay, close: timeOfDay, closed: v.fallback(v.boolean(), false) })),
+  v.transform((hours) => hours ?? undefined),
+);
+const hoursShape = v.pipe(
+  v.unknown(),
+  v.check((stored) => !Array.isArray(stored)),
+  v.object({ mon: day, tue: day, wed: day, thu: day, fri: day, sat: day, sun: day }),
+);
+
 /** Null for no hours and for a text that can't be read. */
-export function parseOpeningHours(text: string | null): OpeningHours | null {
-  const stored = parseJson(text);
-  if (!isJsonObject(stored)) return null;
-  const hours: OpeningHours = {};
-  for (const key of openingDays) {
-    const day = stored[key] ?? null;
-    if (day === null) continue;
-    if (!isJsonObject(day)) return null;
-    const [open, close] = [String(day.open), String(day.close)];
-    if (!timeOfDayPattern.test(open) || !timeOfDayPattern.test(close)) return null;
-    hours[key] = { open, close, closed: day.closed === true };
-  }
-  return hours;
-}
+export const parseOpeningHours = (text: string | null): OpeningHours | null => readJson(text, hoursShape);

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { verifyPin } from '../core/pin.ts';
 import { readMeta, readSetting } from '../core/settings.ts';
@@ -21,7 +22,7 @@ test('the wizard ends with a store whose owner is signed in', async () => {
   });
   const owner = database.selectOne<{ id: string; pin_hash: string }>('SELECT id, pin_hash FROM users');
   expect(verifyPin('2468', owner?.pin_hash as string)).toBe(true);
-  expect(readSetting(database, 'workshop')).toEqual({ mode: 'CAR' });
+  expect(readSetting(database, 'workshop', v.unknown())).toEqual({ mode: 'CAR' });
   expect(readMeta(database, 'heard_from')).toBe('TEMAN');
 
   const entries = database.selectAll<{ action: string; user_id: string; after_json: string }>(
@@ -42,7 +43,7 @@ test('an owner whose consent could not be noted is let in all the same, and told
   );
   expect(await call.store.setUpStore(setup)).toMatchObject([{ message: expect.stringMatching('penuh') }]);
   expect(await call.app.loadRootState()).toMatchObject({ setupComplete: true, session: { name: 'Ani' } });
-  expect(readSetting(database, 'workshop')).toEqual({ mode: 'CAR' });
+  expect(readSetting(database, 'workshop', v.unknown())).toEqual({ mode: 'CAR' });
 });
 
 test('a refused store leaves the device as it was', async () => {

@@ -1,3 +1,4 @@
+import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -45,7 +46,7 @@ function failureOf(step: () => unknown): CarriedError[] {
 
 function saveWorkshopMode(database: AppDatabase, userId: string, mode: WorkshopMode): void {
   runInTransaction(database, () => {
-    const before = readSetting<object>(database, 'workshop') ?? {};
+    const before = readSetting(database, 'workshop', v.looseObject({}));
     const after = { ...before, mode };
     writeSetting(database, 'workshop', after);
     writeAuditLog(database, userId, 'UPDATE', 'settings', { entityId: 'workshop', before, after });

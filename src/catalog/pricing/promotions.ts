@@ -1,5 +1,6 @@
+import * as v from 'valibot';
+import { readList, readTexts } from '../../core/json.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../../core/stored-json.ts';
 import { scaleMilli } from '../quantities.ts';
 import { bpsOf } from './cart-totals.ts';
 
@@ -41,7 +42,7 @@ export const promotionFromRow = (row: Row<'promotions'>): PromotionRule => ({
   name: row.name,
   type: row.type,
   scope: row.scope,
-  targetIds: new Set(jsonListOrEmpty(row.target_ids_json).map(String)),
+  targetIds: new Set(readTexts(row.target_ids_json)),
   value: row.value,
   buyQty: row.buy_qty,
   getQty: row.get_qty,
@@ -51,17 +52,16 @@ export const promotionFromRow = (row: Row<'promotions'>): PromotionRule => ({
   endsAt: row.ends_at,
   usageLimit: row.usage_limit,
   usageCount: row.usage_count,
-  weekdays: jsonListOrEmpty(row.days_of_week_json).filter(isWeekday),
+  weekdays: readList(row.days_of_week_json, weekday),
   timeFrom: row.time_from,
   timeTo: row.time_to,
 });
 
-const isWeekday = (day: unknown): day is number =>
-  Number.isInteger(day) && (day as number) >= 0 && (day as number) <= 6;
+const weekday = v.picklist([0, 1, 2, 3, 4, 5, 6]);
 
 /** No list, or an empty one, means every outlet; one that names none of them means nowhere. */
 export function runsAtOutlet(locationIdsJson: string | null, locationId: string): boolean {
-  const outlets = jsonListOrEmpty(locationIdsJson);
+  const outlets = readTexts(locationIdsJson);
   return outlets.length === 0 || outlets.includes(locationId);
 }
 

@@ -1,25 +1,31 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import * as v from 'valibot';
 import type { AppDatabase } from '../database/database.ts';
 import { AppError, errorText } from '../errors.ts';
+import { listOf, readJson, wholeNumber } from '../json.ts';
 import { readMeta, writeMeta } from '../settings.ts';
-import { parseJson } from '../stored-json.ts';
 import { nowIso } from '../time.ts';
 import { redactSensitiveText } from './redact.ts';
 
 /** Where an error came up: while drawing a screen, uncaught while running, or in the printer or sync services. */
 type ErrorSource = 'screen' | 'runtime' | 'printer' | 'sync' | 'app';
 
-interface ErrorRecord {
+const errorRecord = v.object({
   /** One and the same error has one hash, whatever numbers its message names. */
-  hash: string;
+  hash: v.string(),
   /** The last time it happened. */
-  at: string;
-  source: string;
-  message: string;
-  stack: string | null;
-  count: number;
-}
+  at: v.fallback(v.string(), nowIso),
+  source: v.fallback(v.string(), 'app'),
+  message: v.string(),
+  stack: v.nullish(v.string(), null),
+  count: v.nullish(wholeNumber, 1),
+});
+
+type ErrorRecord = v.InferOutput<typeof errorRecord>;
+
+/** An element without hash or message is left out; damage elsewhere spoils the list. */
+const errorRecords = v.pipe(listOf(v.looseObject({ hash: v.string(), message: v.string() })), v.array(errorRecord));
 
 const mostPending = 100;
 const mostRecent = 10;
@@ -140,22 +146,5 @@ const encode = (records: readonly ErrorRecord[]): string =>
     })),
   );
 
-/** A damaged list reads as empty; a single element without hash or message is left out. */
-function readRecords(database: AppDatabase, key: string): ErrorRecord[] {
-  const stored = parseJson(readMeta(database, key));
-  if (!Array.isArray(stored)) return [];
-  const known = stored.filter((value) => typeof value?.hash === 'string' && typeof value.message === 'string');
-  const isSound = known.every(
-    ({ stack, count }) =>
-      ['string', 'undefined'].includes(typeof (stack ?? undefined)) && typeof (count ?? 1) === 'number',
-  );
-  if (!isSound) return [];
-  return known.map(({ hash, at, source, message, stack, count }) => ({
-    hash,
-    at: String(at ?? nowIso()),
-    source: String(source ?? 'app'),
-    message,
-    stack: stack ?? null,
-    count: Math.trunc(count ?? 1),
-  }));
-}
+const readRecords = (database: AppDatabase, key: string): ErrorRecord[] =>
+  readJson(readMeta(database, key), errorRecords) ?? [];

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { askServer, downloadPhoto, tellServer } from '../api-client.ts';
 import { AppError } from '../errors.ts';
+import { orNull } from '../json.ts';
 import type { ServerAccess } from '../server-access.ts';
 import { nowIso } from '../time.ts';
 import { photoPath } from './photo-store.ts';
@@ -11,7 +12,7 @@ function photoAddress(serverPath: string, id: string): string {
   return `${serverPath}/${id}`;
 }
 
-const uploadAnswer = v.object({ uploadedAt: v.fallback(v.nullable(v.string()), null) });
+const uploadAnswer = v.object({ uploadedAt: orNull(v.string()) });
 
 /** Gives the time since which the server has the photo. */
 export async function sendPhoto(

@@ -1,11 +1,11 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { uuidV7 } from '../../core/ids.ts';
+import { readTexts } from '../../core/json.ts';
 import { currentLocationId } from '../../core/location.ts';
 import { nextDocumentNumber } from '../../core/numbers.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { jsonListOrEmpty } from '../../core/stored-json.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 
 export type LoyaltyReward = Row<'loyalty_rewards'>;
@@ -30,7 +30,7 @@ export function rewardBlocker(
   if (reward.active !== 1 || reward.deleted_at !== null) return unavailable('Hadiah tidak aktif');
   if (!isOffered(reward, at)) return unavailable('Hadiah di luar periode penukaran');
 
-  const tiers = jsonListOrEmpty(reward.tier_keys_json).map(String);
+  const tiers = readTexts(reward.tier_keys_json);
   if (tiers.length > 0 && !tiers.includes(member.tier ?? '')) {
     return unavailable(`Hadiah khusus tier ${tiers.join(', ')}`);
   }

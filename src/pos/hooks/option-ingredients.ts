@@ -1,12 +1,13 @@
+import * as v from 'valibot';
 import type { ModifierChoice, PriceQuote, QuotedLine, QuoteRequest } from '../../catalog/pricing/quote.ts';
 import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { scaleMilli } from '../../catalog/quantities.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { AppError } from '../../core/errors.ts';
+import { readJson } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
-import { isJsonObject, jsonListOrEmpty } from '../../core/stored-json.ts';
 import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from '../../inventory/ledger.ts';
 import { findShortGoods, saleHasStockMovements } from '../sold-goods.ts';
 import { raiseSaleLineCost } from './line-cost.ts';
@@ -119,16 +120,13 @@ function moveBack(
   }
 }
 
+const storedOptions = v.array(
+  v.object({
+    name: v.nullish(v.string(), ''),
+    componentVariantId: v.nullish(v.string(), ''),
+    componentQtyMilli: v.nullish(v.number(), 0),
+  }),
+);
+
 /** The options that a sold line keeps. A damaged list counts as empty: half of it would move the wrong stock. */
-function decodeLineModifiers(json: string | null): ChosenOption[] {
-  const options: ChosenOption[] = [];
-  for (const stored of jsonListOrEmpty(json)) {
-    if (!isJsonObject(stored)) return [];
-    const name = stored.name ?? '';
-    const variantId = stored.componentVariantId ?? '';
-    const qtyMilli = stored.componentQtyMilli ?? 0;
-    if (typeof name !== 'string' || typeof variantId !== 'string' || typeof qtyMilli !== 'number') return [];
-    options.push({ name, componentVariantId: variantId, componentQtyMilli: qtyMilli });
-  }
-  return options;
-}
+const decodeLineModifiers = (json: string | null): ChosenOption[] => readJson(json, storedOptions) ?? [];

@@ -1,8 +1,9 @@
+import * as v from 'valibot';
 import type { SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { hasTable, updateWhere } from '../../core/database/rows.ts';
+import { readJson, readList } from '../../core/json.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { isJsonObject, jsonListOrEmpty, parseJson } from '../../core/stored-json.ts';
-import { type TableBill, withoutVoidedReceipt } from './table-bill.ts';
+import { tableBillShape, withoutVoidedReceipt } from './table-bill.ts';
 
 /** Guests who order by the code on their table see what was paid; a voided payment leaves their bill. */
 export const qrTableBillsHook: SaleHook = {
@@ -13,11 +14,11 @@ export const qrTableBillsHook: SaleHook = {
       [`%"saleId":"${sale.id}"%`],
     );
     for (const order of orders) {
-      const stored = parseJson(order.bill_json);
-      const bill = isJsonObject(stored) && withoutVoidedReceipt(stored as unknown as TableBill, sale.id, at);
+      const stored = readJson(order.bill_json, tableBillShape);
+      const bill = stored && withoutVoidedReceipt(stored, sale.id, at);
       if (!bill) continue;
       const note = `Struk ${sale.number} dibatalkan kasir`;
-      const history = [...jsonListOrEmpty(order.history_json), { at, status: order.status, by: null, note }];
+      const history = [...readList(order.history_json, v.unknown()), { at, status: order.status, by: null, note }];
       const change = { bill_json: JSON.stringify(bill), history_json: JSON.stringify(history), updated_at: at };
       updateWhere(database, 'online_orders', change, 'id = ?', [order.id]);
     }

@@ -1,12 +1,13 @@
+import * as v from 'valibot';
 import type { QuotedLine } from '../../catalog/pricing/quote.ts';
 import type { PostedSale, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { scaleMilli } from '../../catalog/quantities.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable } from '../../core/database/rows.ts';
+import { orNull } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { readSetting } from '../../core/settings.ts';
-import { isJsonObject } from '../../core/stored-json.ts';
 import { recordStockMovement } from '../../inventory/ledger.ts';
 import { raiseSaleLineCost } from './line-cost.ts';
 
@@ -41,12 +42,15 @@ function useMaterials(context: RequestContext, sale: PostedSale, line: QuotedLin
   raiseSaleLineCost(database, saleItemId, cost);
 }
 
+const careShape = v.object({
+  serviceTypes: v.fallback(v.array(v.unknown()), []),
+  materialUsage: orNull(v.boolean()),
+});
+
 function countsMaterials(database: AppDatabase): boolean {
   if (!hasTable(database, 'service_materials')) return false;
-  const care = readSetting(database, 'care');
-  if (!isJsonObject(care)) return false;
-  const { serviceTypes, materialUsage } = care;
-  return Array.isArray(serviceTypes) && serviceTypes.length > 0 && materialUsage !== false;
+  const { serviceTypes, materialUsage } = readSetting(database, 'care', careShape);
+  return serviceTypes.length > 0 && materialUsage !== false;
 }
 
 function putMaterialsBack(

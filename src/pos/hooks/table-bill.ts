@@ -1,64 +1,68 @@
+import * as v from 'valibot';
+import { openObject, orNull, orUndefined } from '../../core/json.ts';
 import { compareText } from '../../core/texts.ts';
 
+const amount = v.fallback(v.number(), 0);
+
+const lineShape = openObject({
+  id: v.string(),
+  unitPrice: amount,
+  qtyMilli: amount,
+  discount: amount,
+  total: amount,
+  paid: orUndefined(v.literal(true)),
+});
+
+const sums = {
+  subtotal: amount,
+  discount: amount,
+  serviceCharge: amount,
+  tax: amount,
+  rounding: amount,
+  total: amount,
+  discounts: v.fallback(v.array(v.object({ label: v.string(), amount: v.number() })), []),
+};
+const round = { ...sums, lines: v.array(lineShape) };
+const roundShape = openObject(round);
+
 /** The bill of a table whose guests pay in several rounds, as their own phones read it. */
-export interface TableBill extends BillSums {
+export const tableBillShape = v.object({
+  receipts: v.array(openObject({ ...round, saleId: v.string(), number: v.string(), couponCode: orNull(v.string()) })),
+  /** What nobody has paid yet. */
+  open: orNull(roundShape),
+  voidedReceipts: v.fallback(
+    v.array(v.object({ saleId: v.string(), number: v.string(), total: v.number(), voidedAt: v.string() })),
+    [],
+  ),
+});
+
+type StoredBill = v.InferOutput<typeof tableBillShape>;
+type BillRound = v.InferOutput<typeof roundShape>;
+type BillLine = v.InferOutput<typeof lineShape>;
+type BillSums = Omit<BillRound, 'lines'>;
+
+/** What the guests' phones read besides. */
+interface TableBill extends StoredBill, BillSums {
   /** When it was last written. */
   at: string;
   paid: boolean;
   couponCode: string | null;
   lines: BillLine[];
-  receipts: BillReceipt[];
-  /** What nobody has paid yet. */
-  open: BillRound | null;
-  voidedReceipts?: VoidedReceipt[];
-}
-
-interface BillSums {
-  subtotal: number;
-  discount: number;
-  serviceCharge: number;
-  tax: number;
-  rounding: number;
-  total: number;
-  discounts: { label: string; amount: number }[];
-}
-
-interface BillRound extends BillSums {
-  lines: BillLine[];
-}
-
-interface BillReceipt extends BillRound {
-  saleId: string;
-  number: string;
-  couponCode: string | null;
-}
-
-interface BillLine {
-  id: string;
-  unitPrice: number;
-  qtyMilli: number;
-  discount: number;
-  total: number;
-  paid?: true;
-}
-
-interface VoidedReceipt {
-  saleId: string;
-  number: string;
-  total: number;
-  voidedAt: string;
 }
 
 /** The bill when the payment of one of its rounds was voided; null when it holds no such payment. */
-export function withoutVoidedReceipt(bill: TableBill, saleId: string, at: string): TableBill | null {
-  const voided = bill.receipts?.find((receipt) => receipt.saleId === saleId);
+export function withoutVoidedReceipt(
+  { receipts: all, open, voidedReceipts }: StoredBill,
+  saleId: string,
+  at: string,
+): TableBill | null {
+  const voided = all.find((receipt) => receipt.saleId === saleId);
   if (!voided) return null;
-  const receipts = bill.receipts.filter((receipt) => receipt.saleId !== saleId);
-  const open = bill.open ?? null;
+  const receipts = all.filter((receipt) => receipt.saleId !== saleId);
   const rounds = open ? [...receipts, open] : receipts;
   const codes = new Set(receipts.map(({ couponCode }) => couponCode).filter((code) => code));
   const { number, total } = voided;
-  const earlierVoided = (bill.voidedReceipts ?? []).filter((receipt) => receipt.saleId !== saleId);
+  const earlierVoided = voidedReceipts.filter((receipt) => receipt.saleId !== saleId);
   return {
     at,
     ...sumRounds(rounds),
@@ -72,10 +76,9 @@ export function withoutVoidedReceipt(bill: TableBill, saleId: string, at: string
 }
 
 function sumRounds(rounds: readonly BillRound[]): BillSums {
-  const sumOf = (part: Exclude<keyof BillSums, 'discounts'>) =>
-    rounds.reduce((sum, round) => sum + (round[part] ?? 0), 0);
+  const sumOf = (part: Exclude<keyof BillSums, 'discounts'>) => rounds.reduce((sum, round) => sum + round[part], 0);
   const discounts = new Map<string, number>();
-  for (const { label, amount } of rounds.flatMap((round) => round.discounts ?? [])) {
+  for (const { label, amount } of rounds.flatMap((round) => round.discounts)) {
     discounts.set(label, (discounts.get(label) ?? 0) + amount);
   }
   return {
