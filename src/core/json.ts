@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { AppDatabase } from './database/database.ts';
 
 /** What a piece of JSON must look like, and the type that it then has: `v.object({ name: v.string() })`. */
 export type Shape<Value> = v.GenericSchema<unknown, Value>;
@@ -15,6 +16,18 @@ export function readJson<Value>(json: string | null | undefined, shape: Shape<Va
   } catch {
     return null;
   }
+}
+
+/** The same for what the app can't do without: support hears of a place that can't be read. */
+export function readStoredJson<Value>(
+  database: AppDatabase,
+  place: string,
+  json: string,
+  shape: Shape<Value>,
+): Value | null {
+  const value = readJson(json, shape);
+  if (value === null) database.onUnreadable(place);
+  return value;
 }
 
 /** For an object of which every part may be missing: when all of it is, the shape's own fallbacks remain. */

@@ -32,7 +32,7 @@ function addContactPermission(database: AppDatabase): void {
   );
   if (!hasOwnerRole(database) || decided) return;
   database.execute(
-    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND COALESCE(system_role, '') <> 'GUDANG'`,
+    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', 'customers.contact') WHERE permissions_json LIKE '%"customers.view"%' AND permissions_json NOT LIKE '%"customers.contact"%' AND COALESCE(system_role, '') <> 'GUDANG' AND json_valid(permissions_json)`,
   );
 }
 
@@ -61,7 +61,7 @@ function addMissingRole(database: AppDatabase, role: SystemRole): void {
 
 function addPermission(database: AppDatabase, permission: Permission, roles: readonly SystemRole[]): void {
   database.execute(
-    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', ?) WHERE system_role IN (${roles.map(() => '?').join(', ')}) AND permissions_json NOT LIKE ?`,
+    `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', ?) WHERE system_role IN (${roles.map(() => '?').join(', ')}) AND permissions_json NOT LIKE ? AND json_valid(permissions_json)`,
     [permission, ...roles, `%"${permission}"%`],
   );
 }

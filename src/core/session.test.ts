@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addStaff, roleIdOf } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import type { SystemRole } from './config/roles.ts';
+import { allPermissions, type SystemRole } from './config/roles.ts';
 import { currentLocationId } from './location.ts';
 import { loadUserSession } from './session.ts';
 
@@ -20,6 +20,15 @@ test('a role given for this outlet holds here, unless it is gone or the user own
   expect(roleAt(here, 'OWNER')).toBe('OWNER');
   database.execute("UPDATE roles SET deleted_at = '2026' WHERE system_role = 'SUPERVISOR'");
   expect(roleAt(here, 'CASHIER')).toBe('CASHIER');
+});
+
+test('an owner whose role can’t be read keeps all rights, anybody else loses them', () => {
+  const store = openWorkshop();
+  const { database, context } = store;
+  const cashier = addStaff(store, 'Budi', 'CASHIER');
+  database.execute("UPDATE roles SET permissions_json = 'rusak'");
+  expect(loadUserSession(database, context.session.userId).permissions).toEqual(allPermissions);
+  expect(loadUserSession(database, cashier).permissions).toEqual([]);
 });
 
 test('without a role a user may do nothing', () => {

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
-import { isPermission, type Permission } from './config/roles.ts';
+import { allPermissions, isPermission, type Permission } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { notFoundError } from './errors.ts';
-import { orNull, readJson, readTexts } from './json.ts';
+import { listOf, orNull, readJson, readStoredJson } from './json.ts';
 import { currentLocationIdOrNull } from './location.ts';
 import type { Row } from './schema/contract.ts';
 
@@ -28,8 +28,14 @@ export function loadUserSession(database: AppDatabase, userId: string): UserSess
     name: user.name,
     roleName: role?.name ?? '-',
     systemRole: role?.system_role ?? null,
-    permissions: readTexts(role?.permissions_json).filter(isPermission),
+    permissions: role ? rolePermissions(database, role) : [],
   };
+}
+
+/** Nobody could mend an owner's role that can't be read, if that took the owner's rights away. */
+function rolePermissions(database: AppDatabase, role: Row<'roles'>): readonly Permission[] {
+  const stored = readStoredJson(database, `roles ${role.name}`, role.permissions_json, listOf(v.string()));
+  return stored?.filter(isPermission) ?? (role.system_role === 'OWNER' ? allPermissions : []);
 }
 
 /** Role ids by outlet. */

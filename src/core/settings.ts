@@ -1,6 +1,6 @@
 import type { AppDatabase } from './database/database.ts';
 import { AppError, fail } from './errors.ts';
-import { readJsonObject, type Shape } from './json.ts';
+import { readJson, readStoredJson, type Shape } from './json.ts';
 import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
 import { nowIso } from './time.ts';
@@ -11,7 +11,8 @@ import { nowIso } from './time.ts';
  */
 export function readSetting<Value>(database: AppDatabase, key: string, shape: Shape<Value>): Value {
   const row = database.selectOne<{ value_json: string }>('SELECT value_json FROM settings WHERE key = ?', [key]);
-  return readJsonObject(row?.value_json, shape) ?? fail(new TypeError(`setting ${key} has no fallback`));
+  const stored = row && readStoredJson(database, `settings ${key}`, row.value_json, shape);
+  return stored ?? readJson('{}', shape) ?? fail(new TypeError(`setting ${key} has no fallback`));
 }
 
 export function writeSetting(database: AppDatabase, key: string, value: unknown, updatedAt = nowIso()): void {

@@ -12,6 +12,8 @@ export class AppDatabase {
   transactionDepth = 0;
   /** What `afterTransaction` was asked to do. */
   readonly waitingWork: (() => void)[] = [];
+  /** Hears where a stored value can't be read: the error log, once there is one. */
+  onUnreadable: (place: string) => void = () => undefined;
   /** SQL text to statement; the first is the least recently used. */
   private readonly statements = new Map<string, Statement>();
 

@@ -40,6 +40,13 @@ export class ErrorLog {
   constructor(private readonly database: AppDatabase) {
     this.pending = new Map(readRecords(database, 'pending_errors').map((record) => [record.hash, record]));
     this.recent = readRecords(database, 'recent_errors').slice(0, mostRecent);
+    const unreadable = new Set<string>();
+    database.onUnreadable = (place) => {
+      // Screens read the same value again and again.
+      if (unreadable.has(place)) return;
+      unreadable.add(place);
+      this.recordError(new Error(`unreadable JSON in ${place}`), null, 'app');
+    };
   }
 
   /** Never fails: an error while noting an error would hide the first one. */
