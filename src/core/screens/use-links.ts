@@ -1,5 +1,6 @@
 import { openLink } from '../../platform/browser/links.ts';
 import { AppError } from '../errors.ts';
+import { degreesText, type GeoPoint } from '../places/geo-point.ts';
 import { useFeedback } from './feedback.tsx';
 
 /** Ways out of the app. Each tells the user when the device can't follow them. */
@@ -13,6 +14,12 @@ export function useLinks() {
     openWebPage: async (address: string) => {
       if (await openLink(address)) return;
       showError(new AppError('LINK', `Tidak bisa membuka ${address}. Buka alamat itu di browser.`));
+    },
+    /** Android hands the address to its map app. A "geo:" link would spend the tap, and elsewhere lead nowhere. */
+    openMapPoint: async ({ latE6, lngE6 }: GeoPoint) => {
+      const place = `${degreesText(latE6)},${degreesText(lngE6)}`;
+      if (await openLink(`https://www.google.com/maps/search/?api=1&query=${place}`)) return;
+      showError(new AppError('NO_MAP', 'Tidak ada aplikasi peta atau browser untuk membuka titik ini'));
     },
   };
 }
