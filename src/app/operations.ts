@@ -5,6 +5,7 @@ import { type Door, enter, forAnybody, type Operation } from '../core/door.ts';
 import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { operations as customers } from '../customers/operations.ts';
+import { operations as directory } from '../directory/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
 import { operations as sales } from '../sales/operations.ts';
@@ -23,6 +24,7 @@ export const doors = {
   customers,
   pos,
   sales,
+  directory,
 } satisfies Record<string, Door>;
 
 export type Doors = typeof doors;

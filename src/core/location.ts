@@ -34,7 +34,11 @@ export const currentLocationId = (database: AppDatabase): string =>
 
 /** For callers that can work before any outlet exists. */
 export const currentLocationIdOrNull = (database: AppDatabase): string | null =>
-  liveManagedOutlet(database) ?? deviceLocationId(database) ?? mainLocationId(database);
+  liveManagedOutlet(database) ?? deviceOutletIdOrNull(database);
+
+/** The outlet in which this device stands, whichever is managed from it. */
+export const deviceOutletIdOrNull = (database: AppDatabase): string | null =>
+  deviceLocationId(database) ?? mainLocationId(database);
 
 function liveManagedOutlet(database: AppDatabase): string | null {
   const managed = managedOutlets.get(database);

@@ -17,6 +17,7 @@ import type { Permission } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
 import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
@@ -81,6 +82,7 @@ export function SettingsMenu() {
                 <ChevronRight />
               </ListItemButton>
             ))}
+          <SendOutletPoint />
         </List>
       </MaxWidthContainer>
     </Screen>

@@ -1,0 +1,17 @@
+import { hasMultipleStores } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { currentOutletAccess, withinOutlets } from '../staff/outlet-access.ts';
+
+/** Why the signed-in user may not change how an outlet stands on the public map; null for who may. */
+export function mapProfileDenial(context: RequestContext, locationId: string): string | null {
+  const { systemRole, permissions, locationIds } = currentOutletAccess(context);
+  if (!withinOutlets([locationId], locationIds)) return outsideAccess;
+  const isAllowed =
+    systemRole === 'OWNER' ||
+    systemRole === 'MANAGER' ||
+    permissions.includes('branches.manage') ||
+    (permissions.includes('settings.manage') && !hasMultipleStores(context.database));
+  return isAllowed ? null : 'Hanya Pemilik, Admin, atau Manajer outlet ini yang dapat mengubah profil peta';
+}
+
+export const outsideAccess = 'Outlet ini di luar akses Anda';

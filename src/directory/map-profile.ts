@@ -1,0 +1,99 @@
+import type { Row } from '../core/schema/contract.ts';
+import { isJsonObject, jsonListOrEmpty, parseJson } from '../core/stored-json.ts';
+
+/** A province, city, district or village. Its code is empty where only the id is known. */
+export interface RegionRef {
+  id: string | null;
+  code: string;
+  name: string;
+}
+
+const socialAccounts = ['instagram', 'tiktok', 'website'] as const;
+
+/** What the public sees of an outlet, as other programs and the activity log know it. */
+export interface MapProfile {
+  listed: boolean;
+  group: string | null;
+  types: string[];
+  extraTypes: string[];
+  categorySuggestion: string | null;
+  name: string | null;
+  description: string | null;
+  hideExact: boolean;
+  serviceModes: string[];
+  classFormats: string[];
+  serviceRadiusM: number | null;
+  serviceAreas: string[];
+  countryCode: string | null;
+  region: RegionRef | null;
+  city: RegionRef | null;
+  area: RegionRef | null;
+  subarea: RegionRef | null;
+  postalCode: string | null;
+  landmark: string | null;
+  latitudeE6: number | null;
+  longitudeE6: number | null;
+  locationSource: string | null;
+  locationAccuracyM: number | null;
+  whatsapp: string | null;
+  social: Partial<Record<(typeof socialAccounts)[number], string>> | null;
+  amenities: string[];
+  tempClosedUntil: string | null;
+  tempClosedNote: string | null;
+  timezone: string | null;
+}
+
+export const mapProfileFromRow = (row: Row<'locations'>): MapProfile => ({
+  listed: row.public_listed === 1,
+  group: row.public_group || null,
+  types: textsOf(row.public_types_json),
+  extraTypes: textsOf(row.public_extra_types_json),
+  categorySuggestion: row.public_category_suggestion || null,
+  name: row.public_name || null,
+  description: row.public_description || null,
+  hideExact: row.public_hide_exact === 1,
+  serviceModes: textsOf(row.service_modes_json),
+  classFormats: textsOf(row.class_formats_json),
+  serviceRadiusM: wholeOf(row.service_radius_m),
+  serviceAreas: textsOf(row.service_areas_json),
+  countryCode: row.country_code || null,
+  region: regionOf(row, 'region'),
+  city: regionOf(row, 'city'),
+  area: regionOf(row, 'area'),
+  subarea: regionOf(row, 'subarea'),
+  postalCode: row.postal_code || null,
+  landmark: row.address_landmark || null,
+  latitudeE6: wholeOf(row.latitude_e6),
+  longitudeE6: wholeOf(row.longitude_e6),
+  locationSource: row.location_source || null,
+  locationAccuracyM: wholeOf(row.location_accuracy_m),
+  whatsapp: row.whatsapp || null,
+  social: socialOf(row.social_json),
+  amenities: textsOf(row.amenities_json),
+  tempClosedUntil: row.temp_closed_until || null,
+  tempClosedNote: row.temp_closed_note || null,
+  timezone: row.timezone || null,
+});
+
+/** What another device wrote may be no number, or one with a fraction. */
+const wholeOf = (value: unknown): number | null => (Number.isFinite(value) ? Math.trunc(value as number) : null);
+
+const isText = (value: unknown): value is string => typeof value === 'string';
+
+const textsOf = (json: string | null): string[] => jsonListOrEmpty(json).filter(isText);
+
+function regionOf(row: Row<'locations'>, level: 'region' | 'city' | 'area' | 'subarea'): RegionRef | null {
+  const id = row[`${level}_id`];
+  const code = row[`${level}_code`];
+  return id || code ? { id: id || null, code: code ?? '', name: row[`${level}_name`] ?? '' } : null;
+}
+
+function socialOf(json: string | null): MapProfile['social'] {
+  const stored = parseJson(json);
+  if (!isJsonObject(stored)) return null;
+  const accounts = socialAccounts.flatMap((name) => {
+    const account = stored[name];
+    return isText(account) && account !== '' ? [[name, account] as const] : [];
+  });
+  return accounts.length > 0 ? Object.fromEntries(accounts) : null;
+}

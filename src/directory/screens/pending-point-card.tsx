@@ -1,0 +1,86 @@
+import MapIcon from '@mui/icons-material/MapOutlined';
+import Place from '@mui/icons-material/PlaceOutlined';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { useNavigator } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { gpsAccuracyText } from '../../core/places/gps-accuracy.ts';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useLinks } from '../../core/screens/use-links.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { PendingPoint } from '../pending-point.ts';
+
+interface PendingPointCardProps {
+  locationId: string;
+  /** For a form that shows the outlet's point: saving it must not bring back the old one. */
+  onApproved: (point: PendingPoint) => void;
+}
+
+/** The point that somebody has sent for an outlet, to be approved or thrown away. Takes no room while there is none. */
+export function PendingPointCard({ locationId, onApproved }: PendingPointCardProps) {
+  const point = useRead(call.directory.loadPendingPoint, locationId);
+  const { showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
+  const { openMapPoint } = useLinks();
+  const decide = useAction(async (decided: PendingPoint, approve: boolean) => {
+    await call.directory.decidePendingPoint(decided.locationId, approve, decided.sentAt);
+    showMessage(approve ? `Titik lokasi ${decided.outletName} disimpan` : 'Titik ditolak');
+    if (approve) onApproved(decided);
+  });
+  if (!point) return null;
+
+  const { outletName, senderName, accuracyM, sentAt } = point;
+  const reject = async () => {
+    const isSure = await showDialog<boolean>(
+      <ConfirmDialog
+        title="Tolak titik ini?"
+        text={`Titik dari ${senderName} dibuang. Titik lokasi ${outletName} yang tersimpan tidak berubah.`}
+        confirmLabel="Tolak"
+        ids={{ confirm: 'pending-reject-confirm' }}
+      />,
+    );
+    if (isSure) await decide.run(point, false);
+  };
+  return (
+    <Card
+      data-testid={`pending-card-${locationId}`}
+      elevation={0}
+      sx={{ p: 1.5, backgroundColor: 'color-mix(in srgb, var(--mui-palette-info-main) 12%, transparent)' }}
+    >
+      <Stack direction="row" sx={{ gap: 1.5 }} data-testid={`pending-point-${locationId}`}>
+        <Place />
+        <div>
+          <Typography sx={{ fontWeight: 600 }}>
+            Titik lokasi {outletName} dikirim oleh {senderName} ({gpsAccuracyText(accuracyM)})
+          </Typography>
+          {sentAt && (
+            <Typography variant="body2" color="textSecondary">
+              Dikirim {formatDayMonthTime(sentAt)} · belum dipakai sampai disetujui
+            </Typography>
+          )}
+        </div>
+      </Stack>
+      <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1, mt: 1 }}>
+        <Button startIcon={<MapIcon />} data-testid={`pending-map-${locationId}`} onClick={() => openMapPoint(point)}>
+          Cek di peta
+        </Button>
+        <Button disabled={decide.busy} data-testid={`pending-reject-${locationId}`} onClick={reject}>
+          Tolak
+        </Button>
+        <Button
+          variant="contained"
+          disabled={decide.busy}
+          data-testid={`pending-approve-${locationId}`}
+          onClick={() => decide.run(point, true)}
+        >
+          Setujui
+        </Button>
+      </Stack>
+    </Card>
+  );
+}
