@@ -1,5 +1,6 @@
+import * as v from 'valibot';
+import { filledText, orUndefined, readJson, readTexts } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { isJsonObject, jsonListOrEmpty, parseJson } from '../core/stored-json.ts';
 
 /** A province, city, district or village. Its code is empty where only the id is known. */
 export interface RegionRef {
@@ -8,7 +9,8 @@ export interface RegionRef {
   name: string;
 }
 
-const socialAccounts = ['instagram', 'tiktok', 'website'] as const;
+const socialAccount = orUndefined(filledText);
+const socialShape = v.object({ instagram: socialAccount, tiktok: socialAccount, website: socialAccount });
 
 /** What the public sees of an outlet, as other programs and the activity log know it. */
 export interface MapProfile {
@@ -36,7 +38,7 @@ export interface MapProfile {
   locationSource: string | null;
   locationAccuracyM: number | null;
   whatsapp: string | null;
-  social: Partial<Record<(typeof socialAccounts)[number], string>> | null;
+  social: v.InferOutput<typeof socialShape> | null;
   amenities: string[];
   tempClosedUntil: string | null;
   tempClosedNote: string | null;
@@ -46,16 +48,16 @@ export interface MapProfile {
 export const mapProfileFromRow = (row: Row<'locations'>): MapProfile => ({
   listed: row.public_listed === 1,
   group: row.public_group || null,
-  types: textsOf(row.public_types_json),
-  extraTypes: textsOf(row.public_extra_types_json),
+  types: readTexts(row.public_types_json),
+  extraTypes: readTexts(row.public_extra_types_json),
   categorySuggestion: row.public_category_suggestion || null,
   name: row.public_name || null,
   description: row.public_description || null,
   hideExact: row.public_hide_exact === 1,
-  serviceModes: textsOf(row.service_modes_json),
-  classFormats: textsOf(row.class_formats_json),
+  serviceModes: readTexts(row.service_modes_json),
+  classFormats: readTexts(row.class_formats_json),
   serviceRadiusM: wholeOf(row.service_radius_m),
-  serviceAreas: textsOf(row.service_areas_json),
+  serviceAreas: readTexts(row.service_areas_json),
   countryCode: row.country_code || null,
   region: regionOf(row, 'region'),
   city: regionOf(row, 'city'),
@@ -69,7 +71,7 @@ export const mapProfileFromRow = (row: Row<'locations'>): MapProfile => ({
   locationAccuracyM: wholeOf(row.location_accuracy_m),
   whatsapp: row.whatsapp || null,
   social: socialOf(row.social_json),
-  amenities: textsOf(row.amenities_json),
+  amenities: readTexts(row.amenities_json),
   tempClosedUntil: row.temp_closed_until || null,
   tempClosedNote: row.temp_closed_note || null,
   timezone: row.timezone || null,
@@ -78,22 +80,14 @@ export const mapProfileFromRow = (row: Row<'locations'>): MapProfile => ({
 /** What another device wrote may be no number, or one with a fraction. */
 const wholeOf = (value: unknown): number | null => (Number.isFinite(value) ? Math.trunc(value as number) : null);
 
-const isText = (value: unknown): value is string => typeof value === 'string';
-
-const textsOf = (json: string | null): string[] => jsonListOrEmpty(json).filter(isText);
-
 function regionOf(row: Row<'locations'>, level: 'region' | 'city' | 'area' | 'subarea'): RegionRef | null {
   const id = row[`${level}_id`];
   const code = row[`${level}_code`];
   return id || code ? { id: id || null, code: code ?? '', name: row[`${level}_name`] ?? '' } : null;
 }
 
+/** Null when no account is known. */
 function socialOf(json: string | null): MapProfile['social'] {
-  const stored = parseJson(json);
-  if (!isJsonObject(stored)) return null;
-  const accounts = socialAccounts.flatMap((name) => {
-    const account = stored[name];
-    return isText(account) && account !== '' ? [[name, account] as const] : [];
-  });
-  return accounts.length > 0 ? Object.fromEntries(accounts) : null;
+  const accounts = readJson(json, socialShape);
+  return accounts && Object.values(accounts).some(Boolean) ? accounts : null;
 }
