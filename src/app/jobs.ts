@@ -1,4 +1,5 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
+import { checkpointWhenIdle } from '../core/database/checkpoint.ts';
 import type { LongWork } from '../core/long-work.ts';
 import { lookAfterPhotos } from '../core/photos/photo-housekeeping.ts';
 import type { PhotoKind } from '../core/photos/photo-kind.ts';
@@ -25,6 +26,7 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos];
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
+  { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: cleanOldPhotos },

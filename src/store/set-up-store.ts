@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
+import { checkpoint } from '../core/database/checkpoint.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { WorkshopMode } from '../core/identity.ts';
@@ -30,6 +31,7 @@ export async function setUpStore(services: AppServices, setup: StoreSetup): Prom
     () => recordTermsAcceptance(database, device.model, ownerId),
     () => setup.heardFrom && writeMeta(database, 'heard_from', setup.heardFrom),
     () => saveWorkshopMode(database, ownerId, setup.workshopMode),
+    () => checkpoint(database),
   ].flatMap(failureOf);
   setSignedInSession(services, loadUserSession(database, ownerId));
   return failures;

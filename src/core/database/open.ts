@@ -26,6 +26,8 @@ export function openDatabase(
     -- What was saved outlives a sudden loss of power too.
     PRAGMA synchronous = FULL;
     PRAGMA busy_timeout = 5000;
+    -- 16 MB: what a busy day reads finds room, and a phone with 2 GB of memory can spare them.
+    PRAGMA cache_size = -16384;
     CREATE TABLE IF NOT EXISTS mobile_meta (key text PRIMARY KEY NOT NULL, value text NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_row_extras (table_name text NOT NULL, row_id text NOT NULL, data_json text NOT NULL, PRIMARY KEY (table_name, row_id));
   `);
