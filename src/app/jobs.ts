@@ -1,11 +1,14 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
+import { variantTexts } from '../catalog/catalog-indexes.ts';
 import { checkpointWhenIdle } from '../core/database/checkpoint.ts';
+import { fillTextIndexes } from '../core/database/text-index.ts';
 import type { LongWork } from '../core/long-work.ts';
 import { lookAfterPhotos } from '../core/photos/photo-housekeeping.ts';
 import type { PhotoKind } from '../core/photos/photo-kind.ts';
 import { cleanOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
+import { customerTexts } from '../customers/customer-indexes.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 
 export interface Job {
@@ -26,6 +29,7 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos];
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
+  { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, [variantTexts, customerTexts]) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },

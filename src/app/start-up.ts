@@ -3,6 +3,7 @@ import { persistDefaultCashMode } from '../cash/cash-settings.ts';
 import { drawerCheckpointsSchema } from '../cash/drawer-checkpoints.ts';
 import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
+import { stockTotalsSchema } from '../catalog/stock-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { loadDeviceIdentity, loadDeviceInfo, type PlatformInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
@@ -27,13 +28,22 @@ interface Platform {
  * What the device adds for itself to the schema that all devices share, so that it finds its way through years of data.
  * Each start makes what is missing.
  */
-const deviceSchema = [catalogIndexes, cashIndexes, drawerCheckpointsSchema, customerIndexes, saleIndexes].join('');
+const deviceSchema = [
+  catalogIndexes,
+  stockTotalsSchema,
+  cashIndexes,
+  drawerCheckpointsSchema,
+  customerIndexes,
+  saleIndexes,
+].join('');
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
 const upgrades: readonly Upgrade[] = [...roleUpgrades];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {
+  // First, so that it hears of everything that can't be read.
+  const errorLog = new ErrorLog(database);
   registerSaleHooks(saleHookRegistry);
   addMissingRoles(database);
   runUpgrades(database, upgrades);
@@ -43,7 +53,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     device: loadDeviceIdentity(database, platform.info),
     deviceInfo: loadDeviceInfo(platform.info),
     serverAccess: new ServerAccess(database, serverAddress, platform.sendRequest),
-    errorLog: new ErrorLog(database),
+    errorLog,
     photoFiles: platform.photoFiles,
     session: null,
   };

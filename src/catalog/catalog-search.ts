@@ -8,6 +8,7 @@ import { defaultVariantFirst, isStockedGood } from './product-records.ts';
 import {
   costColumn,
   matchingText,
+  orUnitBarcode,
   selectVariants,
   type VariantCondition,
   type VariantSource,
@@ -25,7 +26,8 @@ export interface CatalogSearch {
 
 /** What can be sold or picked: goods before packages before services, favourites first. */
 export function searchCatalogVariants(context: RequestContext, search: CatalogSearch = {}): CatalogVariantRow[] {
-  const sources = matchingText(search.query ?? '', { unitBarcodes: true });
+  const { query = '' } = search;
+  const sources = orUnitBarcode(matchingText(context.database, query), query);
   return selectCatalogRows(context, sources, catalogConditions(search), search.limit);
 }
 

@@ -5,6 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { selectInventoryRows } from './inventory-list.ts';
 import { stockValueOf } from './quantities.ts';
+import { sold } from './stock-totals.ts';
 import type { InventoryVariantRow } from './variant-rows.ts';
 
 /** Everything that a variant's stock card shows. */
@@ -33,7 +34,7 @@ const movementsShown = 500;
 export function loadVariantStockCard(context: RequestContext, variantId: string): StockCard {
   const { database } = context;
   const wanted = { through: 'variants', condition: ['v.id = ?', variantId] } as const;
-  const variant = selectInventoryRows(context, [wanted], 1)[0] ?? fail(notFoundError('Varian'));
+  const variant = selectInventoryRows(context, [wanted], sold, 1)[0] ?? fail(notFoundError('Varian'));
   const movements = database.selectAll<StockCardMovement>(
     `SELECT m.id, m.at, m.type, m.qty_milli, m.balance_after_milli, m.reason, u.name AS user_name,
        coalesce(s.number, o.number) AS ref_number

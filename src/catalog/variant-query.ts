@@ -1,8 +1,10 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import { rowsWithText } from '../core/database/text-index.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { variantTexts } from './catalog-indexes.ts';
 import { liveVariant } from './product-records.ts';
 
 /** A piece of SQL that must hold, and its values. It calls the item "i", the variant "v" and its stock here "l". */
@@ -25,20 +27,34 @@ export interface VariantSource {
 }
 
 /** The variants whose item, name or SKU contains the text, or whose barcode it is; an empty text asks for nothing. */
-export function matchingText(typed: string, { unitBarcodes = false } = {}): VariantSource[] {
+export function matchingText(database: AppDatabase, typed: string): VariantSource[] {
   const text = typed.trim();
   if (text === '') return [{ through: 'items', condition: ['1'] }];
   const part = `%${text}%`;
-  const sources: VariantSource[] = [
-    { through: 'items', condition: ['i.name LIKE ?', part] },
-    { through: 'variants', condition: ['(v.name LIKE ? OR v.sku LIKE ? OR v.barcode = ?)', part, part, text] },
+  const contains = '(i.name LIKE ? OR v.name LIKE ? OR v.sku LIKE ?)';
+  const rows = rowsWithText(database, variantTexts, [text]);
+  return [
+    rows === null
+      ? { through: 'items', condition: [contains, part, part, part] }
+      : {
+          through: 'variants',
+          condition: [`v.rowid IN (SELECT value FROM json_each(?)) AND ${contains}`, rows, part, part, part],
+        },
+    { through: 'variants', condition: ['v.barcode = ?', text] },
   ];
-  if (unitBarcodes) {
-    const units = 'SELECT variant_id FROM variant_units WHERE barcode = ? AND deleted_at IS NULL';
-    sources.push({ through: 'variants', condition: [`v.id IN (${units})`, text] });
-  }
-  return sources;
 }
+
+/** The same, and the variants that have another unit with this barcode. */
+export const orUnitBarcode = (sources: readonly VariantSource[], typed: string): VariantSource[] => [
+  ...sources,
+  {
+    through: 'variants',
+    condition: [
+      'v.id IN (SELECT variant_id FROM variant_units WHERE barcode = ? AND deleted_at IS NULL)',
+      typed.trim(),
+    ],
+  },
+];
 
 interface VariantSelection {
   columns: string;

@@ -1,5 +1,16 @@
-import { plainPhoneSql } from './customer-search.ts';
+import { type TextIndex, textIndexSchema } from '../core/database/text-index.ts';
 import { localPhoneSql } from './same-phone.ts';
+
+/** Indexed in this form: a query that writes it differently reads every customer's record. */
+export const plainPhoneSql = "replace(replace(phone, '-', ''), ' ', '')";
+
+/** What a customer is searched for by. */
+export const customerTexts: TextIndex = {
+  name: 'customer_texts',
+  table: 'customers',
+  texts: `SELECT rowid AS row, concat_ws(' ', name, code, phone, ${plainPhoneSql}) AS words FROM customers`,
+  sources: { customers: { columns: ['name', 'code', 'phone'], rows: 'NEW.rowid' } },
+};
 
 const listed = 'WHERE deleted_at IS NULL AND merged_into IS NULL';
 
@@ -10,4 +21,6 @@ export const customerIndexes = `
   CREATE INDEX IF NOT EXISTS customers_local_phone_idx ON customers (${localPhoneSql}) ${listed} AND phone IS NOT NULL;
   CREATE INDEX IF NOT EXISTS customers_updated_idx ON customers (updated_at);
   CREATE INDEX IF NOT EXISTS customers_merged_into_idx ON customers (merged_into) WHERE merged_into IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS customers_any_case_member_idx ON customers (upper(member_no));
+  ${textIndexSchema(customerTexts)}
 `;

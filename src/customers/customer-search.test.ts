@@ -1,7 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
+import { oneOf, pullRow, randomText } from '../testing/pulled-rows.ts';
+import { seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { withoutTextIndex } from '../testing/without-text-index.ts';
+import { customerTexts } from './customer-indexes.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -27,6 +31,32 @@ test('customers are found by whatever somebody remembers of them', async () => {
   expect(await found('m00000001')).toEqual(['ani']);
   expect(await found('M00000002')).toEqual(['ani']);
   expect(await found('M0000000')).toEqual([]);
+});
+
+test.each([1, 2, 3])('the text index leads to the same customers as a look through all of them (%i)', async (seed) => {
+  const { database, call } = store;
+  const random = seededRandom(seed);
+  const perhaps = (text: string) => oneOf(random, [null, text]);
+  let count = 0;
+  for (let round = 0; round < 200; round++) {
+    pullRow(database, random, 'customers', {
+      id: `c${random(12)}`,
+      name: randomText(random),
+      phone: perhaps(randomText(random)),
+      code: perhaps(randomText(random)),
+      member_no: perhaps(oneOf(random, ['M1', 'm2'])),
+      merged_into: random(9) === 0 ? `c${random(12)}` : null,
+      created_at: '',
+      updated_at: '',
+    });
+    if (round === 100) database.execute('VACUUM');
+    const text = oneOf(random, [randomText(random), 'M1', 'M2']);
+    const search = () => call.customers.searchCustomers(text, 4);
+    const customers = await search();
+    expect(customers, text).toEqual(await withoutTextIndex(database, customerTexts, search));
+    count += customers.length;
+  }
+  expect(count).toBeGreaterThan(50);
 });
 
 test('a member of staff without the right to contacts sees them masked', async () => {

@@ -1,11 +1,10 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { rowsWithText } from '../core/database/text-index.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { customerTexts, plainPhoneSql } from './customer-indexes.ts';
 import { type CustomerView, customerView } from './customer-view.ts';
 import { searchPhoneDigits } from './phone-numbers.ts';
-
-/** Indexed in this form: a query that writes it differently reads every customer's record. */
-export const plainPhoneSql = "replace(replace(phone, '-', ''), ' ', '')";
 
 /** Cash advances to staff are kept as customers, but nobody sells to them. One damaged record must not stop a search. */
 export const notStaffDebtSql =
@@ -31,12 +30,19 @@ const newestCustomers = (database: AppDatabase, limit: number): { id: string }[]
   );
 
 function matchingCustomers(database: AppDatabase, typed: string, limit: number): { id: string }[] {
-  const digits = searchPhoneDigits(typed);
+  const digits = searchPhoneDigits(typed) || null;
+  const rows = rowsWithText(database, customerTexts, [typed, digits ?? typed]);
+  const byName = 'ORDER BY name COLLATE NOCASE, id LIMIT ?2';
   return database.selectAll(
-    `SELECT id FROM customers WHERE ${listedSql} AND (
-       name LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3 OR ${plainPhoneSql} LIKE ?4 OR member_no = ?5 COLLATE NOCASE
-       OR id IN (SELECT merged_into FROM customers WHERE merged_into IS NOT NULL AND member_no = ?5 COLLATE NOCASE)
-     ) ORDER BY name COLLATE NOCASE LIMIT ?2`,
-    [walkInCustomer.id, limit, `%${typed}%`, digits === '' ? null : `%${digits}%`, typed],
+    `SELECT id FROM customers WHERE rowid IN (
+       SELECT * FROM (
+         SELECT rowid FROM customers
+         WHERE ${listedSql} AND ${rows === null ? '?6 IS NULL' : 'rowid IN (SELECT value FROM json_each(?6))'}
+           AND (name LIKE ?3 OR phone LIKE ?3 OR code LIKE ?3 OR ${plainPhoneSql} LIKE ?4) ${byName})
+       UNION ALL
+       SELECT rowid FROM customers
+       WHERE ${listedSql} AND id IN (SELECT coalesce(merged_into, id) FROM customers WHERE upper(member_no) = upper(?5))
+     ) ${byName}`,
+    [walkInCustomer.id, limit, `%${typed}%`, digits && `%${digits}%`, typed, rows],
   );
 }

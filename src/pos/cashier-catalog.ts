@@ -1,5 +1,5 @@
 import { catalogConditions, selectCatalogRows } from '../catalog/catalog-search.ts';
-import { matchingText, selectCategories, type VariantCondition } from '../catalog/variant-query.ts';
+import { matchingText, orUnitBarcode, selectCategories, type VariantCondition } from '../catalog/variant-query.ts';
 import type { CatalogVariantRow } from '../catalog/variant-rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -24,7 +24,7 @@ export function loadCashierCatalog(
   context: RequestContext,
   { search, categoryId, limit }: CashierCatalogSearch,
 ): CashierCatalog {
-  const sources = matchingText(search, { unitBarcodes: true });
+  const sources = orUnitBarcode(matchingText(context.database, search), search);
   const conditions = catalogConditions();
   const chosen: VariantCondition[] = categoryId === null ? [] : [['i.category_id = ?', categoryId]];
   return {
