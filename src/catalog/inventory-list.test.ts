@@ -3,6 +3,7 @@ import { addProduct, goods } from '../testing/test-products.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { InventorySearch } from './inventory-list.ts';
+import type { InventoryVariantRow } from './variant-rows.ts';
 
 let store: TestStore;
 let tyre: string;
@@ -31,6 +32,26 @@ test('goods come by name with the packages below them, as far as the limit reach
   expect(await shown({ search: '111' })).toEqual(['Busi']);
   expect(await shown({ search: '11' })).toEqual([]);
   expect(await shown({ search: 'a', lowStockOnly: true })).toEqual(['Ban']);
+});
+
+test('hidden goods follow the others, for those who may bring them back', async () => {
+  const { item_id: itemId } = (await load({ search: 'ban' })).goods[0] as InventoryVariantRow;
+  const setHidden = async (archived: boolean) => {
+    const { form } = await store.call.catalog.loadProductEditor(itemId, false);
+    await store.call.catalog.saveProductForm({ ...form, archived });
+  };
+  await setHidden(true);
+  expect(await shown()).toEqual(['Aki', 'Busi', 'Ban', 'Paket']);
+  expect(await shown({ search: 'ban' })).toEqual(['Ban']);
+  expect(await shown({ lowStockOnly: true })).toEqual([]);
+  expect((await load()).goods[2]).toMatchObject({ archived: 1, is_low: 0, on_hand_milli: 2000 });
+  expect((await load()).summary).toMatchObject({ lowStockCount: 0, stockValue: 999 });
+  const owner = store.context.session.userId;
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expect(await shown()).toEqual(['Aki', 'Busi', 'Paket']);
+  workAs(store, owner);
+  await setHidden(false);
+  expect(await shown()).toEqual(['Aki', 'Ban', 'Busi', 'Paket']);
 });
 
 test('stock at its minimum is low, and the summary always tells of all goods as they are now', async () => {

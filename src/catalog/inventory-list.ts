@@ -24,6 +24,7 @@ export interface InventorySearch {
 export interface InventoryList {
   /** What this answers. While somebody types, the screen is already waiting for the next answer. */
   wanted: InventorySearch;
+  /** For those who may bring them back, hidden goods follow the others. */
   goods: InventoryVariantRow[];
   /** They stand below the goods, so there are none before the limit reaches beyond the last of those. */
   packages: CatalogVariantRow[];
@@ -39,6 +40,7 @@ export function loadInventoryList(context: RequestContext, wanted: InventorySear
   const goods = selectInventoryRows(context, sources, lowStockOnly ? isLow : sold, limit);
   const packages: CatalogVariantRow[] = [];
   if (!lowStockOnly) {
+    if (mayAddProduct) goods.push(...selectInventoryRows(context, sources, hidden, limit - goods.length));
     if (hasPermission(context, 'catalog.view')) {
       const composite: VariantCondition = ["i.item_type = 'COMPOSITE'"];
       packages.push(...selectCatalogRows(context, orUnitBarcode(sources, search), [composite], limit - goods.length));
@@ -54,6 +56,8 @@ export function loadInventoryList(context: RequestContext, wanted: InventorySear
   };
 }
 
+const hidden = 'i.archived = 1';
+
 /** Stocked goods with their stock at the current outlet. */
 export const selectInventoryRows = (
   context: RequestContext,
@@ -62,7 +66,7 @@ export const selectInventoryRows = (
   limit: number,
 ): InventoryVariantRow[] =>
   selectVariants(context, {
-    columns: `v.id AS variant_id, i.id AS item_id, i.name AS item_name, v.name AS variant_name,
+    columns: `v.id AS variant_id, i.id AS item_id, i.name AS item_name, i.archived, v.name AS variant_name,
       v.is_default, v.sku, v.barcode, i.category_id, c.name AS category_name, u.code AS unit_code, u.fractional,
       i.min_stock_milli, v.sell_price, coalesce(l.on_hand_milli, 0) AS on_hand_milli, ${isLow} AS is_low,
       ${costColumn(context, 'coalesce(l.avg_cost, v.cost_price)')} AS avg_cost`,

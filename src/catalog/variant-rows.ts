@@ -3,7 +3,7 @@ import type { VariantUnitEntry } from './variant-units.ts';
 
 /** What every list tells of a variant. Without its base unit, `unit_code` and `fractional` are null. */
 interface VariantRow
-  extends Pick<Row<'items'>, 'category_id' | 'min_stock_milli'>,
+  extends Pick<Row<'items'>, 'category_id' | 'min_stock_milli' | 'archived'>,
     Pick<Row<'item_variants'>, 'item_id' | 'is_default' | 'sku' | 'barcode' | 'sell_price'> {
   variant_id: string;
   variant_name: string;
@@ -13,7 +13,7 @@ interface VariantRow
 }
 
 /** A variant as it is picked and sold. */
-export interface CatalogVariantRow extends VariantRow, Pick<Row<'items'>, 'name' | 'item_type' | 'archived'> {
+export interface CatalogVariantRow extends VariantRow, Pick<Row<'items'>, 'name' | 'item_type'> {
   /** Null for those who may not see what goods cost. */
   cost_price: number | null;
   /** At the current outlet, null if it never had any. Of a package: how many its parts suffice for. */

@@ -10,6 +10,7 @@ import { LongList } from '../../core/screens/long-list.tsx';
 import type { InventoryList } from '../inventory-list.ts';
 import { type CatalogVariantRow, type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 import { PackageScreen } from './package-screen.tsx';
+import { ProductEditor } from './product-editor.tsx';
 import { StockCardScreen } from './stock-card-screen.tsx';
 
 interface InventoryRowsProps {
@@ -65,6 +66,12 @@ interface InventoryRowProps extends Pick<InventoryRowsProps, 'onSelect'> {
 /** Scrolling and typing draw the list again and again; the rows that stay in sight needn't be. */
 const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: InventoryRowProps) => {
   const { push } = useNavigator();
+  const open = () => {
+    // Hidden goods have no stock card. Their editor has the switch that brings them back.
+    if (row.archived === 1) push(<ProductEditor itemId={row.item_id} isPackage={false} />);
+    else if (onSelect) onSelect(row.variant_id);
+    else push(<StockCardScreen variantId={row.variant_id} />);
+  };
   return (
     <>
       {isFirstPackage && (
@@ -73,11 +80,7 @@ const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: 
         </Box>
       )}
       {'item_name' in row ? (
-        <GoodsRow
-          row={row}
-          selected={selected}
-          onClick={() => (onSelect ? onSelect(row.variant_id) : push(<StockCardScreen variantId={row.variant_id} />))}
-        />
+        <GoodsRow row={row} selected={selected} onClick={open} />
       ) : (
         <PackageRow row={row} onClick={() => push(<PackageScreen itemId={row.item_id} />)} />
       )}
@@ -86,6 +89,9 @@ const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: 
     </>
   );
 });
+
+const detailsOf = ({ sell_price, archived }: InventoryVariantRow | CatalogVariantRow, sku: string | null = null) =>
+  [formatRupiah(sell_price), sku, archived === 1 && 'disembunyikan'].filter(Boolean).join(' · ');
 
 interface GoodsRowProps {
   row: InventoryVariantRow;
@@ -100,7 +106,7 @@ function GoodsRow({ row, selected, onClick }: GoodsRowProps) {
     <ListRow
       icon={isLow ? <Warning color="error" /> : <Goods />}
       title={variantDisplayName(row)}
-      details={[formatRupiah(row.sell_price), row.sku].filter(Boolean).join(' · ')}
+      details={detailsOf(row, row.sku)}
       amount={
         <Box component="span" sx={{ color: isLow || row.on_hand_milli < 0 ? 'error.main' : undefined }}>
           {formatQtyMilli(row.on_hand_milli)} {row.unit_code}
@@ -116,7 +122,7 @@ const PackageRow = ({ row, onClick }: { row: CatalogVariantRow; onClick: () => v
   <ListRow
     icon={<Package />}
     title={row.name}
-    details={[formatRupiah(row.sell_price), row.archived === 1 && 'disembunyikan'].filter(Boolean).join(' · ')}
+    details={detailsOf(row)}
     amount={`bisa ${formatQtyMilli(row.on_hand_milli ?? 0)}`}
     onClick={onClick}
   />
