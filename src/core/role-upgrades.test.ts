@@ -71,3 +71,15 @@ test('a device without a store is left alone', () => {
     { key: 'upgrade_contact_permission' },
   ]);
 });
+
+test('a role that nobody can read keeps no store closed', () => {
+  const database = openOldStore({ OWNER: [], CASHIER: [] });
+  database.execute(`
+    UPDATE roles SET permissions_json = '["customers.view"' WHERE id = 'CASHIER';
+    DELETE FROM mobile_meta WHERE key LIKE 'upgrade_%';
+  `);
+  upgradeRoles(database);
+  expect(database.selectOne("SELECT permissions_json AS json FROM roles WHERE id = 'CASHIER'")).toEqual({
+    json: '["customers.view"',
+  });
+});
