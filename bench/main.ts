@@ -3,6 +3,7 @@ import { findVariantByCode } from '../src/catalog/catalog-search.ts';
 import { loadInventoryList } from '../src/catalog/inventory-list.ts';
 import { quoteCart } from '../src/catalog/pricing/quote-cart.ts';
 import { loadVariantStockCard } from '../src/catalog/stock-card.ts';
+import { selectPeriodPreset } from '../src/core/periods.ts';
 import { loadCustomerPicker } from '../src/customers/customer-picker.ts';
 import { loadCashierCatalog } from '../src/pos/cashier-catalog.ts';
 import { postSale } from '../src/pos/post-sale.ts';
@@ -60,7 +61,10 @@ function measureEverydayWork(past: Past): Measured[] {
       ...timeReads((round) => loadCustomerPicker(context, oneOf(textsOfCustomers, round))),
     },
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
-    { name: 'Sales of this month', ...timeReads(() => loadTransactions(context, 'month', '')) },
+    {
+      name: 'Sales of this month',
+      ...timeReads(() => loadTransactions(context, { period: selectPeriodPreset('month'), search: '', limit: 100 })),
+    },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },
     { name: 'First sale of the day', ...timeWrites(database, sell(1)) },

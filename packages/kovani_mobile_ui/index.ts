@@ -3,6 +3,7 @@ export {
   type Navigator,
   NavigatorProvider,
   NavigatorView,
+  Pane,
   useClose,
   useLeave,
   useLeaveCheck,

@@ -8,7 +8,7 @@ import Toolbar from '@mui/material/Toolbar';
 import Typography from '@mui/material/Typography';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { type ReactNode, useSyncExternalStore } from 'react';
-import { useLeave } from './navigator.tsx';
+import { useIsPane, useLeave } from './navigator.tsx';
 import { veryLow } from './theme.ts';
 
 /** From this width on a screen has room for a list and its detail side by side. */
@@ -28,11 +28,12 @@ interface ScreenProps {
   children?: ReactNode;
 }
 
-/** A whole screen: title bar with the way back, and the content below it. */
+/** A whole screen, or a pane of one: title bar with the way back, and the content below it. */
 export function Screen({ title, actions, floating, footer, fixed = false, children }: ScreenProps) {
   const leave = useLeave();
+  const isPane = useIsPane();
   return (
-    <Stack sx={{ height: '100dvh', position: 'relative', bgcolor: 'background.default' }}>
+    <Stack sx={{ height: isPane ? '100%' : '100dvh', position: 'relative', bgcolor: 'background.default' }}>
       <AppBar
         position="static"
         color="inherit"
@@ -45,13 +46,25 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
               <ArrowBack />
             </IconButton>
           )}
-          <Typography component="h1" variant="h6" noWrap sx={{ flexGrow: 1, minWidth: 0 }}>
+          <Typography
+            component={isPane ? 'h2' : 'h1'}
+            variant="h6"
+            sx={{
+              flexGrow: 1,
+              minWidth: 0,
+              // Two lines hold a receipt's number or the name of some goods, however large the user's letters are.
+              ...clampLines(2),
+              fontSize: 'min(1.25rem, 28px)',
+              lineHeight: 1.25,
+              overflowWrap: 'anywhere',
+            }}
+          >
             {title}
           </Typography>
           {actions}
         </Toolbar>
       </AppBar>
-      <Box component="main" sx={{ flexGrow: 1, minHeight: 0, overflowY: fixed ? 'hidden' : 'auto' }}>
+      <Box component={isPane ? 'div' : 'main'} sx={{ flexGrow: 1, minHeight: 0, overflowY: fixed ? 'hidden' : 'auto' }}>
         {children}
       </Box>
       {footer && (
@@ -129,11 +142,14 @@ interface AmountRowProps {
   color?: string;
 }
 
+/** Where both don't fit side by side, the value stands below its label. */
 export function AmountRow({ label, value, strong = false, color }: AmountRowProps) {
   return (
-    <Stack direction="row" sx={{ gap: 2, py: 0.5 }}>
+    <Stack direction="row" sx={{ flexWrap: 'wrap', columnGap: 2, py: 0.5 }}>
       <Typography sx={{ flexGrow: 1, fontWeight: strong ? 700 : 400 }}>{label}</Typography>
-      <Typography sx={{ flexShrink: 0, maxWidth: '60%', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}>
+      <Typography
+        sx={{ ml: 'auto', maxWidth: 'max(60%, 12rem)', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}
+      >
         {value}
       </Typography>
     </Stack>

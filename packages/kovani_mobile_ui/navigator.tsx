@@ -112,6 +112,8 @@ class LayerStack implements Navigator {
 const StackContext = createContext<LayerStack | null>(null);
 /** The layer that a component stands in; null on the first screen. */
 const LayerContext = createContext<number | null>(null);
+/** Closes the pane that a component stands in; null outside of one. */
+const PaneContext = createContext<(() => void) | null>(null);
 
 function useStack(): LayerStack {
   const stack = use(StackContext);
@@ -125,15 +127,31 @@ export const useNavigator = (): Navigator => useStack();
 export function useClose<Result = void>(): (result?: Result) => void {
   const stack = useStack();
   const layer = use(LayerContext);
-  return useMemo(() => (result) => (layer === null ? undefined : stack.close(layer, result)), [stack, layer]);
+  const closePane = use(PaneContext);
+  return useMemo(() => {
+    if (closePane) return closePane;
+    return (result?: Result) => (layer === null ? undefined : stack.close(layer, result));
+  }, [stack, layer, closePane]);
 }
 
-/** What the way back in a title bar does; null on the first screen, which has nothing to go back to. */
+/** What the way back in a title bar does; null where there is nothing to go back to: on the first screen, in a pane. */
 export function useLeave(): (() => void) | null {
   const stack = useStack();
   const layer = use(LayerContext);
-  return layer === null ? null : () => void stack.leave(layer);
+  const isPane = useIsPane();
+  return layer === null || isPane ? null : () => void stack.leave(layer);
 }
+
+interface PaneProps {
+  /** What stands in the pane has closed itself. */
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** Shows a screen as a part of the one around it, such as the detail beside a list. */
+export const Pane = ({ onClose, children }: PaneProps) => <PaneContext value={onClose}>{children}</PaneContext>;
+
+export const useIsPane = (): boolean => use(PaneContext) !== null;
 
 /** While busy, neither the back button nor a tap outside closes what the component stands in. */
 export const useStayOpen = (busy: boolean): void => useLeaveCheck(busy, () => false);

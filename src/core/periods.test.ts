@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { customPeriod, type PeriodPreset, periodLabel, selectPeriodPreset } from './periods.ts';
+import { customPeriod, type PeriodPreset, periodLabel, periodTimes, selectPeriodPreset } from './periods.ts';
 import { isoUtc } from './time.ts';
 
 afterEach(() => {
@@ -25,4 +25,12 @@ test('picked days are named by their dates and count in full', () => {
   const day = customPeriod(first, first);
   expect(periodLabel(day)).toBe('1 Mei 2024');
   expect([day.start, day.end].map(isoUtc)).toEqual(['2024-04-30T17:00:00.000Z', '2024-05-01T16:59:59.999Z']);
+});
+
+test('on a screen that stays open over midnight, today goes on and a picked day stays', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T23:59:00+07:00') });
+  const [today, day] = [selectPeriodPreset('today'), customPeriod(new Date(), new Date())];
+  vi.setSystemTime('2026-03-02T00:01:00+07:00');
+  expect(periodTimes(today)).toEqual(['2026-03-01T17:00:00.000Z', '2026-03-02T16:59:59.999Z']);
+  expect(periodTimes(day)).toEqual(['2026-02-28T17:00:00.000Z', '2026-03-01T16:59:59.999Z']);
 });

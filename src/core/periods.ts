@@ -1,4 +1,5 @@
 import { shortDateText, ymdText } from './dates.ts';
+import { isoUtc } from './time.ts';
 
 export type PeriodPreset = 'today' | 'yesterday' | 'week' | 'month';
 
@@ -35,6 +36,12 @@ export const customPeriod = (firstDay: Date, lastDay: Date): PeriodSelection => 
   end: new Date(lastDay.getFullYear(), lastDay.getMonth(), lastDay.getDate(), 23, 59, 59, 999),
   preset: null,
 });
+
+/** Between which times to look for records. "Hari ini" is today also on a screen that has been open since yesterday. */
+export function periodTimes(period: PeriodSelection): [from: string, to: string] {
+  const { start, end } = period.preset ? selectPeriodPreset(period.preset) : period;
+  return [isoUtc(start), isoUtc(end)];
+}
 
 /** "Bulan ini", "1 Mei 2024" or "1 Mei 2024 – 31 Mei 2024" */
 export function periodLabel({ start, end, preset }: PeriodSelection): string {

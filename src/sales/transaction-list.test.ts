@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { customPeriod, type PeriodPreset, selectPeriodPreset } from '../core/periods.ts';
 import type { SaleCheckoutRequest } from '../pos/sale-check.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { TransactionSearch } from './transaction-list.ts';
 import { transactionDetails } from './transaction-text.ts';
 
 let store: TestStore;
@@ -16,6 +18,13 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
+});
+
+const salesOf = (preset: PeriodPreset, change?: Partial<TransactionSearch>): TransactionSearch => ({
+  period: selectPeriodPreset(preset),
+  search: '',
+  limit: 100,
+  ...change,
 });
 
 const sellAt = (time: Date, change?: Partial<SaleCheckoutRequest>) => {
@@ -41,7 +50,7 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
   await call.sales.voidSale(voided.saleId, 'Salah');
   await sellAt(new Date(2026, 4, 10, 0, 0));
 
-  const list = await call.sales.loadTransactions('yesterday', ' ');
+  const list = await call.sales.loadTransactions(salesOf('yesterday', { search: ' ' }));
   expect(list.transactions.map(({ number }) => number)).toEqual([voided.number, mixed.number, first.number]);
   expect(list).toMatchObject({ total: 200_000, refundedTotal: 25_000 });
   expect(list.transactions.map(transactionDetails)).toEqual([
@@ -50,8 +59,17 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
     '9 Mei 00:00 · Ani · Tunai · diretur Rp25.000',
   ]);
 
+  const picked = { period: customPeriod(new Date(2026, 4, 8), new Date(2026, 4, 9)), search: '', limit: 1 };
+  const page = await call.sales.loadTransactions(picked);
+  expect(page).toMatchObject({
+    transactions: [{ id: voided.saleId }],
+    count: 4,
+    total: 300_000,
+    refundedTotal: 25_000,
+  });
+
   const found = async (search: string) =>
-    (await call.sales.loadTransactions('month', search)).transactions.map(({ number }) => number);
+    (await call.sales.loadTransactions(salesOf('month', { search }))).transactions.map(({ number }) => number);
   expect(await found(' bud ')).toEqual([mixed.number]);
   expect(await found(first.number.slice(-6).toLowerCase())).toEqual([first.number]);
   expect(await found("' OR 1 --")).toEqual([]);
@@ -64,8 +82,8 @@ test('users see the sales of their outlets, if they may see any', async () => {
   const east = addOutlet(store, 'Cabang Timur');
   database.execute('UPDATE sales SET location_id = ? WHERE id = ?', [east, saleId]);
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
-  expect((await call.sales.loadTransactions('today', '')).transactions).toMatchObject([{ number }]);
+  expect((await call.sales.loadTransactions(salesOf('today'))).transactions).toMatchObject([{ number }]);
 
   workAs(store, addStaff(store, 'Eko', 'GUDANG'));
-  await expect(call.sales.loadTransactions('today', '')).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await expect(call.sales.loadTransactions(salesOf('today'))).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });

@@ -1,8 +1,15 @@
 import { liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
-import { type PeriodPreset, selectPeriodPreset } from '../core/periods.ts';
+import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isoUtc } from '../core/time.ts';
+
+export interface TransactionSearch {
+  period: PeriodSelection;
+  /** Part of a receipt number or of a customer's name. */
+  search: string;
+  /** How many sales the screen wants by now. */
+  limit: number;
+}
 
 /** A sale as a line of the list. */
 export interface TransactionRow {
@@ -20,40 +27,37 @@ export interface TransactionRow {
   needsCheck: boolean;
 }
 
-export interface TransactionList {
+export interface TransactionList extends TransactionTotals {
   transactions: TransactionRow[];
-  /** Of the listed sales, without the voided ones. */
+}
+
+/** Of all sales that were found, however many of them the list has by now. */
+interface TransactionTotals {
+  count: number;
+  /** Without the voided ones. */
   total: number;
   refundedTotal: number;
 }
 
-const longestList = 300;
-
-/** The sales of a period, the newest first. The search finds receipt numbers and customers. */
-export function loadTransactions(context: RequestContext, period: PeriodPreset, searchText: string): TransactionList {
-  const { database, session } = context;
-  const { start, end } = selectPeriodPreset(period);
-  const conditions = ['s.at >= ? AND s.at <= ?'];
-  const params: SqlValue[] = [isoUtc(start), isoUtc(end)];
-  const search = searchText.trim();
-  if (search !== '') {
-    conditions.push('(s.number LIKE ? OR c.name LIKE ?)');
-    params.push(`%${search}%`, `%${search}%`);
-  }
-  // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
-  const outlets = locationFilterSql('+s.location_id', liveAllowedLocationIds(database, session.userId));
-  if (outlets) {
-    conditions.push(outlets.sql);
-    params.push(...outlets.params);
-  }
+/** The sales of a period, the newest first. */
+export function loadTransactions(context: RequestContext, wanted: TransactionSearch): TransactionList {
+  const { database } = context;
+  const { sql, params } = matchingSales(context, wanted);
+  const totals = database.selectOne<TransactionTotals>(
+    `SELECT count(*) AS count, total(grand_total) FILTER (WHERE status <> 'VOIDED') AS total,
+       total(refunded_total) FILTER (WHERE status <> 'VOIDED') AS refundedTotal
+     FROM sales s WHERE ${sql}`,
+    params,
+  ) as TransactionTotals;
   const rows = database.selectAll<StoredTransaction>(
     `SELECT s.id, s.number, s.at, s.status = 'VOIDED' AS isVoided, s.grand_total AS grandTotal,
        s.refunded_total AS refundedTotal, coalesce(c.name, u.name) AS name,
        (SELECT group_concat(method) FROM payments WHERE sale_id = s.id) AS methods,
        EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND verification_status IN ('PENDING', 'MISMATCH')) AS needsCheck
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
-     WHERE ${conditions.join(' AND ')} ORDER BY s.at DESC, s.rowid DESC LIMIT ${longestList}`,
-    params,
+     WHERE ${sql} ORDER BY s.at DESC, s.rowid DESC LIMIT ?`,
+    // With the last match found, there is no need to look through the rest of the period.
+    [...params, Math.min(wanted.limit, totals.count)],
   );
   const transactions = rows.map((row) => ({
     ...row,
@@ -61,12 +65,7 @@ export function loadTransactions(context: RequestContext, period: PeriodPreset, 
     methods: row.methods?.split(',') ?? [],
     needsCheck: row.needsCheck === 1,
   }));
-  const completed = transactions.filter(({ isVoided }) => !isVoided);
-  return {
-    transactions,
-    total: completed.reduce((sum, { grandTotal }) => sum + grandTotal, 0),
-    refundedTotal: completed.reduce((sum, sale) => sum + sale.refundedTotal, 0),
-  };
+  return { transactions, ...totals };
 }
 
 /** As SQLite tells it: truth as a number, several methods as one text. */
@@ -75,3 +74,24 @@ type StoredTransaction = Omit<TransactionRow, 'isVoided' | 'methods' | 'needsChe
   methods: string | null;
   needsCheck: number;
 };
+
+/** The condition on the sales "s". */
+function matchingSales(
+  { database, session }: RequestContext,
+  { period, search }: TransactionSearch,
+): { sql: string; params: SqlValue[] } {
+  const conditions = ['s.at >= ? AND s.at <= ?'];
+  const params: SqlValue[] = [...periodTimes(period)];
+  const text = search.trim();
+  if (text !== '') {
+    conditions.push('(s.number LIKE ? OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?))');
+    params.push(`%${text}%`, `%${text}%`);
+  }
+  // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
+  const outlets = locationFilterSql('+s.location_id', liveAllowedLocationIds(database, session.userId));
+  if (outlets) {
+    conditions.push(outlets.sql);
+    params.push(...outlets.params);
+  }
+  return { sql: conditions.join(' AND '), params };
+}

@@ -4,7 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import type { ActivityFilter } from './activity-log.ts';
+import type { ActivityFilter, ActivitySearch } from './activity-log.ts';
 import { activityDetails, activityTitle, isSensitiveActivity } from './activity-text.ts';
 
 let store: TestStore;
@@ -21,7 +21,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const everything: ActivityFilter = { days: 1, userId: null, locationId: null, loginsOnly: false };
+const everything: ActivitySearch = { days: 1, userId: null, locationId: null, loginsOnly: false, limit: 100 };
 const note = (note: string, at?: string, userId: string | null = owner, action = 'UPDATE') =>
   writeAuditLog(store.database, userId, action, 'items', { note, at });
 const notes = async (filter: Partial<ActivityFilter> = {}) =>

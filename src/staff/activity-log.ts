@@ -14,6 +14,11 @@ export interface ActivityFilter {
   loginsOnly: boolean;
 }
 
+export interface ActivitySearch extends ActivityFilter {
+  /** How many entries the screen wants by now. */
+  limit: number;
+}
+
 export interface ActivityEntry {
   id: string;
   at: string;
@@ -27,45 +32,47 @@ export interface ActivityEntry {
 }
 
 interface ActivityLog {
+  /** The newest first. */
   entries: ActivityEntry[];
+  /** How many there are in all. */
+  count: number;
   staff: { id: string; name: string }[];
   outlets: LocationRecord[];
 }
 
-const mostEntries = 300;
-
-/** Who did what, newest first, with what the screen offers to filter by. */
-export function loadActivityLog(context: RequestContext, filter: ActivityFilter): ActivityLog {
-  const now = new Date();
-  const from = new Date(now.getFullYear(), now.getMonth(), now.getDate() - (filter.days - 1));
-  // Another device's clock may run a little ahead.
-  const to = new Date(now.getTime() + 60_000);
+/** Who did what, with what the screen offers to filter by. */
+export function loadActivityLog(context: RequestContext, search: ActivitySearch): ActivityLog {
+  const { database } = context;
+  const { sql, params } = matchingActivity(context, search);
   return {
-    entries: listActivity(context, isoUtc(from), isoUtc(to), filter),
-    staff: context.database.selectAll('SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name'),
+    entries: database.selectAll(
+      `SELECT a.id, a.at, a.action, a.entity, a.note, a.device_code AS deviceCode, u.name AS userName, l.name AS locationName
+       FROM audit_logs a LEFT JOIN users u ON u.id = a.user_id LEFT JOIN locations l ON l.id = a.location_id
+       WHERE ${sql} ORDER BY a.at DESC, a.rowid DESC LIMIT ?`,
+      [...params, search.limit],
+    ),
+    ...(database.selectOne(`SELECT count(*) AS count FROM audit_logs a WHERE ${sql}`, params) as { count: number }),
+    staff: database.selectAll('SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name'),
     outlets: accessibleOutlets(context),
   };
 }
 
-function listActivity(
-  context: RequestContext,
-  from: string,
-  to: string,
-  { userId, locationId, loginsOnly }: ActivityFilter,
-): ActivityEntry[] {
-  const { database, session } = context;
+/** The condition on the entries "a". */
+function matchingActivity(
+  { database, session }: RequestContext,
+  { days, userId, locationId, loginsOnly }: ActivityFilter,
+): SqlPart {
+  const now = new Date();
+  const from = new Date(now.getFullYear(), now.getMonth(), now.getDate() - (days - 1));
+  // Another device's clock may run a little ahead.
+  const to = new Date(now.getTime() + 60_000);
   const conditions: (SqlPart | null)[] = [
-    { sql: 'a.at >= ? AND a.at <= ?', params: [from, to] },
+    { sql: 'a.at >= ? AND a.at <= ?', params: [isoUtc(from), isoUtc(to)] },
     locationFilterSql('a.location_id', allowedLocationIds(database, session.userId)),
     userId === null ? null : { sql: 'a.user_id = ?', params: [userId] },
     locationFilterSql('a.location_id', locationId),
     loginsOnly ? { sql: "a.action IN ('LOGIN', 'LOGOUT', 'LOCK', 'UNLOCK')", params: [] } : null,
   ];
   const wanted = conditions.filter((condition) => condition !== null);
-  return database.selectAll<ActivityEntry>(
-    `SELECT a.id, a.at, a.action, a.entity, a.note, a.device_code AS deviceCode, u.name AS userName, l.name AS locationName
-    FROM audit_logs a LEFT JOIN users u ON u.id = a.user_id LEFT JOIN locations l ON l.id = a.location_id
-    WHERE ${wanted.map(({ sql }) => sql).join(' AND ')} ORDER BY a.at DESC, a.rowid DESC LIMIT ?`,
-    [...wanted.flatMap(({ params }) => params), mostEntries],
-  );
+  return { sql: wanted.map(({ sql }) => sql).join(' AND '), params: wanted.flatMap(({ params }) => params) };
 }

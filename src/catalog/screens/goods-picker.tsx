@@ -1,16 +1,15 @@
 import Add from '@mui/icons-material/Add';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import QrCodeScanner from '@mui/icons-material/QrCodeScanner';
-import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
-import { CenteredNotice, MinHeightScroll, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
+import { useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
-import { SearchField } from '../../core/screens/search-field.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -22,10 +21,9 @@ export function GoodsPicker() {
   const close = useClose<FoundCode>();
   const { push } = useNavigator();
   const { height } = useWindowSize();
-  const { wanted, change, readMore } = useLongSearch({ query: '' });
-  const rows = useRead(call.catalog.searchCatalogVariants, wanted);
-  const goods = rows?.filter(({ item_type }) => item_type === 'STOCKED_GOOD');
-  const { query } = wanted;
+  const list = useLongSearch({ query: '' });
+  const rows = useRead(call.catalog.searchCatalogVariants, list.wanted);
+  const { query } = list.wanted;
 
   const scan = useAction(async () => {
     const code = await push<string>(<CodeScanScreen title="Scan barcode barang" />);
@@ -36,48 +34,40 @@ export function GoodsPicker() {
   });
 
   return (
-    <Screen
+    <ListScreen
       title="Pilih barang"
-      fixed
       actions={
         <IconButton aria-label="Scan barcode" data-testid="gp-scan" onClick={scan.run}>
           <QrCodeScanner />
         </IconButton>
       }
     >
-      <Box sx={{ height: '100%', maxWidth: 760, mx: 'auto' }}>
-        <MinHeightScroll minHeight={340}>
-          <Box sx={{ p: 2 }}>
-            <SearchField
-              id="gp-search"
-              hint="Cari nama, SKU, atau barcode"
-              autoFocus={height >= 500}
-              value={query}
-              onChange={(text) => change({ query: text })}
-            />
-          </Box>
-          {goods?.length === 0 && (
-            <CenteredNotice>
-              {query.trim() ? `Tidak ada barang "${query}"` : 'Belum ada barang berstok. Tambahkan di Produk & stok.'}
-            </CenteredNotice>
-          )}
-          {rows && goods && goods.length > 0 && (
-            <LongList key={query} rows={goods} idOf={(row) => row.variant_id} onEnd={() => readMore(rows.length)}>
-              {(row) => (
-                <ListRow
-                  icon={<Goods />}
-                  title={variantLabelOfRow(row)}
-                  details={detailsOf(row)}
-                  amount={<Add />}
-                  data-testid={`gp-item-${row.variant_id}`}
-                  onClick={() => close({ row, unit: null })}
-                />
-              )}
-            </LongList>
-          )}
-        </MinHeightScroll>
-      </Box>
-    </Screen>
+      <ListSearch
+        id="gp-search"
+        hint="Cari nama, SKU, atau barcode"
+        autoFocus={height >= 500}
+        value={query}
+        onChange={(text) => list.change({ query: text })}
+      />
+      <LongList
+        rows={rows?.filter(({ item_type }) => item_type === 'STOCKED_GOOD')}
+        idOf={({ variant_id }) => variant_id}
+        search={list}
+        found={rows?.length}
+        empty={query.trim() ? `Tidak ada barang "${query}"` : 'Belum ada barang berstok. Tambahkan di Produk & stok.'}
+      >
+        {(row) => (
+          <ListRow
+            icon={<Goods />}
+            title={variantLabelOfRow(row)}
+            details={detailsOf(row)}
+            amount={<Add />}
+            data-testid={`gp-item-${row.variant_id}`}
+            onClick={() => close({ row, unit: null })}
+          />
+        )}
+      </LongList>
+    </ListScreen>
   );
 }
 

@@ -2,75 +2,68 @@ import Goods from '@mui/icons-material/Inventory2Outlined';
 import Package from '@mui/icons-material/RedeemOutlined';
 import Warning from '@mui/icons-material/Warning';
 import Box from '@mui/material/Box';
-import { CenteredNotice, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { memo } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
+import type { Detail } from '../../core/screens/use-detail.tsx';
+import type { LongSearch } from '../../core/screens/use-long-search.ts';
 import type { InventoryList } from '../inventory-list.ts';
 import { type CatalogVariantRow, type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 import { PackageScreen } from './package-screen.tsx';
 import { ProductEditor } from './product-editor.tsx';
-import { StockCardScreen } from './stock-card-screen.tsx';
 
 interface InventoryRowsProps {
-  inventory: InventoryList;
-  /** The goods whose stock card stands beside the list. */
-  selectedId: string | null;
-  /** Shows a stock card there; where there is no room for it, it opens as a screen. */
-  onSelect: ((variantId: string) => void) | null;
-  /** The last of so many rows came in sight. */
-  onEnd: (shown: number) => void;
+  /** Undefined while it is being read. */
+  inventory: InventoryList | undefined;
+  search: LongSearch;
+  /** The stock cards. */
+  detail: Detail;
 }
 
 /** Goods first, the packages made of them below. */
-export function InventoryRows({ inventory, selectedId, onSelect, onEnd }: InventoryRowsProps) {
+export function InventoryRows({ inventory, search, detail }: InventoryRowsProps) {
+  if (!inventory) return null;
   const { goods, packages, wanted } = inventory;
-  const rows = [...goods, ...packages];
-  if (rows.length === 0) {
-    return (
-      <CenteredNotice>
-        {wanted.search.trim() !== '' || wanted.lowStockOnly
-          ? 'Tidak ada barang yang cocok'
-          : 'Belum ada barang. Tambahkan mis. "Deterjen cair 1 L" untuk dijual ke pelanggan.'}
-      </CenteredNotice>
-    );
-  }
+  const isSearched = wanted.search.trim() !== '' || wanted.lowStockOnly;
   return (
     <LongList
-      key={`${wanted.lowStockOnly} ${wanted.search}`}
-      rows={rows}
+      rows={[...goods, ...packages]}
       idOf={({ variant_id }) => variant_id}
-      onEnd={() => onEnd(rows.length)}
+      search={search}
+      empty={
+        isSearched
+          ? 'Tidak ada barang yang cocok'
+          : 'Belum ada barang. Tambahkan mis. "Deterjen cair 1 L" untuk dijual ke pelanggan.'
+      }
     >
       {(row) => (
         <InventoryRow
           row={row}
           isFirstPackage={row === packages[0]}
-          isLast={row === rows.at(-1)}
-          selected={row.variant_id === selectedId}
-          onSelect={onSelect}
+          selected={row.variant_id === detail.openId}
+          onSelect={detail.open}
         />
       )}
     </LongList>
   );
 }
 
-interface InventoryRowProps extends Pick<InventoryRowsProps, 'onSelect'> {
+interface InventoryRowProps {
   row: InventoryVariantRow | CatalogVariantRow;
   isFirstPackage: boolean;
-  isLast: boolean;
   selected: boolean;
+  onSelect: (variantId: string) => void;
 }
 
 /** Scrolling and typing draw the list again and again; the rows that stay in sight needn't be. */
-const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: InventoryRowProps) => {
+const InventoryRow = memo(({ row, isFirstPackage, selected, onSelect }: InventoryRowProps) => {
   const { push } = useNavigator();
   const open = () => {
     // Hidden goods have no stock card. Their editor has the switch that brings them back.
     if (row.archived === 1) push(<ProductEditor itemId={row.item_id} isPackage={false} />);
-    else if (onSelect) onSelect(row.variant_id);
-    else push(<StockCardScreen variantId={row.variant_id} />);
+    else onSelect(row.variant_id);
   };
   return (
     <>
@@ -84,8 +77,6 @@ const InventoryRow = memo(({ row, isFirstPackage, isLast, selected, onSelect }: 
       ) : (
         <PackageRow row={row} onClick={() => push(<PackageScreen itemId={row.item_id} />)} />
       )}
-      {/* Room for the floating button. */}
-      {isLast && <Box sx={{ height: 80 }} />}
     </>
   );
 });

@@ -62,17 +62,19 @@ export function ProductEditor({ itemId, isPackage }: ProductEditorProps) {
             // The text field's own `autoFocus` would come back here each time the goods picker closes.
             slotProps={{ htmlInput: { autoFocus: isNew, autoCapitalize: 'sentences' } }}
           />
-          <Box sx={{ display: 'grid', gridTemplateColumns: '5fr 6fr', gap: 1 }}>
+          <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, rowGap: 2 }}>
             <TextField
               label="SKU (opsional)"
               value={form.sku}
               onChange={(event) => change({ sku: event.target.value })}
+              sx={{ flex: '5 1 9rem' }}
             />
             <TextField
               label="Barcode (opsional)"
               value={form.barcode}
               onChange={(event) => change({ barcode: event.target.value })}
               slotProps={{ htmlInput: { inputMode: 'numeric' } }}
+              sx={{ flex: '6 1 10rem' }}
             />
           </Box>
           <SelectField

@@ -1,98 +1,54 @@
-import Add from '@mui/icons-material/Add';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Package from '@mui/icons-material/RedeemOutlined';
-import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
-import Fab from '@mui/material/Fab';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MinHeightScroll, Screen, TwoPaneLayout, useNavigator, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
-import { useState } from 'react';
+import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { ChoiceChip } from '../../core/screens/filters.tsx';
-import { SearchField } from '../../core/screens/search-field.tsx';
+import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
+import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { InventorySummary } from '../inventory-list.ts';
 import { InventoryRows } from './inventory-rows.tsx';
 import { ProductEditor } from './product-editor.tsx';
-import { StockCardPane } from './stock-card-screen.tsx';
+import { StockCardScreen } from './stock-card-screen.tsx';
 
-/** All goods and packages with what lies in the shop. On a tablet the stock card stands beside the list. */
+/** All goods and packages with what lies in the shop, and the stock card of each. */
 export function ProductStockScreen() {
   const { push, showSheet } = useNavigator();
-  const isWide = useWideLayout();
-  const { height } = useWindowSize();
-  const { wanted, change, readMore } = useLongSearch({ search: '', lowStockOnly: false });
-  const [selectedId, setSelectedId] = useState<string | null>(null);
-  const inventory = useRead(call.catalog.loadInventoryList, wanted);
+  const list = useLongSearch({ search: '', lowStockOnly: false });
+  const inventory = useRead(call.catalog.loadInventoryList, list.wanted);
+  const detail = useDetail(StockCardScreen, 'Pilih barang di kiri');
+  const { search, lowStockOnly } = list.wanted;
 
-  const { search, lowStockOnly } = wanted;
   const addProduct = async () => {
     const isPackage = await showSheet<boolean>(newProductQuestion);
     if (isPackage !== undefined) await push(<ProductEditor itemId={null} isPackage={isPackage} />);
   };
-
-  const list = (
-    <MinHeightScroll minHeight={300}>
-      <Box sx={{ px: 2, pt: 2 }}>
-        <SearchField hint="Cari nama, SKU, atau barcode" value={search} onChange={(text) => change({ search: text })} />
-      </Box>
-      {inventory && (
-        <>
-          <SummaryLine
-            summary={inventory.summary}
-            lowStockOnly={lowStockOnly}
-            onLowStockOnly={() => change({ lowStockOnly: !lowStockOnly })}
-          />
-          <InventoryRows
-            inventory={inventory}
-            selectedId={isWide ? selectedId : null}
-            onSelect={isWide ? setSelectedId : null}
-            onEnd={readMore}
-          />
-        </>
-      )}
-    </MinHeightScroll>
-  );
-
-  const isCompact = isWide || height < 500;
-  const mayAdd = inventory?.mayAddProduct;
   return (
-    <Screen
+    <ListScreen
       title="Barang & stok"
-      fixed
-      actions={
-        isCompact &&
-        mayAdd && (
-          <Button startIcon={<Add />} onClick={addProduct}>
-            Barang baru
-          </Button>
-        )
-      }
-      floating={
-        !isCompact &&
-        mayAdd && (
-          <Fab variant="extended" color="primary" onClick={addProduct}>
-            <Add sx={{ mr: 1 }} />
-            Barang baru
-          </Fab>
-        )
-      }
+      add={inventory?.mayAddProduct && { label: 'Barang baru', onClick: addProduct }}
+      detail={detail}
+      listWidth={400}
     >
-      {isWide ? (
-        <TwoPaneLayout
-          list={list}
-          listWidth={400}
-          detail={selectedId && <StockCardPane variantId={selectedId} onGone={() => setSelectedId(null)} />}
-          placeholder="Pilih barang di kiri"
+      <ListSearch
+        hint="Cari nama, SKU, atau barcode"
+        value={search}
+        onChange={(text) => list.change({ search: text })}
+      />
+      {inventory && (
+        <SummaryLine
+          summary={inventory.summary}
+          lowStockOnly={lowStockOnly}
+          onLowStockOnly={() => list.change({ lowStockOnly: !lowStockOnly })}
         />
-      ) : (
-        list
       )}
-    </Screen>
+      <InventoryRows inventory={inventory} search={list} detail={detail} />
+    </ListScreen>
   );
 }
 
@@ -121,13 +77,12 @@ interface SummaryLineProps {
 function SummaryLine({ summary, lowStockOnly, onLowStockOnly }: SummaryLineProps) {
   const { lowStockCount, negativeCount, stockValue } = summary;
   return (
-    <Stack
-      direction="row"
-      sx={{ gap: 1.5, px: 2, py: 1, alignItems: 'center', flexShrink: 0, overflowX: 'auto', whiteSpace: 'nowrap' }}
-    >
-      <ChoiceChip label={`Stok menipis (${lowStockCount})`} selected={lowStockOnly} onClick={onLowStockOnly} />
-      {stockValue !== null && <Typography>Nilai stok {formatRupiah(stockValue)}</Typography>}
-      {negativeCount > 0 && <Typography color="error">{negativeCount} minus</Typography>}
-    </Stack>
+    <ListHead>
+      <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', columnGap: 1.5, rowGap: 0.5 }}>
+        <ChoiceChip label={`Stok menipis (${lowStockCount})`} selected={lowStockOnly} onClick={onLowStockOnly} />
+        {stockValue !== null && <Typography>Nilai stok {formatRupiah(stockValue)}</Typography>}
+        {negativeCount > 0 && <Typography color="error">{negativeCount} minus</Typography>}
+      </Stack>
+    </ListHead>
   );
 }

@@ -76,9 +76,11 @@ export function HomeMenuLayout({ title, subtitle, actions, children }: HomeMenuL
     <Stack sx={{ height: '100dvh', bgcolor: 'background.default' }}>
       <HomeAppBar title={title} subtitle={subtitle} actions={actions} />
       <RefreshableScroll>
-        <MaxWidthContainer maxWidth={900}>
-          <Stack sx={{ gap: 2 }}>{children}</Stack>
-        </MaxWidthContainer>
+        <main>
+          <MaxWidthContainer maxWidth={900}>
+            <Stack sx={{ gap: 2 }}>{children}</Stack>
+          </MaxWidthContainer>
+        </main>
       </RefreshableScroll>
     </Stack>
   );

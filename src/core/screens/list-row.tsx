@@ -1,7 +1,7 @@
+import Box from '@mui/material/Box';
 import ListItemButton, { type ListItemButtonProps } from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
-import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
 
 interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
@@ -16,9 +16,23 @@ interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
 export const ListRow = ({ icon, title, details, amount, ...button }: ListRowProps) => (
   <ListItemButton divider sx={{ gap: 1 }} {...button}>
     <ListItemIcon sx={{ minWidth: 32 }}>{icon}</ListItemIcon>
-    <ListItemText primary={title} secondary={details} sx={{ overflowWrap: 'anywhere' }} />
-    <Typography noWrap sx={{ flexShrink: 0, fontWeight: 700 }}>
-      {amount}
-    </Typography>
+    <TextAndAmount amount={amount}>
+      <ListItemText primary={title} secondary={details} />
+    </TextAndAmount>
   </ListItemButton>
+);
+
+interface TextAndAmountProps {
+  amount: ReactNode;
+  children: ReactNode;
+}
+
+/** With large letters on a narrow phone the amount stands below the text. */
+export const TextAndAmount = ({ amount, children }: TextAndAmountProps) => (
+  <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', flexGrow: 1, minWidth: 0, columnGap: 1 }}>
+    <Box sx={{ flex: '1 1 9rem', minWidth: 0, overflowWrap: 'anywhere' }}>{children}</Box>
+    <Box sx={{ ml: 'auto', textAlign: 'right', whiteSpace: 'nowrap', fontWeight: 700, '& svg': { display: 'block' } }}>
+      {amount}
+    </Box>
+  </Box>
 );

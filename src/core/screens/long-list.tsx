@@ -1,48 +1,90 @@
 import Box from '@mui/material/Box';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
+import { CenteredNotice } from 'kovani_mobile_ui';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import type { LongSearch } from './use-long-search.ts';
 
 interface LongListProps<Row> {
-  rows: readonly Row[];
+  /** Undefined until they have been read. */
+  rows: readonly Row[] | undefined;
   idOf: (row: Row) => string;
-  /** The last row came in sight: time to read more. */
-  onEnd?: () => void;
+  /** Says that there are none, and what to do about it. */
+  empty?: ReactNode;
+  /** What the rows were searched with: more of them are read as their end comes in sight. */
+  search?: LongSearch;
+  /** How many rows the search gave, where the list shows them in another way. */
+  found?: number;
   children: (row: Row) => ReactNode;
 }
 
-/** Fills the height that is left, and draws only the rows in sight. */
-export function LongList<Row>({ rows, idOf, onEnd, children }: LongListProps<Row>) {
-  const scroller = useRef<HTMLDivElement>(null);
+/** Stands in whatever scrolls, below anything else there, and draws only the rows in sight. */
+export function LongList<Row>({ rows, empty, ...list }: LongListProps<Row>) {
+  if (!rows) return null;
+  if (rows.length === 0) return empty && <CenteredNotice>{empty}</CenteredNotice>;
+  return <RowsInSight rows={rows} {...list} />;
+}
+
+type RowsInSightProps<Row> = Omit<LongListProps<Row>, 'rows' | 'empty'> & { rows: readonly Row[] };
+
+function RowsInSight<Row>({ rows, idOf, search, found = rows.length, children }: RowsInSightProps<Row>) {
+  const place = useRef<HTMLDivElement>(null);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+  /** Where the rows begin in what scrolls. */
+  const [top, setTop] = useState(0);
   const list = useVirtualizer({
     count: rows.length,
-    getScrollElement: () => scroller.current,
+    getScrollElement: () => scroller,
     getItemKey: (index) => idOf(rows[index] as Row),
     estimateSize: () => 72,
+    scrollMargin: top,
     overscan: 8,
   });
+
+  // After each drawing, for what stands above the rows may have grown.
+  useLayoutEffect(() => {
+    const area = scrollAreaAround(place.current as HTMLElement);
+    setScroller(area);
+    setTop(Math.round(topOf(place.current as HTMLElement) - topOf(area) + area.scrollTop));
+  });
+
+  const round = search?.round;
+  const lastRound = useRef(round);
+  useEffect(() => {
+    // A list that was only covered by another screen stays where it was.
+    if (lastRound.current === round) return;
+    lastRound.current = round;
+    if (scroller && scroller.scrollTop > top) scroller.scrollTo({ top: 0 });
+  }, [round, scroller, top]);
+
   const visible = list.getVirtualItems();
   const isAtEnd = visible.at(-1)?.index === rows.length - 1;
-  const reachEnd = useEffectEvent(() => onEnd?.());
+  const reachEnd = useEffectEvent(() => search?.readMore(found));
   // biome-ignore lint/correctness/useExhaustiveDependencies: after more rows came, their end may be in sight as well
   useEffect(() => {
     if (isAtEnd) reachEnd();
-  }, [isAtEnd, rows.length]);
+  }, [isAtEnd, found]);
 
   return (
-    <Box ref={scroller} sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
-      <Box sx={{ position: 'relative' }} style={{ height: list.getTotalSize() }}>
-        {visible.map(({ index, key, start }) => (
-          <Box
-            key={key}
-            ref={list.measureElement}
-            data-index={index}
-            sx={{ position: 'absolute', top: 0, insetInline: 0 }}
-            style={{ transform: `translateY(${start}px)` }}
-          >
-            {children(rows[index] as Row)}
-          </Box>
-        ))}
-      </Box>
+    <Box ref={place} sx={{ position: 'relative', flexShrink: 0 }} style={{ height: list.getTotalSize() }}>
+      {visible.map(({ index, key, start }) => (
+        <Box
+          key={key}
+          ref={list.measureElement}
+          data-index={index}
+          sx={{ position: 'absolute', top: 0, insetInline: 0 }}
+          style={{ transform: `translateY(${start - top}px)` }}
+        >
+          {children(rows[index] as Row)}
+        </Box>
+      ))}
     </Box>
   );
+}
+
+const topOf = (element: Element): number => element.getBoundingClientRect().top;
+
+function scrollAreaAround(element: HTMLElement): HTMLElement {
+  const parent = element.parentElement;
+  if (!parent) return element;
+  return /auto|scroll/.test(getComputedStyle(parent).overflowY) ? parent : scrollAreaAround(parent);
 }

@@ -1,6 +1,6 @@
 import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
 import Stack from '@mui/material/Stack';
-import type { ReactNode } from 'react';
+import { useEffect, useRef } from 'react';
 import { ymdText } from '../dates.ts';
 import {
   customPeriod,
@@ -18,8 +18,12 @@ interface PeriodPickerProps {
   onChanged: (period: PeriodSelection) => void;
 }
 
+/** For all lists and reports that look at some days. */
 export function PeriodPicker({ period, onChanged }: PeriodPickerProps) {
   const { pickDateRange } = useDatePicker();
+  const row = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: picked days make a long label, of which a phone shows half
+  useEffect(() => showChosen(row.current as HTMLDivElement), [period]);
   const pickDays = async () => {
     const today = new Date();
     const days = await pickDateRange({
@@ -31,7 +35,16 @@ export function PeriodPicker({ period, onChanged }: PeriodPickerProps) {
     if (days) onChanged(customPeriod(startOf(days[0]), startOf(days[1])));
   };
   return (
-    <PeriodPresetChips chosen={period.preset} onChoose={(preset) => onChanged(selectPeriodPreset(preset))}>
+    <Stack ref={row} direction="row" sx={{ position: 'relative', gap: 1, overflowX: 'auto' }}>
+      {(Object.keys(periodPresets) as PeriodPreset[]).map((preset) => (
+        <ChoiceChip
+          key={preset}
+          id={`period-${preset}`}
+          label={periodPresets[preset]}
+          selected={preset === period.preset}
+          onClick={() => onChanged(selectPeriodPreset(preset))}
+        />
+      ))}
       <ChoiceChip
         id="period-custom"
         icon={<CalendarMonth />}
@@ -39,33 +52,16 @@ export function PeriodPicker({ period, onChanged }: PeriodPickerProps) {
         selected={period.preset === null}
         onClick={pickDays}
       />
-    </PeriodPresetChips>
-  );
-}
-
-interface PeriodPresetChipsProps {
-  chosen: PeriodPreset | null;
-  onChoose: (preset: PeriodPreset) => void;
-  /** What can be chosen besides. */
-  children?: ReactNode;
-}
-
-/** The quick periods, for lists that know no others. */
-export function PeriodPresetChips({ chosen, onChoose, children }: PeriodPresetChipsProps) {
-  return (
-    <Stack direction="row" sx={{ gap: 1, overflowX: 'auto' }}>
-      {(Object.keys(periodPresets) as PeriodPreset[]).map((preset) => (
-        <ChoiceChip
-          key={preset}
-          id={`period-${preset}`}
-          label={periodPresets[preset]}
-          selected={preset === chosen}
-          onClick={() => onChoose(preset)}
-        />
-      ))}
-      {children}
     </Stack>
   );
+}
+
+/** Moves the row sideways only: the list around it stays where it is. */
+function showChosen(row: HTMLElement): void {
+  const chosen = row.querySelector<HTMLElement>('[aria-pressed="true"]');
+  if (!chosen) return;
+  const { offsetLeft, offsetWidth } = chosen;
+  row.scrollLeft = Math.min(offsetLeft, Math.max(row.scrollLeft, offsetLeft + offsetWidth - row.clientWidth));
 }
 
 /** In local time, unlike a day's text alone. */

@@ -34,9 +34,8 @@ export function RefreshableScroll({ children }: { children: ReactNode }) {
   };
 
   return (
-    <Box sx={{ position: 'relative', flexGrow: 1, minHeight: 0 }}>
+    <Box sx={{ position: 'relative', height: '100%', minHeight: 0 }}>
       <Box
-        component="main"
         onTouchStart={start}
         onTouchMove={pull}
         onTouchEnd={release}
@@ -51,6 +50,7 @@ export function RefreshableScroll({ children }: { children: ReactNode }) {
           sx={{
             position: 'absolute',
             top: 40,
+            zIndex: 2,
             left: 'calc(50% - 20px)',
             display: 'flex',
             p: 0.75,

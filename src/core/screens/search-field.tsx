@@ -4,7 +4,7 @@ import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 
-interface SearchFieldProps {
+export interface SearchFieldProps {
   /** What can be typed: "Cari nama, SKU, atau barcode". */
   hint: string;
   value: string;

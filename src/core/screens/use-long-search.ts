@@ -1,17 +1,26 @@
 import { useState } from 'react';
 
-const pageSize = 100;
+const firstPage = 100;
 
-type Wanted<Filter> = Filter & { limit: number };
+/** What `LongList` needs to know of the search that its rows come from. */
+export interface LongSearch {
+  /** Counts the searches: another one is read from its top. */
+  round: number;
+  /** The last of so many rows came in sight. */
+  readMore: (shown: number) => void;
+}
 
 /** What a long list is searched for, and how much of it has been read so far. */
 export function useLongSearch<Filter extends object>(initial: Filter) {
-  const [wanted, setWanted] = useState<Wanted<Filter>>({ ...initial, limit: pageSize });
+  const [{ filter, limit, round }, setSearch] = useState({ filter: initial, limit: firstPage, round: 0 });
   /** Begins anew with other wishes. */
   const change = (part: Partial<Filter> | ((now: Filter) => Partial<Filter>)) =>
-    setWanted((now) => ({ ...now, limit: pageSize, ...(typeof part === 'function' ? part(now) : part) }));
-  /** The end of what is shown came in sight. */
-  const readMore = (shown: number) =>
-    setWanted((now) => (shown === now.limit ? { ...now, limit: now.limit + pageSize } : now));
-  return { wanted, change, readMore };
+    setSearch((now) => ({
+      filter: { ...now.filter, ...(typeof part === 'function' ? part(now.filter) : part) },
+      limit: firstPage,
+      round: now.round + 1,
+    }));
+  // Each answer has all rows from the first one on. Twice as many each time keeps a long way down short.
+  const readMore = (shown: number) => setSearch((now) => (shown >= now.limit ? { ...now, limit: 2 * now.limit } : now));
+  return { wanted: { ...filter, limit }, change, readMore, round };
 }

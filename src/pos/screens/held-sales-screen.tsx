@@ -1,17 +1,16 @@
 import Delete from '@mui/icons-material/DeleteOutlined';
 import Pause from '@mui/icons-material/PauseCircleOutlined';
-import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
-import { CenteredNotice, Screen, useClose, useNavigator } from 'kovani_mobile_ui';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
-import { SearchField } from '../../core/screens/search-field.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { HeldSaleSummary } from '../held-sales.ts';
@@ -32,19 +31,12 @@ export function HeldSalesScreen() {
     if (await showDialog<boolean>(removeQuestion)) await remove.run(id);
   };
   return (
-    <Screen title="Transaksi ditahan" fixed>
-      <Stack sx={{ height: '100%', maxWidth: 760, mx: 'auto' }}>
-        <Box sx={{ p: 2 }}>
-          <SearchField hint="Cari label / pelanggan" value={search} onChange={setSearch} />
-        </Box>
-        {heldSales?.length === 0 && <CenteredNotice>Tidak ada transaksi yang ditahan</CenteredNotice>}
-        {heldSales && heldSales.length > 0 && (
-          <LongList rows={heldSales} idOf={({ id }) => id}>
-            {(row) => <HeldSaleRow row={row} onTake={() => close(row.id)} onRemove={() => askToRemove(row.id)} />}
-          </LongList>
-        )}
-      </Stack>
-    </Screen>
+    <ListScreen title="Transaksi ditahan">
+      <ListSearch hint="Cari label / pelanggan" value={search} onChange={setSearch} />
+      <LongList rows={heldSales} idOf={({ id }) => id} empty="Tidak ada transaksi yang ditahan">
+        {(row) => <HeldSaleRow row={row} onTake={() => close(row.id)} onRemove={() => askToRemove(row.id)} />}
+      </LongList>
+    </ListScreen>
   );
 }
 

@@ -1,6 +1,7 @@
 import GridView from '@mui/icons-material/GridView';
 import QrCodeScanner from '@mui/icons-material/QrCodeScanner';
 import ViewList from '@mui/icons-material/ViewList';
+import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import { CenteredNotice, MinHeightScroll } from 'kovani_mobile_ui';
@@ -25,12 +26,13 @@ interface ProductPanelProps {
 
 /** Where a cashier finds what to sell. */
 export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) {
-  const { wanted, change, readMore } = useLongSearch<Omit<CashierCatalogSearch, 'limit'>>({
+  const list = useLongSearch<Omit<CashierCatalogSearch, 'limit'>>({
     search: '',
     categoryId: null,
   });
   const [isGrid, setGrid] = useState(false);
   const { showMessage } = useFeedback();
+  const { wanted, change } = list;
   const catalog = useRead(call.pos.loadCashierCatalog, wanted);
   const { search, categoryId } = wanted;
 
@@ -93,13 +95,9 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
         </CenteredNotice>
       )}
       {catalog && catalog.rows.length > 0 && (
-        <Rows
-          key={`${categoryId} ${search}`}
-          rows={catalog.rows}
-          cart={cart}
-          onAdd={onAdd}
-          onEnd={() => readMore(catalog.rows.length)}
-        />
+        <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
+          <Rows rows={catalog.rows} cart={cart} onAdd={onAdd} search={list} />
+        </Box>
       )}
     </MinHeightScroll>
   );

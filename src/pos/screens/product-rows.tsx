@@ -9,6 +9,7 @@ import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
+import type { LongSearch } from '../../core/screens/use-long-search.ts';
 import type { Cart } from '../cart.ts';
 import { productLabel, productSubtitle } from '../catalog-text.ts';
 import { cartPanelWidth } from './cart-panel.tsx';
@@ -17,12 +18,12 @@ interface ProductRowsProps {
   rows: readonly CatalogVariantRow[];
   cart: Cart;
   onAdd: (row: CatalogVariantRow) => unknown;
-  onEnd: () => void;
+  search: LongSearch;
 }
 
-export function ProductList({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
+export function ProductList({ rows, cart, onAdd, search }: ProductRowsProps) {
   return (
-    <LongList rows={rows} idOf={idOf} onEnd={onEnd}>
+    <LongList rows={rows} idOf={idOf} search={search}>
       {(row) => (
         <ListRow
           icon={
@@ -43,7 +44,7 @@ export function ProductList({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
 const widestTile = 180;
 const gap = 8;
 
-export function ProductGrid({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
+export function ProductGrid({ rows, cart, onAdd, search }: ProductRowsProps) {
   const { width } = useWindowSize();
   const panelWidth = useWideLayout() ? width - cartPanelWidth : width;
   const columns = Math.ceil((panelWidth - 2 * gap) / (widestTile + gap));
@@ -51,7 +52,7 @@ export function ProductGrid({ rows, cart, onAdd, onEnd }: ProductRowsProps) {
     rows.slice(index * columns, (index + 1) * columns),
   );
   return (
-    <LongList rows={lines} idOf={(line) => idOf(line[0] as CatalogVariantRow)} onEnd={onEnd}>
+    <LongList rows={lines} idOf={(line) => idOf(line[0] as CatalogVariantRow)} search={search} found={rows.length}>
       {(line) => (
         <Box
           sx={{

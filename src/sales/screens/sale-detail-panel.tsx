@@ -9,7 +9,14 @@ import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { CenteredNotice, MaxWidthContainer, MinHeightScroll, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import {
+  CenteredNotice,
+  MaxWidthContainer,
+  MinHeightScroll,
+  Screen,
+  SectionHeader,
+  useNavigator,
+} from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -23,15 +30,24 @@ import { RefundNoteButton } from './refund-note-button.tsx';
 import { RefundScreen } from './refund-screen.tsx';
 import { SaleVoidDialog } from './sale-void-dialog.tsx';
 
-interface SaleDetailPanelProps {
-  saleId: string;
+/** One sale with all that became of it, and what can still be done about it. */
+export function SaleDetailPanel({ id }: { id: string }) {
+  const sale = useRead(call.sales.loadSaleDetail, id);
+  const isAvailable = sale && !('unavailable' in sale);
+  return (
+    <Screen title={isAvailable && sale.number} fixed>
+      {isAvailable && <SaleContents saleId={id} sale={sale} />}
+      {sale && !isAvailable && <CenteredNotice>{sale.unavailable}</CenteredNotice>}
+    </Screen>
+  );
 }
 
-/** One sale with all that became of it, and what can still be done about it. */
-export function SaleDetailPanel({ saleId }: SaleDetailPanelProps) {
-  const sale = useRead(call.sales.loadSaleDetail, saleId);
-  if (!sale) return null;
-  if ('unavailable' in sale) return <CenteredNotice>{sale.unavailable}</CenteredNotice>;
+interface SaleProps {
+  saleId: string;
+  sale: SaleDetail;
+}
+
+function SaleContents({ saleId, sale }: SaleProps) {
   const { isVoided, voidReason, receipt, refunds, voidBlockedReason } = sale;
   return (
     <MinHeightScroll minHeight={360}>
@@ -100,9 +116,10 @@ const RefundCard = ({ refund }: { refund: SaleRefund }) => (
   </Card>
 );
 
-const sideBySide = { display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', gap: 1, whiteSpace: 'nowrap' };
+/** One below the other when large letters need the room. */
+const sideBySide = { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(min(100%, 8.5rem), 1fr))', gap: 1 };
 
-function CorrectionButtons({ saleId, sale }: SaleDetailPanelProps & { sale: SaleDetail }) {
+function CorrectionButtons({ saleId, sale }: SaleProps) {
   const { push, showDialog, showSheet } = useNavigator();
   const { canRefund, canVoid } = sale;
   if (!canRefund && !canVoid) return null;

@@ -4,9 +4,10 @@ import Card from '@mui/material/Card';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
-import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, MaxWidthContainer, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { movementLabel } from '../../inventory/movement-types.ts';
 import type { StockAdjustmentForm } from '../stock-adjustment-form.ts';
@@ -15,34 +16,24 @@ import type { InventoryVariantRow } from '../variant-rows.ts';
 import { StockAdjustmentDialog } from './stock-adjustment-dialog.tsx';
 
 /** The figures of the card, and below them its movements, which may be hundreds. */
-export function StockCardRows({ card }: { card: StockCard }) {
+export function StockCardContents({ card }: { card: StockCard }) {
   const { variant, movements, totalInMilli, totalOutMilli, mayAdjustStock } = card;
-  const rows = [null, ...movements];
   return (
-    <LongList key={variant.variant_id} rows={rows} idOf={(movement) => movement?.id ?? 'figures'}>
-      {(movement) => (
-        <Box sx={{ maxWidth: 840, mx: 'auto', px: 2 }}>
-          {movement ? (
-            <MovementRow movement={movement} />
-          ) : (
-            <Box sx={{ pt: 2 }}>
-              <Figures card={card} />
-              {mayAdjustStock && <AdjustmentButtons variant={variant} />}
-              <SectionHeader
-                title="Kartu stok"
-                trailing={
-                  <Typography color="textSecondary">
-                    masuk {formatQtyMilli(totalInMilli)} · keluar {formatQtyMilli(totalOutMilli)}
-                  </Typography>
-                }
-              />
-              {movements.length === 0 && <Typography color="textSecondary">Belum ada gerak stok</Typography>}
-            </Box>
-          )}
-          {movement === rows.at(-1) && <Box sx={{ height: 24 }} />}
-        </Box>
-      )}
-    </LongList>
+    <MaxWidthContainer maxWidth={840}>
+      <Figures card={card} />
+      {mayAdjustStock && <AdjustmentButtons variant={variant} />}
+      <SectionHeader
+        title="Kartu stok"
+        trailing={
+          <Typography color="textSecondary">
+            masuk {formatQtyMilli(totalInMilli)} · keluar {formatQtyMilli(totalOutMilli)}
+          </Typography>
+        }
+      />
+      <LongList rows={movements} idOf={({ id }) => id} empty="Belum ada gerak stok">
+        {(movement) => <MovementRow movement={movement} />}
+      </LongList>
+    </MaxWidthContainer>
   );
 }
 
@@ -90,21 +81,25 @@ function AdjustmentButtons({ variant }: { variant: InventoryVariantRow }) {
 function MovementRow({ movement }: { movement: StockCardMovement }) {
   const { type, ref_number, reason, at, user_name, qty_milli, balance_after_milli } = movement;
   return (
-    <ListItem component="div" disableGutters divider sx={{ gap: 2 }}>
-      <ListItemText
-        primary={[...new Set([movementLabel(type), ref_number, reason])].filter(Boolean).join(' · ')}
-        secondary={[formatDayMonthTime(at), user_name].filter(Boolean).join(' · ')}
-        sx={{ overflowWrap: 'anywhere' }}
-      />
-      <Box sx={{ flexShrink: 0, textAlign: 'right' }}>
-        <Typography sx={{ fontWeight: 700, color: qty_milli < 0 ? 'error.main' : 'success.main' }}>
-          {qty_milli > 0 && '+'}
-          {formatQtyMilli(qty_milli)}
-        </Typography>
-        <Typography variant="body2" color="textSecondary">
-          sisa {formatQtyMilli(balance_after_milli)}
-        </Typography>
-      </Box>
+    <ListItem component="div" disableGutters divider>
+      <TextAndAmount
+        amount={
+          <>
+            <Box sx={{ color: qty_milli < 0 ? 'error.main' : 'success.main' }}>
+              {qty_milli > 0 && '+'}
+              {formatQtyMilli(qty_milli)}
+            </Box>
+            <Typography variant="body2" color="textSecondary">
+              sisa {formatQtyMilli(balance_after_milli)}
+            </Typography>
+          </>
+        }
+      >
+        <ListItemText
+          primary={[...new Set([movementLabel(type), ref_number, reason])].filter(Boolean).join(' · ')}
+          secondary={[formatDayMonthTime(at), user_name].filter(Boolean).join(' · ')}
+        />
+      </TextAndAmount>
     </ListItem>
   );
 }

@@ -1,0 +1,83 @@
+import Add from '@mui/icons-material/Add';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Fab from '@mui/material/Fab';
+import Stack from '@mui/material/Stack';
+import { Screen, TwoPaneLayout, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
+import type { ReactNode } from 'react';
+import { RefreshableScroll } from './refreshable-scroll.tsx';
+import { SearchField, type SearchFieldProps } from './search-field.tsx';
+import type { Detail } from './use-detail.tsx';
+
+interface ListScreenProps {
+  title: string;
+  /** What the list grows by; left out for those who may not add anything. */
+  add?: AddButtonProps | false;
+  /** Other buttons of the title bar. */
+  actions?: ReactNode;
+  /** Opens what a row stands for, beside the list where there is room. */
+  detail?: Detail;
+  /** How wide the list is beside it. */
+  listWidth?: number;
+  /** From top to bottom, such as `ListSearch`, `ListHead` and `LongList`. */
+  children: ReactNode;
+}
+
+interface AddButtonProps {
+  label: string;
+  id?: string;
+  onClick: () => void;
+}
+
+/** Everything there is of one kind: searched, filtered and added up, with the detail of each on a tap. */
+export function ListScreen({ title, add, actions, detail, listWidth = 420, children }: ListScreenProps) {
+  const isWide = useWideLayout();
+  const { height } = useWindowSize();
+  // On a low screen a floating button would cover half of the rows.
+  const isFloating = !isWide && height >= 500;
+  const list = (
+    <RefreshableScroll>
+      <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: add && isFloating ? 11 : 3 }}>{children}</Stack>
+    </RefreshableScroll>
+  );
+  return (
+    <Screen
+      title={title}
+      fixed
+      actions={
+        <>
+          {add && !isFloating && <AddButton {...add} />}
+          {actions}
+        </>
+      }
+      floating={add && isFloating && <FloatingAddButton {...add} />}
+    >
+      {detail && isWide ? <TwoPaneLayout list={list} listWidth={listWidth} {...detail.pane} /> : list}
+    </Screen>
+  );
+}
+
+const AddButton = ({ label, id, onClick }: AddButtonProps) => (
+  <Button startIcon={<Add />} data-testid={id} onClick={onClick} sx={{ flexShrink: 0 }}>
+    {label}
+  </Button>
+);
+
+const FloatingAddButton = ({ label, id, onClick }: AddButtonProps) => (
+  <Fab variant="extended" color="primary" data-testid={id} onClick={onClick}>
+    <Add sx={{ mr: 1 }} />
+    {label}
+  </Fab>
+);
+
+/** Stays in sight while everything else scrolls: nobody has to go back up for another search. */
+export const ListSearch = (props: SearchFieldProps) => (
+  <Box sx={{ position: 'sticky', top: 0, zIndex: 1, px: 2, pt: 2, pb: 1, bgcolor: 'background.default' }}>
+    <SearchField {...props} />
+  </Box>
+);
+
+/** Filters, sums and whatever else stands above the rows. */
+export const ListHead = ({ children }: { children: ReactNode }) => (
+  <Stack sx={{ px: 2, py: 1, gap: 1.5, '&:first-of-type': { pt: 2 } }}>{children}</Stack>
+);

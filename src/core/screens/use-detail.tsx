@@ -1,0 +1,34 @@
+import { Pane, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import { type ComponentType, type ReactNode, useCallback, useState } from 'react';
+import { ScreenFrame } from './screen-frame.tsx';
+
+export interface Detail {
+  open: (id: string) => void;
+  /** Which one stands beside the list; null where each is a screen of its own. */
+  openId: string | null;
+  /** What `TwoPaneLayout` needs. */
+  pane: { detail: ReactNode; placeholder: string };
+}
+
+/**
+ * What a tap on a row opens: beside the list where there is room, else as the next screen. The screen needn't know
+ * which; closing itself empties its place beside the list.
+ */
+export function useDetail(DetailScreen: ComponentType<{ id: string }>, placeholder: string): Detail {
+  const { push } = useNavigator();
+  const isWide = useWideLayout();
+  const [chosenId, setChosenId] = useState<string | null>(null);
+  const open = useCallback(
+    (id: string) => (isWide ? setChosenId(id) : void push(<DetailScreen id={id} />)),
+    [isWide, push, DetailScreen],
+  );
+  const close = useCallback(() => setChosenId(null), []);
+  const detail = chosenId !== null && (
+    <Pane key={chosenId} onClose={close}>
+      <ScreenFrame>
+        <DetailScreen id={chosenId} />
+      </ScreenFrame>
+    </Pane>
+  );
+  return { open, openId: isWide ? chosenId : null, pane: { detail: detail || null, placeholder } };
+}
