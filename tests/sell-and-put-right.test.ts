@@ -41,7 +41,10 @@ test('goods are sold for cash, and one of them comes back', async () => {
   await page.getByText('INV-').first().click();
   await page.getByRole('button', { name: 'Retur' }).click();
   await page.getByRole('button', { name: 'Tambah' }).click();
-  await page.getByLabel('Alasan retur').fill('salah ukuran');
+  // Without a reason the form goes to that field.
+  await page.getByRole('button', { name: 'Simpan retur' }).click();
+  await page.getByText('Isi alasan retur').waitFor();
+  await page.keyboard.type('salah ukuran');
   await page.getByRole('button', { name: 'Simpan retur' }).click();
   await page.getByText('Retur tersimpan').waitFor();
   await page.getByRole('button', { name: 'Selesai' }).click();

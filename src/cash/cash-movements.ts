@@ -43,13 +43,13 @@ export function recordDrawerCash(
   reason: string,
 ): string {
   const note = reason.trim();
-  if (amount < 1) throw invalidError('Nominal harus lebih dari 0');
-  if (note === '') throw invalidError('Alasan wajib diisi');
+  if (amount < 1) throw invalidError('Nominal harus lebih dari 0', 'amount');
+  if (note === '') throw invalidError('Alasan wajib diisi', 'reason');
   const { database, session } = context;
   return runInTransaction(database, () => {
     const shift = requireOpenShift(context, 'Buka shift terlebih dahulu', 'NO_OPEN_SHIFT');
     if (direction === 'OUT' && expectedCashOf(database, shift) < amount) {
-      throw invalidError('Nominal kas keluar melebihi saldo kas di laci');
+      throw invalidError('Nominal kas keluar melebihi saldo kas di laci', 'amount');
     }
     const at = nowIso();
     const id = recordCashMovement(context, { shiftId: shift.id, type: direction, amount, at, reason: note });

@@ -80,7 +80,7 @@ function requireValidComponents(
   packageVariantId: string,
   components: readonly BundleComponent[],
 ): void {
-  if (components.length === 0) throw invalidError('Produk paket wajib punya minimal satu komponen');
+  if (components.length === 0) throw invalidError('Produk paket wajib punya minimal satu komponen', 'components');
   const seen = new Set<string>();
   for (const { componentVariantId, qtyMilli } of components) {
     if (qtyMilli < 1) throw invalidError('Jumlah komponen harus lebih dari 0');

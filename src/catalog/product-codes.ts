@@ -30,31 +30,29 @@ export function requireFreeCodes(
   products: readonly ProductCodes[],
   ownVariantIds: readonly string[],
 ): void {
-  for (const { sku } of products) requireUnusedByVariants(database, 'SKU', sku, ownVariantIds);
-  const barcodes = products.map(({ barcode }) => barcode);
-  requireFreeBarcodes(database, barcodes, ownVariantIds);
+  for (const { sku } of products) requireUnusedByVariants(database, 'SKU', sku, ownVariantIds, 'sku');
+  for (const { barcode } of products) requireFreeBarcode(database, barcode, ownVariantIds, 'barcode');
 }
 
 /** A barcode names one thing in the whole store, be it a variant or a unit such as its box. */
-export function requireFreeBarcodes(
+export function requireFreeBarcode(
   database: AppDatabase,
-  barcodes: readonly (string | null)[],
+  barcode: string | null,
   ownVariantIds: readonly string[],
+  field: string,
 ): void {
-  for (const barcode of barcodes) requireUnusedByVariants(database, 'Barcode', barcode, ownVariantIds);
-  for (const barcode of barcodes) {
-    const user = database.selectOne<{ unit_code: string; item_name: string }>(
-      `SELECT u.code AS unit_code, i.name AS item_name
-       FROM variant_units vu
-         JOIN units u ON u.id = vu.unit_id
-         JOIN item_variants v ON v.id = vu.variant_id
-         JOIN items i ON i.id = v.item_id
-       WHERE vu.barcode = ? AND vu.deleted_at IS NULL AND ${ofOthers} LIMIT 1`,
-      [barcode, JSON.stringify(ownVariantIds)],
-    );
-    if (user) {
-      throw invalidError(`Barcode "${barcode}" sudah dipakai satuan ${user.unit_code} produk "${user.item_name}"`);
-    }
+  requireUnusedByVariants(database, 'Barcode', barcode, ownVariantIds, field);
+  const user = database.selectOne<{ unit_code: string; item_name: string }>(
+    `SELECT u.code AS unit_code, i.name AS item_name
+     FROM variant_units vu
+       JOIN units u ON u.id = vu.unit_id
+       JOIN item_variants v ON v.id = vu.variant_id
+       JOIN items i ON i.id = v.item_id
+     WHERE vu.barcode = ? AND vu.deleted_at IS NULL AND ${ofOthers} LIMIT 1`,
+    [barcode, JSON.stringify(ownVariantIds)],
+  );
+  if (user) {
+    throw invalidError(`Barcode "${barcode}" sudah dipakai satuan ${user.unit_code} produk "${user.item_name}"`, field);
   }
 }
 
@@ -64,11 +62,12 @@ function requireUnusedByVariants(
   kind: 'SKU' | 'Barcode',
   code: string | null,
   ownVariantIds: readonly string[],
+  field: string,
 ): void {
   const user = database.selectOne<{ name: string }>(
     `SELECT i.name FROM item_variants v JOIN items i ON i.id = v.item_id
      WHERE v.${kind === 'SKU' ? 'sku' : 'barcode'} = ? AND ${ofOthers} LIMIT 1`,
     [code, JSON.stringify(ownVariantIds)],
   );
-  if (user) throw invalidError(`${kind} "${code}" sudah dipakai oleh produk "${user.name}"`);
+  if (user) throw invalidError(`${kind} "${code}" sudah dipakai oleh produk "${user.name}"`, field);
 }

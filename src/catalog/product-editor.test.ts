@@ -71,20 +71,26 @@ test('a package opens with its contents', async () => {
   );
 });
 
-test('a field that cannot be read is named', async () => {
+test('a refusal names the field that is wrong', async () => {
+  addProduct(store, goods({ name: 'Ban', sku: 'B-1', barcode: '899' }));
   const unit = { id: null, unitId: 'u', factor: '12', price: '', barcode: '' };
   const component = { componentVariantId: 'v', label: 'Oli', unitCode: null, qty: '0' };
   const form = { ...(await open(null)), name: 'Busi' };
-  const unreadable: [Partial<ProductForm>, string][] = [
-    [{ minStock: '1,2345' }, 'Jumlah stok tidak valid'],
-    [{ initialStock: '-1' }, 'Jumlah stok tidak valid'],
-    [{ units: [{ ...unit, unitId: null }] }, 'Pilih satuan untuk setiap satuan lain'],
-    [{ units: [{ ...unit, factor: '0' }] }, 'Isi jumlah per satuan (mis. 12)'],
-    [{ isPackage: true, components: [component] }, 'Isi jumlah Oli per paket'],
+  const box = { ...unit, unitId: unitId(store, 'box') };
+  const wrong: [Partial<ProductForm>, string, string][] = [
+    [{ name: ' ' }, 'name', 'Nama produk wajib diisi'],
+    [{ sku: 'B-1' }, 'sku', 'SKU "B-1" sudah dipakai oleh produk "Ban"'],
+    [{ units: [{ ...box, barcode: '899' }] }, 'units.0.barcode', 'Barcode "899" sudah dipakai oleh produk "Ban"'],
+    [{ minStock: '1,2345' }, 'minStock', 'Jumlah stok tidak valid'],
+    [{ initialStock: '-1' }, 'initialStock', 'Jumlah stok tidak valid'],
+    [{ units: [box, { ...unit, unitId: null }] }, 'units.1.unitId', 'Pilih satuan untuk setiap satuan lain'],
+    [{ units: [{ ...unit, factor: '0' }] }, 'units.0.factor', 'Isi jumlah per satuan (mis. 12)'],
+    [{ isPackage: true, components: [component] }, 'components.0.qty', 'Isi jumlah Oli per paket'],
   ];
-  for (const [change, message] of unreadable) {
+  for (const [change, field, message] of wrong) {
     await expect(store.call.catalog.saveProductForm({ ...form, ...change })).rejects.toMatchObject({
       code: 'INVALID',
+      field,
       message,
     });
   }

@@ -46,18 +46,19 @@ export interface ProductFormComponent {
 /** Reads the fields of the form, or tells which of them can't be read. */
 export function productFromForm(form: ProductForm): SingleProduct {
   const { itemId, isPackage, name, sku, barcode, categoryId, unitId, taxable, favorite } = form;
-  const minStockMilli = stockFromField(form.minStock);
-  const initialStockMilli = stockFromField(form.initialStock);
-  const units = form.units.map((unit) => ({
+  const minStockMilli = stockFromField(form, 'minStock');
+  const initialStockMilli = stockFromField(form, 'initialStock');
+  const units = form.units.map((unit, index) => ({
     id: unit.id,
-    unitId: unit.unitId ?? fail(invalidError('Pilih satuan untuk setiap satuan lain')),
-    factorMilli: parseQtyMilli(unit.factor) || fail(invalidError('Isi jumlah per satuan (mis. 12)')),
+    unitId: unit.unitId ?? fail(invalidError('Pilih satuan untuk setiap satuan lain', `units.${index}.unitId`)),
+    factorMilli:
+      parseQtyMilli(unit.factor) || fail(invalidError('Isi jumlah per satuan (mis. 12)', `units.${index}.factor`)),
     barcode: unit.barcode,
     sellPrice: unit.price === '' ? null : amountFromField(unit.price),
   }));
-  const components = form.components.map(({ componentVariantId, label, qty }) => ({
+  const components = form.components.map(({ componentVariantId, label, qty }, index) => ({
     componentVariantId,
-    qtyMilli: parseQtyMilli(qty) || fail(invalidError(`Isi jumlah ${label} per paket`)),
+    qtyMilli: parseQtyMilli(qty) || fail(invalidError(`Isi jumlah ${label} per paket`, `components.${index}.qty`)),
   }));
   return {
     id: itemId,
@@ -78,5 +79,5 @@ export function productFromForm(form: ProductForm): SingleProduct {
   };
 }
 
-const stockFromField = (text: string): number =>
-  text.trim() === '' ? 0 : (parseQtyMilli(text) ?? fail(invalidError('Jumlah stok tidak valid')));
+const stockFromField = (form: ProductForm, field: 'minStock' | 'initialStock'): number =>
+  form[field].trim() === '' ? 0 : (parseQtyMilli(form[field]) ?? fail(invalidError('Jumlah stok tidak valid', field)));

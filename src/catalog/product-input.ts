@@ -57,15 +57,16 @@ const longestProductName = 120;
 export function checkSingleProduct(typed: SingleProduct): SingleProduct {
   const product = trimTexts(typed);
   const { name, itemType, units } = product;
-  if (name === '') throw invalidError('Nama produk wajib diisi');
-  if (name.length > longestProductName) throw invalidError('Nama produk terlalu panjang');
+  if (name === '') throw invalidError('Nama produk wajib diisi', 'name');
+  if (name.length > longestProductName) throw invalidError('Nama produk terlalu panjang', 'name');
   if (itemType !== 'STOCKED_GOOD' && itemType !== 'COMPOSITE') throw invalidError('Jenis produk tidak valid');
   if (product.sellPrice < 0) throw invalidError('Harga jual tidak boleh negatif');
   if (product.costPrice < 0) throw invalidError('Harga modal tidak boleh negatif');
   if (product.minStockMilli < 0 || product.initialStockMilli < 0) {
     throw invalidError('Jumlah stok tidak boleh negatif');
   }
-  if (isCodeTooLong(product.sku) || isCodeTooLong(product.barcode)) throw invalidError(codeLengthRule);
+  if (isCodeTooLong(product.sku)) throw invalidError(codeLengthRule, 'sku');
+  if (isCodeTooLong(product.barcode)) throw invalidError(codeLengthRule, 'barcode');
   if (units && units.length > 10) throw invalidError('Maksimal 10 satuan lain');
   return product;
 }

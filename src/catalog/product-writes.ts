@@ -25,7 +25,7 @@ export function requireUnitAndCategory(
     const category = database.selectOne('SELECT id FROM categories WHERE id = ? AND deleted_at IS NULL', [categoryId]);
     if (!category) throw notFoundError('Kategori');
   }
-  requireWholeQuantity(unit, minStockMilli, 'Stok minimum');
+  requireWholeQuantity(unit, minStockMilli, 'Stok minimum', 'minStock');
   return unit;
 }
 
@@ -36,12 +36,12 @@ export function requireOpeningStockAllowed(
 ): void {
   if (initialStockMilli === 0) return;
   if (!isStockedGood(itemType)) throw invalidError('Stok awal hanya untuk barang yang dilacak stoknya');
-  requireWholeQuantity(unit, initialStockMilli, 'Stok awal');
+  requireWholeQuantity(unit, initialStockMilli, 'Stok awal', 'initialStock');
 }
 
-function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what: string): void {
+function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what: string, field: string): void {
   if (unit?.fractional !== 1 && qtyMilli % 1000 !== 0) {
-    throw invalidError(`${what} harus bilangan bulat untuk satuan ini`);
+    throw invalidError(`${what} harus bilangan bulat untuk satuan ini`, field);
   }
 }
 

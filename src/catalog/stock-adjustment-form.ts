@@ -26,7 +26,7 @@ export interface StockAdjustmentForm {
 export function adjustmentFromForm(form: StockAdjustmentForm): StockAdjustment {
   const { variantId, kind, reason } = form;
   const quantity = parseQtyMilli(form.quantity);
-  if (!quantity) throw invalidError('Isi jumlah lebih dari 0');
+  if (!quantity) throw invalidError('Isi jumlah lebih dari 0', 'quantity');
   const takesAway = kind === 'damage' || (kind === 'adjust' && form.reduces);
   return {
     variantId,

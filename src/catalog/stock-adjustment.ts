@@ -12,9 +12,9 @@ import type { StockAdjustment } from './stock-adjustment-form.ts';
 export function postStockAdjustment(context: RequestContext, adjustment: StockAdjustment): StockMovementResult {
   const { variantId, qtyMilli, type, unitCost } = adjustment;
   const reason = adjustment.reason.trim();
-  if (qtyMilli === 0) throw invalidError('Jumlah tidak boleh 0');
-  if (reason.length < 3) throw invalidError('Alasan wajib diisi (min. 3 karakter)');
-  if (reason.length > 300) throw invalidError('Alasan terlalu panjang');
+  if (qtyMilli === 0) throw invalidError('Jumlah tidak boleh 0', 'quantity');
+  if (reason.length < 3) throw invalidError('Alasan wajib diisi (min. 3 karakter)', 'reason');
+  if (reason.length > 300) throw invalidError('Alasan terlalu panjang', 'reason');
   if (type !== 'ADJUST' && type !== 'DAMAGE') throw invalidError('Jenis koreksi tidak valid');
   if (unitCost !== null && unitCost < 0) throw invalidError('Harga modal tidak boleh negatif');
 
@@ -27,7 +27,7 @@ export function postStockAdjustment(context: RequestContext, adjustment: StockAd
       ) ?? fail(notFoundError('Varian'));
     if (!isStockedGood(goods.item_type)) throw invalidError(`"${goods.name}" bukan barang yang dilacak stoknya`);
     if (goods.fractional !== 1 && qtyMilli % 1000 !== 0) {
-      throw invalidError('Jumlah harus bilangan bulat untuk satuan ini');
+      throw invalidError('Jumlah harus bilangan bulat untuk satuan ini', 'quantity');
     }
     if (type === 'DAMAGE' && qtyMilli > 0) throw invalidError('Barang rusak/hilang harus mengurangi stok');
     if (qtyMilli < 0 && unitCost !== null) throw invalidError('Harga modal hanya untuk stok masuk');
@@ -36,7 +36,7 @@ export function postStockAdjustment(context: RequestContext, adjustment: StockAd
     const onHandMilli = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
     // What comes in is always welcome, also when it doesn't yet make up for a stock below zero.
     if (qtyMilli < 0 && onHandMilli + qtyMilli < 0 && requireBusinessProfile(context).allow_negative_stock !== 1) {
-      throw invalidError('Stok tidak mencukupi (stok minus tidak diizinkan)');
+      throw invalidError('Stok tidak mencukupi (stok minus tidak diizinkan)', 'quantity');
     }
     const after = recordStockMovement(database, {
       variantId,

@@ -5,7 +5,7 @@ import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
-import { codeLengthRule, isCodeTooLong, requireFreeBarcodes } from './product-codes.ts';
+import { codeLengthRule, isCodeTooLong, requireFreeBarcode } from './product-codes.ts';
 import type { SingleProduct } from './product-input.ts';
 import { findUnit } from './product-records.ts';
 import type { ProductSave } from './product-writes.ts';
@@ -73,11 +73,9 @@ export function saveVariantUnits(
   const units = typed.map((unit) => ({ ...unit, barcode: trimOrNull(unit.barcode) }));
   const stored = loadVariantUnits(save, variantId);
   requireValidUnits(database, units, stored, product);
-  requireFreeBarcodes(
-    database,
-    units.map(({ barcode }) => barcode),
-    [variantId],
-  );
+  units.forEach(({ barcode }, index) => {
+    requireFreeBarcode(database, barcode, [variantId], `units.${index}.barcode`);
+  });
 
   const savedIds = units.map(({ id: storedId, unitId, factorMilli, barcode, sellPrice }) => {
     if (storedId !== null) {
@@ -129,17 +127,22 @@ function requireValidUnits(
 ): void {
   const seenUnits = new Set<string>();
   const seenBarcodes = new Set([product.barcode]);
-  for (const { id, unitId, factorMilli, barcode, sellPrice } of units) {
-    if (factorMilli < 1) throw invalidError('Isi konversi satuan');
-    if (sellPrice !== null && sellPrice < 0) throw invalidError('Harga jual tidak boleh negatif');
-    if (isCodeTooLong(barcode)) throw invalidError(codeLengthRule);
+  for (const [index, { id, unitId, factorMilli, barcode, sellPrice }] of units.entries()) {
+    const field = (name: string) => `units.${index}.${name}`;
+    if (factorMilli < 1) throw invalidError('Isi konversi satuan', field('factor'));
+    if (sellPrice !== null && sellPrice < 0) throw invalidError('Harga jual tidak boleh negatif', field('price'));
+    if (isCodeTooLong(barcode)) throw invalidError(codeLengthRule, field('barcode'));
     const { code } = findUnit(database, unitId) ?? fail(notFoundError('Satuan'));
-    if (unitId === product.unitId) throw invalidError(`Satuan ${code} sudah menjadi satuan dasar produk`);
-    if (seenUnits.has(unitId)) throw invalidError(`Satuan ${code} dipakai lebih dari sekali`);
-    if (factorMilli === 1000) throw invalidError(`Konversi ${code} tidak boleh 1 (sama dengan satuan dasar)`);
+    if (unitId === product.unitId) {
+      throw invalidError(`Satuan ${code} sudah menjadi satuan dasar produk`, field('unitId'));
+    }
+    if (seenUnits.has(unitId)) throw invalidError(`Satuan ${code} dipakai lebih dari sekali`, field('unitId'));
+    if (factorMilli === 1000) {
+      throw invalidError(`Konversi ${code} tidak boleh 1 (sama dengan satuan dasar)`, field('factor'));
+    }
     if (id !== null && !stored.some((unit) => unit.id === id)) throw notFoundError('Satuan produk');
     if (barcode !== null && seenBarcodes.has(barcode)) {
-      throw invalidError(`Barcode "${barcode}" dipakai lebih dari sekali`);
+      throw invalidError(`Barcode "${barcode}" dipakai lebih dari sekali`, field('barcode'));
     }
     seenUnits.add(unitId);
     seenBarcodes.add(barcode);

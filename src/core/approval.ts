@@ -31,7 +31,9 @@ export function requireSupervisorApproval(
   const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [username]);
   const isRight = supervisor?.active === 1 && verifyPin(approval.pin, supervisor.pin_hash);
   notePinAnswer(database, username, isRight);
-  if (!isRight) throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah');
+  if (!isRight) {
+    throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah', undefined, 'approval.pin');
+  }
   const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [supervisor.role_id]);
   if (role?.system_role !== 'OWNER' && !readTexts(role?.permissions_json).includes(permission)) {
     throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini');

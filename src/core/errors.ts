@@ -5,14 +5,18 @@ export class AppError extends Error {
     message: string,
     /** What a technician needs and a cashier doesn't, such as the steps of a failed print. */
     readonly details?: string,
+    /** The name of the form field that is to blame, such as "price" or "units.2.factor"; forms mark it. */
+    readonly field?: string,
   ) {
     super(message);
     this.name = 'AppError';
   }
 }
 
-export const invalidError = (message: string): AppError => new AppError('INVALID', message);
-export const validationError = (message: string): AppError => new AppError('VALIDATION', message);
+export const invalidError = (message: string, field?: string): AppError =>
+  new AppError('INVALID', message, undefined, field);
+export const validationError = (message: string, field?: string): AppError =>
+  new AppError('VALIDATION', message, undefined, field);
 export const notFoundError = (what: string): AppError => new AppError('NOT_FOUND', `${what} tidak ditemukan`);
 
 /** Whether something was refused for one of these reasons. */

@@ -29,6 +29,7 @@ export interface CarriedError {
   code?: string;
   message: string;
   details?: string;
+  field?: string;
   stack?: string;
 }
 
@@ -36,11 +37,11 @@ export function carryError(cause: unknown): CarriedError {
   const error = explainStorageError(cause);
   const stack = error instanceof Error ? error.stack : undefined;
   if (!(error instanceof AppError)) return { message: errorText(error), stack };
-  return { code: error.code, message: error.message, details: error.details, stack };
+  return { code: error.code, message: error.message, details: error.details, field: error.field, stack };
 }
 
-export function restoreError({ code, message, details, stack }: CarriedError): Error {
-  const error = code === undefined ? new Error(message) : new AppError(code, message, details);
+export function restoreError({ code, message, details, field, stack }: CarriedError): Error {
+  const error = code === undefined ? new Error(message) : new AppError(code, message, details, field);
   if (stack !== undefined) error.stack = stack;
   return error;
 }

@@ -100,7 +100,7 @@ const given = <Value, Result>(value: Value | null | undefined, check: (value: Va
 
 function requireUniquePhone(database: AppDatabase, phone: string | null, exceptId?: string): void {
   const owner = findPhoneOwner(database, phone, exceptId);
-  if (owner) throw invalidError(`Nomor telepon sudah dipakai pelanggan "${owner.name}"`);
+  if (owner) throw invalidError(`Nomor telepon sudah dipakai pelanggan "${owner.name}"`, 'phone');
 }
 
 /** The price groups that customers or prices already name. */

@@ -5,7 +5,7 @@ import { amountFromField } from '../core/formats.ts';
 /** Reads how much of something is sold, in thousandths; nothing of it would be no line. */
 export function requireQuantity(text: string): number {
   const qtyMilli = parseQtyMilli(text);
-  if (!qtyMilli) throw validationError('Isi jumlah lebih dari 0');
+  if (!qtyMilli) throw validationError('Isi jumlah lebih dari 0', 'quantity');
   return qtyMilli;
 }
 
@@ -28,8 +28,8 @@ export interface FreeLineForm {
 }
 
 export function freeLineFromForm({ kind, description, quantity, unitPrice }: FreeLineForm): FreeLine {
-  if (kind === null) throw validationError('Pilih jasa atau part');
-  if (description.trim() === '') throw validationError('Isi keterangan');
+  if (kind === null) throw validationError('Pilih jasa atau part', 'kind');
+  if (description.trim() === '') throw validationError('Isi keterangan', 'description');
   return {
     kind,
     description: description.trim(),

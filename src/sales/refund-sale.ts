@@ -56,7 +56,7 @@ export const refundSale = (context: RequestContext, request: RefundRequest): Ref
 /** The same when somebody has approved it before. Nobody is asked again, so screens must not call this. */
 export function postRefund(context: RequestContext, request: RefundRequest, approvedBy: string | null): RefundResult {
   const { items, method, reason, idempotencyKey } = request;
-  if (!isReasonGiven(reason)) throw invalidError('Alasan retur wajib diisi');
+  if (!isReasonGiven(reason)) throw invalidError('Alasan retur wajib diisi', 'reason');
   if (items.length === 0) throw invalidError('Pilih barang yang dikembalikan');
   if (!refundMethods.includes(method)) throw invalidError('Cara pengembalian uang tidak valid');
   if (idempotencyKey.length < 8 || idempotencyKey.length > 100) throw invalidError('Kunci retur tidak valid');

@@ -9,7 +9,7 @@ import { getSale } from './stored-sale.ts';
 /** Asks the owner to void a sale, and gives the request's id. The sale stays as it is until then. */
 export function requestSaleVoid(context: RequestContext, saleId: string, reasonText: string): string {
   const reason = reasonText.trim();
-  if (!isReasonGiven(reason) || reason.length > 300) throw invalidError('Alasan wajib diisi');
+  if (!isReasonGiven(reason) || reason.length > 300) throw invalidError('Alasan wajib diisi', 'reason');
   const { database } = context;
   return runInTransaction(database, () => {
     const { status, number, grand_total: amount } = getSale(database, saleId);

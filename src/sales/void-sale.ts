@@ -28,7 +28,7 @@ export function voidSale(
   reasonText: string,
   approval: SupervisorApproval | null = null,
 ): SaleVoidResult {
-  if (!isReasonGiven(reasonText)) throw invalidError('Alasan void wajib diisi');
+  if (!isReasonGiven(reasonText)) throw invalidError('Alasan void wajib diisi', 'reason');
   const { database, session } = context;
   const reason = reasonText.trim();
   return runInTransaction(database, () => {

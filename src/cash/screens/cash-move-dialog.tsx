@@ -1,12 +1,11 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { amountFromField } from '../../core/formats.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import type { MoneyDirection } from '../account-transactions.ts';
 
 const words: Record<MoneyDirection, { title: string; example: string }> = {
@@ -17,22 +16,15 @@ const words: Record<MoneyDirection, { title: string; example: string }> = {
 /** Puts money into the drawer by hand, or takes some out. */
 export function CashMoveDialog({ direction }: { direction: MoneyDirection }) {
   const close = useClose();
-  const [amount, setAmount] = useState('');
-  const [reason, setReason] = useState('');
-  const save = useAction(async () => {
+  const form = useForm({ amount: '', reason: '' }, async ({ amount, reason }) => {
     await call.cash.recordDrawerCash(direction, amountFromField(amount), reason);
     close();
   });
   const { title, example } = words[direction];
   return (
-    <FormDialog title={title} submitLabel="Simpan" busy={save.busy} onSubmit={save.run}>
-      <MoneyField autoFocus label="Nominal" value={amount} onChange={(event) => setAmount(event.target.value)} />
-      <TextField
-        label="Keterangan"
-        placeholder={example}
-        value={reason}
-        onChange={(event) => setReason(event.target.value)}
-      />
+    <FormDialog form={form} title={title} submitLabel="Simpan">
+      <MoneyField autoFocus label="Nominal" {...form.field('amount')} />
+      <TextField label="Keterangan" placeholder={example} {...form.field('reason')} />
     </FormDialog>
   );
 }

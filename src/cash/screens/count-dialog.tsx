@@ -1,11 +1,10 @@
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 
 interface CountDialogProps<Result> {
   title: string;
@@ -23,30 +22,18 @@ interface CountDialogProps<Result> {
 export function CountDialog<Result>(props: CountDialogProps<Result>) {
   const { title, explanation, expected, amountLabel, saveLabel, differenceText } = props;
   const close = useClose<Result>();
-  const [amount, setAmount] = useState('');
-  const [note, setNote] = useState('');
+  const form = useForm({ amount: '', note: '' }, async ({ amount, note }) =>
+    close(await props.save(amountFromField(amount), note)),
+  );
+  const { amount } = form.values;
   const counted = amountFromField(amount);
-  const save = useAction(async () => close(await props.save(counted, note)));
   return (
-    <FormDialog
-      title={title}
-      submitLabel={saveLabel}
-      submitId="count-save"
-      isReady={amount !== ''}
-      busy={save.busy}
-      onSubmit={save.run}
-    >
+    <FormDialog form={form} title={title} submitLabel={saveLabel} submitId="count-save" isReady={amount !== ''}>
       {explanation && <Typography color="textSecondary">{explanation}</Typography>}
       <Typography data-testid="count-expected" sx={{ fontWeight: 600 }}>
         Uang di laci seharusnya: {expected === undefined ? '…' : formatRupiah(expected)}
       </Typography>
-      <MoneyField
-        autoFocus
-        data-testid="count-amount"
-        label={amountLabel}
-        value={amount}
-        onChange={(event) => setAmount(event.target.value)}
-      />
+      <MoneyField autoFocus data-testid="count-amount" label={amountLabel} {...form.field('amount')} />
       {/* Two lines are kept free, so that the buttons stay in their place while somebody types. */}
       <Typography
         role="status"
@@ -58,8 +45,7 @@ export function CountDialog<Result>(props: CountDialogProps<Result>) {
       <TextField
         label="Catatan (opsional)"
         placeholder="mis. kembalian salah ke pelanggan"
-        value={note}
-        onChange={(event) => setNote(event.target.value)}
+        {...form.field('note')}
         slotProps={{ htmlInput: { 'data-testid': 'count-note' } }}
       />
     </FormDialog>

@@ -8,55 +8,46 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import type { Form } from '../../core/screens/use-form.ts';
 import type { UnitChoice } from '../product-editor.ts';
 import type { ProductForm, ProductFormUnit } from '../product-form.ts';
 import { UnitField } from './unit-field.tsx';
 
 interface GoodsFieldsProps {
-  form: ProductForm;
+  form: Form<ProductForm>;
   showsCost: boolean;
   units: readonly UnitChoice[];
-  change: (part: Partial<ProductForm>) => void;
 }
 
 /** What only goods have: a cost, a stock, and other units to sell and buy them in. */
-export function GoodsFields({ form, showsCost, units, change }: GoodsFieldsProps) {
-  const { hasStockHistory } = form;
+export function GoodsFields({ form, showsCost, units }: GoodsFieldsProps) {
+  const { hasStockHistory } = form.values;
   return (
     <>
       {showsCost && (
         <MoneyField
           label="Harga modal"
           disabled={hasStockHistory}
-          helperText={hasStockHistory ? 'Mengikuti rata-rata stok masuk' : 'Dipakai untuk laba & nilai stok'}
-          value={form.costPrice}
-          onChange={(event) => change({ costPrice: event.target.value })}
+          {...form.field(
+            'costPrice',
+            hasStockHistory ? 'Mengikuti rata-rata stok masuk' : 'Dipakai untuk laba & nilai stok',
+          )}
         />
       )}
-      <DecimalField
-        label="Stok minimum (pengingat)"
-        helperText="kosong = tidak diingatkan"
-        value={form.minStock}
-        onChange={(event) => change({ minStock: event.target.value })}
-      />
+      <DecimalField label="Stok minimum (pengingat)" {...form.field('minStock', 'kosong = tidak diingatkan')} />
       {!hasStockHistory && (
-        <DecimalField
-          label="Stok awal"
-          helperText="jumlah barang yang ada sekarang"
-          value={form.initialStock}
-          onChange={(event) => change({ initialStock: event.target.value })}
-        />
+        <DecimalField label="Stok awal" {...form.field('initialStock', 'jumlah barang yang ada sekarang')} />
       )}
-      <OtherUnits form={form} units={units} change={change} />
+      <OtherUnits form={form} units={units} />
     </>
   );
 }
 
 const emptyUnit: ProductFormUnit = { id: null, unitId: null, factor: '', price: '', barcode: '' };
 
-function OtherUnits({ form, units, change }: Omit<GoodsFieldsProps, 'showsCost'>) {
-  const baseCode = units.find(({ id }) => id === form.unitId)?.code ?? 'pcs';
-  const otherUnits = units.filter(({ id }) => id !== form.unitId);
+function OtherUnits({ form, units }: Omit<GoodsFieldsProps, 'showsCost'>) {
+  const { unitId: baseId, units: chosen } = form.values;
+  const baseCode = units.find(({ id }) => id === baseId)?.code ?? 'pcs';
   return (
     <section>
       <SectionHeader
@@ -65,27 +56,28 @@ function OtherUnits({ form, units, change }: Omit<GoodsFieldsProps, 'showsCost'>
           <Button
             startIcon={<Add />}
             sx={{ flexShrink: 0 }}
-            onClick={() => change({ units: [...form.units, emptyUnit] })}
+            onClick={() => form.change({ units: [...chosen, emptyUnit] })}
           >
             Tambah satuan
           </Button>
         }
       />
-      {form.units.length === 0 && (
+      {chosen.length === 0 && (
         <Typography color="textSecondary">
           Mis. jual per karton isi 12 {baseCode}. Stok tetap dihitung dalam {baseCode}.
         </Typography>
       )}
       <Stack sx={{ gap: 2 }}>
-        {form.units.map((unit, index) => (
+        {chosen.map((unit, index) => (
           <OtherUnitCard
             // biome-ignore lint/suspicious/noArrayIndexKey: a unit that isn't saved yet is its place
             key={index}
             unit={unit}
             baseCode={baseCode}
-            units={otherUnits}
-            onChange={(part) => change({ units: form.units.with(index, { ...unit, ...part }) })}
-            onRemove={() => change({ units: form.units.toSpliced(index, 1) })}
+            units={units.filter(({ id }) => id !== baseId)}
+            mark={(name, hint) => form.mark(`units.${index}.${name}`, hint)}
+            onChange={(part) => form.change({ units: chosen.with(index, { ...unit, ...part }) })}
+            onRemove={() => form.change({ units: chosen.toSpliced(index, 1) })}
           />
         ))}
       </Stack>
@@ -97,16 +89,22 @@ interface OtherUnitCardProps {
   unit: ProductFormUnit;
   baseCode: string;
   units: readonly UnitChoice[];
+  mark: Form<ProductForm>['mark'];
   onChange: (part: Partial<ProductFormUnit>) => void;
   onRemove: () => void;
 }
 
-function OtherUnitCard({ unit, baseCode, units, onChange, onRemove }: OtherUnitCardProps) {
+function OtherUnitCard({ unit, baseCode, units, mark, onChange, onRemove }: OtherUnitCardProps) {
   return (
     <Card variant="outlined">
       <Stack sx={{ gap: 2, p: 2 }}>
         <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
-          <UnitField units={units} value={unit.unitId} onChange={(unitId) => onChange({ unitId })} />
+          <UnitField
+            units={units}
+            value={unit.unitId}
+            onChange={(unitId) => onChange({ unitId })}
+            {...mark('unitId')}
+          />
           <IconButton aria-label="Hapus satuan" onClick={onRemove}>
             <Delete />
           </IconButton>
@@ -116,16 +114,19 @@ function OtherUnitCard({ unit, baseCode, units, onChange, onRemove }: OtherUnitC
           unit={baseCode}
           value={unit.factor}
           onChange={(event) => onChange({ factor: event.target.value })}
+          {...mark('factor')}
         />
         <MoneyField
           label="Harga (kosong = otomatis)"
           value={unit.price}
           onChange={(event) => onChange({ price: event.target.value })}
+          {...mark('price')}
         />
         <TextField
           label="Barcode satuan ini (opsional)"
           value={unit.barcode}
           onChange={(event) => onChange({ barcode: event.target.value })}
+          {...mark('barcode')}
           slotProps={{ htmlInput: { inputMode: 'numeric' } }}
         />
       </Stack>

@@ -6,19 +6,21 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { DecimalField } from '../../core/screens/fields.tsx';
+import type { Form } from '../../core/screens/use-form.ts';
 import type { FoundCode } from '../catalog-search.ts';
 import type { ProductForm, ProductFormComponent } from '../product-form.ts';
 import { variantLabelOfRow } from '../variant-rows.ts';
 import { GoodsPicker } from './goods-picker.tsx';
 
 interface PackageContentsProps {
-  form: ProductForm;
+  form: Form<ProductForm>;
   showsCost: boolean;
-  change: (part: Partial<ProductForm>) => void;
 }
 
 /** The goods that one package holds. */
-export function PackageContents({ form: { components }, showsCost, change }: PackageContentsProps) {
+export function PackageContents({ form, showsCost }: PackageContentsProps) {
+  const { components } = form.values;
+  const { error, helperText } = form.mark('components', 'Belum ada isi. Pilih barang yang masuk ke paket ini.');
   const { push } = useNavigator();
   const add = async () => {
     const picked = await push<FoundCode>(<GoodsPicker />);
@@ -31,7 +33,7 @@ export function PackageContents({ form: { components }, showsCost, change }: Pac
       unitCode: unit_code,
       qty: '1',
     };
-    change({ components: [...components, added] });
+    form.change({ components: [...components, added] });
   };
   return (
     <section>
@@ -44,15 +46,18 @@ export function PackageContents({ form: { components }, showsCost, change }: Pac
         }
       />
       {components.length === 0 && (
-        <Typography color="textSecondary">Belum ada isi. Pilih barang yang masuk ke paket ini.</Typography>
+        <Typography tabIndex={-1} aria-invalid={error} color={error ? 'error' : 'textSecondary'}>
+          {helperText}
+        </Typography>
       )}
       <Stack sx={{ gap: 1.5 }}>
         {components.map((component, index) => (
           <ComponentRow
             key={component.componentVariantId}
             component={component}
-            onChange={(qty) => change({ components: components.with(index, { ...component, qty }) })}
-            onRemove={() => change({ components: components.toSpliced(index, 1) })}
+            mark={form.mark(`components.${index}.qty`)}
+            onChange={(qty) => form.change({ components: components.with(index, { ...component, qty }) })}
+            onRemove={() => form.change({ components: components.toSpliced(index, 1) })}
           />
         ))}
       </Stack>
@@ -67,11 +72,12 @@ export function PackageContents({ form: { components }, showsCost, change }: Pac
 
 interface ComponentRowProps {
   component: ProductFormComponent;
+  mark: ReturnType<Form<ProductForm>['mark']>;
   onChange: (qty: string) => void;
   onRemove: () => void;
 }
 
-function ComponentRow({ component: { label, unitCode, qty }, onChange, onRemove }: ComponentRowProps) {
+function ComponentRow({ component: { label, unitCode, qty }, mark, onChange, onRemove }: ComponentRowProps) {
   return (
     <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
       <Typography sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere' }}>{label}</Typography>
@@ -80,6 +86,7 @@ function ComponentRow({ component: { label, unitCode, qty }, onChange, onRemove 
         unit={unitCode}
         value={qty}
         onChange={(event) => onChange(event.target.value)}
+        error={mark.error}
         sx={{ width: 110, flexShrink: 0 }}
       />
       <IconButton edge="end" aria-label="Hapus isi" onClick={onRemove}>

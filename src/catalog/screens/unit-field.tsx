@@ -5,6 +5,8 @@ interface UnitFieldProps {
   units: readonly UnitChoice[];
   value: string | null;
   onChange: (unitId: string) => void;
+  error?: boolean;
+  helperText?: string;
 }
 
 export const UnitField = ({ units, ...field }: UnitFieldProps) => (

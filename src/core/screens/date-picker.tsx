@@ -1,9 +1,9 @@
-import TextField from '@mui/material/TextField';
+import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { type DayKey, longDateText, ymdText } from '../dates.ts';
 import { birthDateStart, firstBirthDate } from './birth-date.ts';
 import { FormDialog } from './form-dialog.tsx';
+import { useForm } from './use-form.ts';
 
 interface DayLimits {
   first: DayKey;
@@ -40,51 +40,48 @@ export function useDatePicker() {
 
 function DayDialog({ initial, first, last, title = 'Pilih tanggal' }: DayChoice) {
   const close = useClose<DayKey>();
-  const [day, setDay] = useState(initial);
+  const form = useForm({ day: initial }, ({ day }) => close(day));
+  const limits = { first, last };
   return (
-    <FormDialog title={title} submitLabel="Pakai" isReady={isWithin(day, { first, last })} onSubmit={() => close(day)}>
-      <DayField label="Tanggal" day={day} limits={{ first, last }} onChanged={setDay} />
+    <FormDialog form={form} title={title} submitLabel="Pakai" isReady={isWithin(form.values.day, limits)}>
+      <DayField label="Tanggal" limits={limits} {...form.field('day')} />
     </FormDialog>
   );
 }
 
 function DayRangeDialog({ initial, first, last, title }: DayRangeChoice) {
   const close = useClose<DayRange>();
-  const [[from, to], setRange] = useState(initial);
+  // Whoever fills in the later day first means the same days.
+  const form = useForm({ from: initial[0], to: initial[1] }, ({ from, to }) =>
+    close(from <= to ? [from, to] : [to, from]),
+  );
+  const { from, to } = form.values;
   const limits = { first, last };
   return (
-    <FormDialog
-      title={title}
-      submitLabel="Pakai"
-      isReady={isWithin(from, limits) && isWithin(to, limits)}
-      // Whoever fills in the later day first means the same days.
-      onSubmit={() => close(from <= to ? [from, to] : [to, from])}
-    >
-      <DayField label="Dari" day={from} limits={limits} onChanged={(day) => setRange([day, to])} />
-      <DayField label="Sampai" day={to} limits={limits} onChanged={(day) => setRange([from, day])} />
+    <FormDialog form={form} title={title} submitLabel="Pakai" isReady={isWithin(from, limits) && isWithin(to, limits)}>
+      <DayField label="Dari" limits={limits} {...form.field('from')} />
+      <DayField label="Sampai" limits={limits} {...form.field('to')} />
     </FormDialog>
   );
 }
 
 const isWithin = (day: DayKey, { first, last }: DayLimits): boolean => day >= first && day <= last;
 
-interface DayFieldProps {
-  label: string;
-  day: DayKey;
+interface DayFieldProps extends Pick<TextFieldProps, 'label' | 'onChange'> {
+  value: DayKey;
   limits: DayLimits;
-  onChanged: (day: DayKey) => void;
 }
 
 /** The browser's own field; Android opens its calendar for it. */
-function DayField({ label, day, limits, onChanged }: DayFieldProps) {
+function DayField({ label, value, onChange, limits }: DayFieldProps) {
   return (
     <TextField
       type="date"
       label={label}
-      value={day}
-      onChange={(event) => onChanged(event.target.value)}
+      value={value}
+      onChange={onChange}
       // A phone set to English writes the month first.
-      helperText={day ? longDateText(day) : ' '}
+      helperText={value ? longDateText(value) : ' '}
       slotProps={{ inputLabel: { shrink: true }, htmlInput: { min: limits.first, max: limits.last } }}
     />
   );

@@ -7,7 +7,7 @@ import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
 import { moneyFieldText } from '../formats.ts';
 
-/** As a text field, with the stable key on the input itself. Fits `{...field('price')}` of `useFields`. */
+/** As a text field, with the stable key on the input itself. Fits `{...form.field('price')}` of `useForm`. */
 type FieldProps = Omit<TextFieldProps, 'type' | 'slotProps'> & { 'data-testid'?: string };
 
 /** Holds the text "1.250.000"; `amountFromField` reads the amount, `amountFieldText` writes one. */

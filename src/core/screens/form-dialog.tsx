@@ -4,30 +4,27 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import { useClose, useStayOpen } from 'kovani_mobile_ui';
-import type { ReactNode, Ref } from 'react';
+import type { ReactNode } from 'react';
 import { SaveButton } from './save-button.tsx';
+import type { FormFrame } from './use-form.ts';
 
 interface FormDialogProps {
+  form: FormFrame;
   title: string;
   submitLabel: string;
   /** The stable key of the submit button. */
   submitId?: string;
   /** False while what was entered can't be used. */
   isReady?: boolean;
-  /** True while it is being saved. */
-  busy?: boolean;
-  /** Closes the dialog with the answer, unless something is wrong with it. */
-  onSubmit: () => void;
   /** What can be done instead of filling in the form. */
   otherActions?: ReactNode;
-  /** The `form` of `useFields`, which finds what is still wrong. */
-  ref?: Ref<HTMLFormElement>;
   children: ReactNode;
 }
 
 /** Asks for a few things at once. */
 export function FormDialog(props: FormDialogProps) {
-  const { title, submitLabel, submitId, isReady = true, busy = false, onSubmit, otherActions, ref, children } = props;
+  const { form, title, submitLabel, submitId, isReady = true, otherActions, children } = props;
+  const { ref, busy, submit } = form;
   const close = useClose();
   useStayOpen(busy);
   return (
@@ -38,7 +35,7 @@ export function FormDialog(props: FormDialogProps) {
       autoComplete="off"
       onSubmit={(event) => {
         event.preventDefault();
-        if (isReady && !busy) onSubmit();
+        if (isReady && !busy) void submit();
       }}
       sx={{ minHeight: 0 }}
     >

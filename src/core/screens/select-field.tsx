@@ -9,15 +9,18 @@ interface SelectFieldProps<Id extends string | null> {
   onChange: (id: Id) => void;
   /** The field's stable key. */
   id?: string;
+  error?: boolean;
+  helperText?: string;
 }
 
 /** The browser's own list: Android's back button closes it, and not the form behind it. */
 export function SelectField<Id extends string | null>(props: SelectFieldProps<Id>) {
-  const { label, value, options, onChange, id: key } = props;
+  const { label, value, options, onChange, id: key, ...marks } = props;
   const chosen = options.findIndex(({ id }) => id === value);
   return (
     <TextField
       select
+      {...marks}
       label={label}
       value={chosen === -1 ? '' : chosen}
       onChange={(event) => {

@@ -1,3 +1,4 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import ToggleButton from '@mui/material/ToggleButton';
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import type { ReactNode } from 'react';
@@ -9,23 +10,31 @@ interface ToggleChoiceProps<Value extends string> {
   onChange: (value: Value) => void;
   /** The stable key; that of each option ends with its value. */
   id?: string;
+  error?: boolean;
+  helperText?: string;
 }
 
 /** Two or three things of which one holds, side by side. */
-export const ToggleChoice = <Value extends string>({ options, value, onChange, id }: ToggleChoiceProps<Value>) => (
-  <ToggleButtonGroup
-    exclusive
-    fullWidth
-    color="primary"
-    data-testid={id}
-    value={value}
-    // Null is a tap on what is chosen already.
-    onChange={(_, chosen: Value | null) => chosen !== null && onChange(chosen)}
-  >
-    {(Object.keys(options) as Value[]).map((option) => (
-      <ToggleButton key={option} value={option} data-testid={id && `${id}-${option}`} sx={{ gap: 1 }}>
-        {options[option]}
-      </ToggleButton>
-    ))}
-  </ToggleButtonGroup>
-);
+export const ToggleChoice = <Value extends string>(props: ToggleChoiceProps<Value>) => {
+  const { options, value, onChange, id, error = false, helperText } = props;
+  return (
+    <div aria-invalid={error} tabIndex={-1}>
+      <ToggleButtonGroup
+        exclusive
+        fullWidth
+        color="primary"
+        data-testid={id}
+        value={value}
+        // Null is a tap on what is chosen already.
+        onChange={(_, chosen: Value | null) => chosen !== null && onChange(chosen)}
+      >
+        {(Object.keys(options) as Value[]).map((option) => (
+          <ToggleButton key={option} value={option} data-testid={id && `${id}-${option}`} sx={{ gap: 1 }}>
+            {options[option]}
+          </ToggleButton>
+        ))}
+      </ToggleButtonGroup>
+      {helperText && <FormHelperText error={error}>{helperText}</FormHelperText>}
+    </div>
+  );
+};

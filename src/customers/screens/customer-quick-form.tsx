@@ -3,25 +3,12 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { errorMessageText } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useFields } from '../../core/screens/use-fields.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { checkCustomerName, validateEmail } from '../customer-fields.ts';
 import type { CustomerView } from '../customer-view.ts';
 import { newCustomerFromSearch } from '../phone-numbers.ts';
-
-/** What the check has against the text, in the words that saving would refuse it with. */
-function refusalOf(check: (text: string) => unknown, text: string): string | undefined {
-  try {
-    check(text);
-    return undefined;
-  } catch (error) {
-    return errorMessageText(error);
-  }
-}
 
 /** On a low screen what has just appeared may stand below the edge. */
 const showFully = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
@@ -30,36 +17,30 @@ const showFully = (element: HTMLElement | null) => element?.scrollIntoView({ blo
 export function CustomerQuickForm({ prefill }: { prefill: string }) {
   const close = useClose<CustomerView>();
   const start = newCustomerFromSearch(prefill);
-  const { form, values, field, validate } = useFields({ ...start, email: '' }, ({ name, email }) => ({
-    name: refusalOf(checkCustomerName, name),
-    email: refusalOf(validateEmail, email),
-  }));
-  const phoneOwner = useRead(call.customers.findCustomerWithSamePhone, values.phone);
-  const save = useAction(async () => {
-    if (validate()) close(await call.customers.quickCreateCustomer(values));
-  });
+  const form = useForm({ ...start, email: '' }, async (values) =>
+    close(await call.customers.quickCreateCustomer(values)),
+  );
+  const phoneOwner = useRead(call.customers.findCustomerWithSamePhone, form.values.phone);
 
   return (
     <FormDialog
-      ref={form}
+      form={form}
       title="Pelanggan baru"
       submitLabel="Simpan"
       submitId="new-customer-save"
       isReady={!phoneOwner}
-      busy={save.busy}
-      onSubmit={save.run}
     >
       <TextField
         label="Nama"
         autoFocus={start.name === ''}
-        {...field('name')}
+        {...form.field('name')}
         slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'new-customer-name' } }}
       />
       <TextField
         label="No. HP / WhatsApp (opsional)"
         type="tel"
         autoFocus={start.name !== ''}
-        {...field('phone', 'Untuk pengingat tagihan lewat WhatsApp')}
+        {...form.field('phone', 'Untuk pengingat tagihan lewat WhatsApp')}
         slotProps={{ htmlInput: { 'data-testid': 'new-customer-phone' } }}
       />
       {phoneOwner && (
@@ -77,7 +58,7 @@ export function CustomerQuickForm({ prefill }: { prefill: string }) {
       <TextField
         label="E-mail (opsional)"
         type="email"
-        {...field('email')}
+        {...form.field('email')}
         slotProps={{ htmlInput: { 'data-testid': 'customer-email' } }}
       />
     </FormDialog>

@@ -1,11 +1,13 @@
 import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { type ChangeEvent, type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
+import { validationError } from '../../core/errors.ts';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
+import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { discountFieldText, parseDiscount } from '../discount-entry.ts';
 import type { OrderDiscount } from '../order-payment.ts';
 
@@ -20,13 +22,14 @@ interface DiscountDialogProps {
 
 export function DiscountDialog({ subject, discount }: DiscountDialogProps) {
   const close = useClose<DiscountAnswer>();
+  const form = useForm(entryOf(discount), ({ type, value }) => close({ discount: parseDiscount(type, value) }));
   return (
     <DiscountForm
+      form={form}
       id="discount"
       title={`Diskon ${subject}`}
       types={{ AMOUNT: 'Rp', PERCENT: '%' }}
-      discount={discount}
-      onDone={(given) => close({ discount: given })}
+      onRemove={discount && (() => close({ discount: null }))}
     />
   );
 }
@@ -34,29 +37,26 @@ export function DiscountDialog({ subject, discount }: DiscountDialogProps) {
 /** For a whole order, where somebody will want to know why. */
 export function OrderDiscountDialog({ discount, reason }: OrderDiscount) {
   const close = useClose<OrderDiscount>();
-  const [typedReason, setReason] = useState(reason ?? '');
-  const [isReasonMissing, setReasonMissing] = useState(false);
-  const finish = (given: DiscountValue | null) => {
+  const remove = () => close({ discount: null, reason: null });
+  const form = useForm({ ...entryOf(discount), reason: reason ?? '' }, ({ type, value, reason: typedReason }) => {
+    const given = parseDiscount(type, value);
     const why = typedReason.trim();
-    if (given === null) close({ discount: null, reason: null });
-    else if (why === '') setReasonMissing(true);
+    if (given === null) remove();
+    else if (why === '') throw validationError('Isi alasan diskon', 'reason');
     else close({ discount: given, reason: why });
-  };
+  });
   return (
     <DiscountForm
+      form={form}
       id="order-discount"
       title="Diskon"
       types={{ AMOUNT: 'Rupiah', PERCENT: 'Persen' }}
-      discount={discount}
-      onDone={finish}
+      onRemove={discount && remove}
     >
       <TextField
         label="Alasan diskon"
         placeholder="mis. pelanggan langganan"
-        error={isReasonMissing}
-        helperText={isReasonMissing && 'Isi alasan diskon'}
-        value={typedReason}
-        onChange={(event) => setReason(event.target.value)}
+        {...form.field('reason')}
         slotProps={{
           htmlInput: { maxLength: 200, autoCapitalize: 'sentences', 'data-testid': 'order-discount-reason' },
         }}
@@ -65,43 +65,44 @@ export function OrderDiscountDialog({ discount, reason }: OrderDiscount) {
   );
 }
 
+interface DiscountEntry {
+  type: DiscountValue['type'];
+  value: string;
+}
+
+const entryOf = (discount: DiscountValue | null): DiscountEntry => ({
+  type: discount?.type ?? 'AMOUNT',
+  value: discount ? discountFieldText(discount) : '',
+});
+
 interface DiscountFormProps {
+  form: Form<DiscountEntry>;
   /** Begins the stable keys of the controls. */
   id: string;
   title: string;
   types: Record<DiscountValue['type'], string>;
-  discount: DiscountValue | null;
-  onDone: (discount: DiscountValue | null) => void;
+  /** Null while there is no discount. */
+  onRemove: (() => void) | null;
   children?: ReactNode;
 }
 
-function DiscountForm({ id, title, types, discount, onDone, children }: DiscountFormProps) {
-  const [type, setType] = useState<DiscountValue['type']>(discount?.type ?? 'AMOUNT');
-  const [text, setText] = useState(discount ? discountFieldText(discount) : '');
-  const typed = parseDiscount(type, text);
-  const field = {
-    autoFocus: true,
-    value: text,
-    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => setText(event.target.value),
-    'data-testid': `${id}-value`,
-  };
+function DiscountForm({ form, id, title, types, onRemove, children }: DiscountFormProps) {
+  const { type, value } = form.values;
+  const field = { autoFocus: true, 'data-testid': `${id}-value`, ...form.field('value') };
   return (
     <FormDialog
+      form={form}
       title={title}
       submitLabel="Pakai"
       submitId={`${id}-ok`}
-      isReady={typed !== null || text.trim() === ''}
-      onSubmit={() => onDone(typed)}
-      otherActions={discount && <Button onClick={() => onDone(null)}>Hapus diskon</Button>}
+      isReady={parseDiscount(type, value) !== null || value.trim() === ''}
+      otherActions={onRemove && <Button onClick={onRemove}>Hapus diskon</Button>}
     >
       <ToggleChoice
         options={types}
         value={type}
-        onChange={(chosen) => {
-          setType(chosen);
-          // 15.000 rupiah must not become 15 percent.
-          setText('');
-        }}
+        // 15.000 rupiah must not become 15 percent.
+        onChange={(chosen) => form.change({ type: chosen, value: '' })}
       />
       {type === 'AMOUNT' ? (
         <MoneyField {...field} label="Diskon (Rp)" />

@@ -1,10 +1,10 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { amountFromField } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { type FeeEntry, type FeeKind, feeLabels } from '../fee-kinds.ts';
 
@@ -12,25 +12,19 @@ const kinds = Object.entries(feeLabels).map(([id, name]) => ({ id: id as FeeKind
 
 export function FeeDialog() {
   const close = useClose<FeeEntry>();
-  const [kind, setKind] = useState<FeeKind>('PACKAGING');
-  const [amountText, setAmountText] = useState('');
-  const [note, setNote] = useState('');
-  const amount = amountFromField(amountText);
+  const form = useForm({ kind: 'PACKAGING' as FeeKind, amount: '', note: '' }, ({ kind, amount, note }) =>
+    close({ kind, amount: amountFromField(amount), note: trimOrNull(note) }),
+  );
   return (
     <FormDialog
+      form={form}
       title="Biaya tambahan"
       submitLabel="Tambah"
-      isReady={amount > 0}
-      onSubmit={() => close({ kind, amount, note: trimOrNull(note) })}
+      isReady={amountFromField(form.values.amount) > 0}
     >
-      <SelectField label="Jenis" id="fee-kind" value={kind} options={kinds} onChange={setKind} />
-      <MoneyField
-        label="Nominal"
-        autoFocus
-        value={amountText}
-        onChange={(event) => setAmountText(event.target.value)}
-      />
-      <TextField label="Keterangan (opsional)" value={note} onChange={(event) => setNote(event.target.value)} />
+      <SelectField label="Jenis" id="fee-kind" options={kinds} {...form.choice('kind')} />
+      <MoneyField label="Nominal" autoFocus {...form.field('amount')} />
+      <TextField label="Keterangan (opsional)" {...form.field('note')} />
     </FormDialog>
   );
 }

@@ -10,7 +10,7 @@ import { call } from '../../core/screens/call.ts';
 import { SwitchRow } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { emptyApproval, SupervisorApprovalPanel } from '../../core/screens/supervisor-approval-panel.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import { readings, useRead } from '../../core/screens/use-read.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
 import { canHaveProof } from '../../sales/payment-proofs/payment-proof.ts';
@@ -42,14 +42,12 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
     received: true,
     paysLater: false,
   });
-  const [approval, setApproval] = useState(emptyApproval);
   const [photo, setPhoto] = useState<PickedPhoto | null>(null);
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const payment = enteredPayment(bill, entry);
 
-  const finish = useAction(async () => {
-    const { username, pin } = approval;
+  const form = useForm({ approval: emptyApproval }, async ({ approval: { username, pin } }) => {
     const sale = await call.pos.sellCart(cart, {
       payments: payment.payments,
       idempotencyKey,
@@ -61,10 +59,11 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
     if (photo && isProvable && !sale.replayed) await saveProof(sale.saleId, photo);
     close(sale);
   });
-  useStayOpen(finish.busy);
+  const { busy } = form;
+  useStayOpen(busy);
   const submit = async () => {
     // What was refused may rest on a promotion that has ended since the sheet was opened.
-    if ((await finish.run()) === null) await readings.invalidateQueries();
+    if (!(await form.submit())) await readings.invalidateQueries();
   };
 
   return (
@@ -73,7 +72,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
       <Box sx={{ px: 3 }}>
         <AmountRow label="Total" value={formatRupiah(bill.total)} strong />
       </Box>
-      <DialogContent sx={{ pt: 0 }}>
+      <DialogContent ref={form.ref} sx={{ pt: 0 }}>
         {bill.credit > 0 && (
           <SwitchRow
             label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
@@ -111,9 +110,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
             )}
           </>
         )}
-        {bill.needsApproval && (
-          <SupervisorApprovalPanel reason="Diskon melebihi batas kasir." approval={approval} onChanged={setApproval} />
-        )}
+        {bill.needsApproval && <SupervisorApprovalPanel reason="Diskon melebihi batas kasir." form={form} />}
       </DialogContent>
       {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
       <Box sx={{ px: 3, pt: 1, minHeight: 40 }}>
@@ -127,12 +124,12 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
         )}
       </Box>
       <DialogActions sx={{ px: 2, pb: 2, gap: 1 }}>
-        <Button disabled={finish.busy} onClick={() => close()}>
+        <Button disabled={busy} onClick={() => close()}>
           Batal
         </Button>
         <SaveButton
           data-testid="pay-finish"
-          busy={finish.busy}
+          busy={busy}
           disabled={!payment.isEnough}
           onClick={submit}
           sx={{ height: 52, flexGrow: 1, fontSize: '1.125rem' }}

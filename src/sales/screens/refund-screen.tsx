@@ -15,7 +15,7 @@ import {
   useStayOpen,
   useWideLayout,
 } from 'kovani_mobile_ui';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { formatDayMonthTime } from '../../core/dates.ts';
@@ -29,7 +29,7 @@ import {
   SupervisorApprovalPanel,
 } from '../../core/screens/supervisor-approval-panel.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { isReasonGiven } from '../correction-reason.ts';
@@ -42,6 +42,8 @@ interface RefundScreenProps {
   saleId: string;
 }
 
+const emptyRefund = { method: 'CASH' as RefundMethod, reason: '', approval: emptyApproval };
+
 /** Takes goods of a sale back, and closes with the return once it is saved. */
 export function RefundScreen({ saleId }: RefundScreenProps) {
   const close = useClose<RefundResult>();
@@ -51,30 +53,24 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
   const [idempotencyKey] = useState(() => `refund-${crypto.randomUUID()}`);
   // By sale line, in the order in which they were first touched.
   const [choices, setChoices] = useState<Readonly<Record<string, ReturnLine>>>({});
-  const [method, setMethod] = useState<RefundMethod>('CASH');
-  const [reason, setReason] = useState('');
-  const reasonField = useRef<HTMLInputElement>(null);
-  const [approval, setApproval] = useState(emptyApproval);
   const items = Object.values(choices).filter(({ qtyMilli }) => qtyMilli > 0);
-  const form = useRead(call.sales.loadRefundForm, saleId, items);
+  const sale = useRead(call.sales.loadRefundForm, saleId, items);
 
-  const save = useAction(async (needsApproval: boolean) => {
-    if (!isReasonGiven(reason)) {
-      // Below many goods the field may be out of sight.
-      reasonField.current?.focus();
-      throw validationError('Isi alasan retur (minimal 3 huruf)');
-    }
-    const supervisorCredentials = needsApproval ? completeApproval(approval) : null;
+  const form = useForm(emptyRefund, async ({ method, reason, approval }) => {
+    if (!isReasonGiven(reason)) throw validationError('Isi alasan retur (minimal 3 huruf)', 'reason');
+    const supervisorCredentials = sale?.needsApproval ? completeApproval(approval) : null;
     close(await call.sales.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
   });
-  useStayOpen(save.busy);
-  useUnsavedCheck(items.length > 0 && !save.busy);
-  if (!form) return <Screen title="Retur" />;
+  const { busy } = form;
+  useStayOpen(busy);
+  useUnsavedCheck(items.length > 0 && !busy);
+  if (!sale) return <Screen title="Retur" />;
 
-  const { number, lines, openDebt, needsApproval, preview } = form;
+  const { number, lines, openDebt, needsApproval, preview } = sale;
+  const { method } = form.values;
   const submit = async () => {
     const paysCash = method === 'CASH' && 'total' in preview && preview.refundedAmount > 0;
-    if (!paysCash || (await ensureCanPayCash())) await save.run(needsApproval);
+    if (!paysCash || (await ensureCanPayCash())) await form.submit();
   };
   return (
     <Screen title={`Retur ${number}`} fixed>
@@ -84,9 +80,9 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
           divider={<Divider flexItem orientation={isWide ? 'vertical' : 'horizontal'} />}
           sx={{ flexGrow: 1, minHeight: 0 }}
         >
-          <Box sx={{ flexGrow: 1, minWidth: 0, minHeight: 0, overflowY: 'auto' }}>
+          <Box ref={form.ref} sx={{ flexGrow: 1, minWidth: 0, minHeight: 0, overflowY: 'auto' }}>
             <MaxWidthContainer>
-              <SaleFigures form={form} />
+              <SaleFigures sale={sale} />
               <SectionHeader title="Barang yang dikembalikan" />
               <Stack sx={{ gap: 1 }}>
                 {lines.map((line) => {
@@ -106,7 +102,11 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
                 })}
               </Stack>
               <SectionHeader title="Uang dikembalikan lewat" />
-              <MethodChoice method={method} customerName={form.customerName} onChange={setMethod} />
+              <MethodChoice
+                method={method}
+                customerName={sale.customerName}
+                onChange={(chosen) => form.change({ method: chosen })}
+              />
               {openDebt > 0 && (
                 <Alert severity="info" sx={{ mt: 2 }}>
                   Transaksi ini masih punya piutang {formatRupiah(openDebt)}: nilai retur memotong piutang lebih dulu,
@@ -114,21 +114,13 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
                 </Alert>
               )}
               <TextField
-                inputRef={reasonField}
                 label="Alasan retur"
                 placeholder="mis. kemasan bocor"
-                value={reason}
-                onChange={(event) => setReason(event.target.value)}
+                {...form.field('reason')}
                 slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
                 sx={{ mt: 2 }}
               />
-              {needsApproval && (
-                <SupervisorApprovalPanel
-                  reason="Anda tidak punya hak batal/retur."
-                  approval={approval}
-                  onChanged={setApproval}
-                />
-              )}
+              {needsApproval && <SupervisorApprovalPanel reason="Anda tidak punya hak batal/retur." form={form} />}
             </MaxWidthContainer>
           </Box>
           <Stack
@@ -145,7 +137,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
               fullWidth
               size="large"
               startIcon={<Return />}
-              busy={save.busy}
+              busy={busy}
               disabled={!('total' in preview) || preview.total < 1}
               onClick={submit}
               sx={{ minHeight: 52, mt: 1 }}
@@ -159,8 +151,8 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
   );
 }
 
-function SaleFigures({ form }: { form: RefundForm }) {
-  const { number, at, customerName, grandTotal, refundedTotal } = form;
+function SaleFigures({ sale }: { sale: RefundForm }) {
+  const { number, at, customerName, grandTotal, refundedTotal } = sale;
   return (
     <>
       <Typography>{[number, formatDayMonthTime(at), customerName].filter(Boolean).join(' · ')}</Typography>

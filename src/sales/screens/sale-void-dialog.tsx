@@ -6,7 +6,6 @@ import DialogTitle from '@mui/material/DialogTitle';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose, useStayOpen } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -17,7 +16,7 @@ import {
   emptyApproval,
   SupervisorApprovalPanel,
 } from '../../core/screens/supervisor-approval-panel.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { isReasonGiven } from '../correction-reason.ts';
 
@@ -25,29 +24,28 @@ import { isReasonGiven } from '../correction-reason.ts';
 export function SaleVoidDialog({ saleId }: { saleId: string }) {
   const close = useClose();
   const sale = useRead(call.sales.loadVoidDialog, saleId);
-  const [reason, setReason] = useState('');
-  const [approval, setApproval] = useState(emptyApproval);
   const { showMessage } = useFeedback();
-  // One action for both ways out: the second takes back what the first was refused with.
-  const finish = useAction(async (work: () => Promise<unknown>, doneText: string) => {
-    await work();
+  const form = useForm({ reason: '', approval: emptyApproval }, async ({ reason, approval }) => {
+    if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)', 'reason');
+    await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval));
     close();
-    showMessage(doneText);
+    showMessage('Transaksi dibatalkan');
   });
-  useStayOpen(finish.busy);
+  const { busy } = form;
+  useStayOpen(busy);
   if (!sale) return null;
 
   const { number, grandTotal, hasCustomer, mayVoid, mayRequest, isRequested } = sale;
-  const voidSale = async () => {
-    if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)');
-    await call.sales.voidSale(saleId, reason, mayVoid ? null : completeApproval(approval));
+  const askOwner = async ({ reason }: { reason: string }) => {
+    await call.sales.requestSaleVoid(saleId, reason);
+    close();
+    showMessage('Permintaan pembatalan dikirim ke pemilik');
   };
-  const askOwner = () => call.sales.requestSaleVoid(saleId, reason);
   const creditReturn = hasCustomer ? 'saldo & poin pelanggan dikembalikan, ' : '';
   return (
     <>
       <DialogTitle>Batalkan {number}?</DialogTitle>
-      <DialogContent>
+      <DialogContent ref={form.ref}>
         {isRequested && (
           <Alert severity="info" sx={{ mb: 2 }}>
             Permintaan pembatalan sudah dikirim — menunggu keputusan pemilik.
@@ -60,37 +58,22 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
         <TextField
           label="Alasan pembatalan"
           placeholder="mis. salah input barang"
-          value={reason}
-          onChange={(event) => setReason(event.target.value)}
+          {...form.field('reason')}
           slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
           sx={{ mt: 2 }}
         />
-        {!mayVoid && (
-          <SupervisorApprovalPanel
-            reason="Anda tidak punya hak batal/retur."
-            approval={approval}
-            onChanged={setApproval}
-          />
-        )}
+        {!mayVoid && <SupervisorApprovalPanel reason="Anda tidak punya hak batal/retur." form={form} />}
       </DialogContent>
       <DialogActions disableSpacing sx={{ p: 2, gap: 1, flexWrap: 'wrap', '& > *': { flexGrow: 1 } }}>
-        <Button disabled={finish.busy} onClick={() => close()}>
+        <Button disabled={busy} onClick={() => close()}>
           Kembali
         </Button>
         {mayRequest && (
-          <Button
-            disabled={finish.busy}
-            onClick={() => finish.run(askOwner, 'Permintaan pembatalan dikirim ke pemilik')}
-          >
+          <Button disabled={busy} onClick={() => form.submit(askOwner)}>
             Minta ke pemilik
           </Button>
         )}
-        <SaveButton
-          color="error"
-          busy={finish.busy}
-          busyText="Memproses…"
-          onClick={() => finish.run(voidSale, 'Transaksi dibatalkan')}
-        >
+        <SaveButton color="error" busy={busy} busyText="Memproses…" onClick={() => form.submit()}>
           Batalkan transaksi
         </SaveButton>
       </DialogActions>

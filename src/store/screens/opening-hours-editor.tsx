@@ -6,9 +6,9 @@ import ListItemText from '@mui/material/ListItemText';
 import Switch from '@mui/material/Switch';
 import TextField from '@mui/material/TextField';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { weekdayNames } from '../../core/dates.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
 import { type OpeningDay, type OpeningHours, openingDays, usualOpeningDay } from '../opening-hours.ts';
 
 interface OpeningHoursEditorProps {
@@ -55,25 +55,13 @@ export function OpeningHoursEditor({ hours, onChanged }: OpeningHoursEditorProps
 /** The browser's own time fields; Android opens its clock for them. */
 function OpeningTimesDialog({ name, day }: { name: string; day: OpeningDay }) {
   const close = useClose<OpeningDay>();
-  const [times, setTimes] = useState({ open: day.open, close: day.close });
-  const field = (key: 'open' | 'close', label: string) => (
-    <TextField
-      type="time"
-      label={label}
-      value={times[key]}
-      onChange={(event) => setTimes({ ...times, [key]: event.target.value })}
-      slotProps={{ inputLabel: { shrink: true } }}
-    />
-  );
+  const form = useForm({ open: day.open, close: day.close }, (times) => close({ ...times, closed: false }));
+  const isReady = form.values.open !== '' && form.values.close !== '';
+  const slotProps = { inputLabel: { shrink: true } };
   return (
-    <FormDialog
-      title={name}
-      submitLabel="Pakai"
-      isReady={times.open !== '' && times.close !== ''}
-      onSubmit={() => close({ ...times, closed: false })}
-    >
-      {field('open', 'Buka')}
-      {field('close', 'Tutup')}
+    <FormDialog form={form} title={name} submitLabel="Pakai" isReady={isReady}>
+      <TextField type="time" label="Buka" {...form.field('open')} slotProps={slotProps} />
+      <TextField type="time" label="Tutup" {...form.field('close')} slotProps={slotProps} />
     </FormDialog>
   );
 }

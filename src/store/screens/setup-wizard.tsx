@@ -27,8 +27,7 @@ import { PinField } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useFields } from '../../core/screens/use-fields.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { trimOrNull } from '../../core/texts.ts';
 import { restoreError } from '../../core/worker-protocol.ts';
@@ -65,13 +64,11 @@ function checkFields(fields: Fields) {
 export function SetupWizard() {
   const { backToFirst } = useNavigator();
   const { showError } = useFeedback();
-  const { form, values, field, validate } = useFields(emptyFields, checkFields);
   const [mode, setMode] = useState<WorkshopMode>(appIdentity.modeQuestion.preset);
   const [heardFrom, setHeardFrom] = useState<HeardFrom | null>(null);
   const [termsAccepted, setTermsAccepted] = useState(false);
 
-  const create = useAction(async () => {
-    if (!validate()) return;
+  const create = async (values: Fields) => {
     const failures = await call.store.setUpStore({
       store: {
         name: values.storeName,
@@ -84,18 +81,20 @@ export function SetupWizard() {
     });
     backToFirst();
     for (const failure of failures) showError(restoreError(failure));
-  });
-  useStayOpen(create.busy);
-  useUnsavedCheck(values !== emptyFields && !create.busy);
+  };
+  const form = useForm(emptyFields, create, { check: checkFields });
+  const { busy, field } = form;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (termsAccepted) void create.run();
+    if (termsAccepted) void form.submit();
   };
 
   return (
     <Screen title="Buat toko baru">
       <MaxWidthContainer>
-        <Stack component="form" ref={form} noValidate sx={{ gap: 2, pb: 4 }} onSubmit={submit}>
+        <Stack component="form" ref={form.ref} noValidate sx={{ gap: 2, pb: 4 }} onSubmit={submit}>
           <SectionHeader title="Data usaha" />
           <TextField
             label={appIdentity.businessNameLabel}
@@ -110,7 +109,7 @@ export function SetupWizard() {
             aria-label={appIdentity.modeQuestion.label}
             value={mode}
             onChange={(_, value) => {
-              if (!create.busy) setMode(value as WorkshopMode);
+              if (!busy) setMode(value as WorkshopMode);
             }}
           >
             {appIdentity.modeQuestion.options.map(({ value, label, description }) => (
@@ -157,13 +156,7 @@ export function SetupWizard() {
           <PresetSummary />
 
           <TermsAcceptRow accepted={termsAccepted} onChanged={setTermsAccepted} />
-          <SaveButton
-            type="submit"
-            size="large"
-            data-testid="create-store"
-            busy={create.busy}
-            disabled={!termsAccepted}
-          >
+          <SaveButton type="submit" size="large" data-testid="create-store" busy={busy} disabled={!termsAccepted}>
             Buat toko
           </SaveButton>
         </Stack>

@@ -1,0 +1,101 @@
+import { type ChangeEvent, useCallback, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { AppError } from '../errors.ts';
+import { useFeedback } from './feedback.tsx';
+import { useAction } from './use-action.ts';
+
+/** What is wrong with the fields, by their names; "units.2.factor" stands in a list. */
+type Problems = Readonly<Record<string, string | undefined>>;
+
+type TextFieldName<Values> = {
+  [Name in keyof Values]: Values[Name] extends string ? Name : never;
+}[keyof Values] &
+  string;
+
+interface FormOptions<Values> {
+  /** Finds everything that is wrong at once, before anything is sent. */
+  check?: (values: Values) => Problems;
+  savedText?: string;
+}
+
+/** What the frame around the fields needs. */
+export interface FormFrame {
+  ref: (frame: HTMLElement | null) => void;
+  busy: boolean;
+  submit: () => Promise<unknown>;
+}
+
+/**
+ * What somebody fills in, and what becomes of it. A refusal that names a field is shown there, and the user is taken to
+ * it; any other goes to the feedback bar. What nobody touched stays as it is known, also when that changes meanwhile.
+ */
+export function useForm<Values extends object>(
+  known: Values,
+  save: (values: Values) => unknown,
+  { check, savedText }: FormOptions<Values> = {},
+) {
+  const [changes, setChanges] = useState<Partial<Values>>({});
+  const [problems, setProblems] = useState<Problems>({});
+  const values = { ...known, ...changes };
+
+  const frame = useRef<HTMLElement>(null);
+  const ref = useCallback((element: HTMLElement | null) => {
+    frame.current = element;
+  }, []);
+  /** Marks the fields that are wrong and goes to the first; false when there is none. */
+  const show = (found: Problems): boolean => {
+    flushSync(() => setProblems(found));
+    if (Object.values(found).every((problem) => problem === undefined)) return false;
+    const wrong = frame.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
+    wrong?.focus({ preventScroll: true });
+    // The button may stand far below what keeps it from working.
+    wrong?.scrollIntoView({ block: 'center' });
+    return Boolean(wrong);
+  };
+
+  const { showMessage } = useFeedback();
+  const action = useAction(async (work: (values: Values) => unknown): Promise<boolean> => {
+    if (show(check?.(values) ?? {})) return false;
+    try {
+      await work(values);
+    } catch (error) {
+      if (error instanceof AppError && error.field && show({ [error.field]: error.message })) return false;
+      throw error;
+    }
+    if (savedText) showMessage(savedText);
+    return true;
+  });
+  /** Saves, or does something else with what was filled in. Tells whether that went well. */
+  const submit = async (work = save): Promise<boolean> => (await action.run(work)) === true;
+
+  const change = (part: Partial<Values>) => {
+    setChanges((earlier) => ({ ...earlier, ...part }));
+    setProblems((now) =>
+      Object.fromEntries(Object.entries(now).filter(([name]) => !((name.split('.')[0] as string) in part))),
+    );
+  };
+  /** Marks a field of any kind, or shows its hint. */
+  const mark = (name: string, hint?: string) => ({
+    error: problems[name] !== undefined,
+    helperText: problems[name] ?? hint,
+  });
+  /** What a text field needs to belong to the form. */
+  const field = (name: TextFieldName<Values>, hint?: string) => ({
+    value: values[name] as string,
+    onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
+      change({ [name]: event.target.value } as Partial<Values>),
+    ...mark(name, hint),
+  });
+  /** What a field needs that gives its value itself, such as `SelectField`. */
+  const choice = <Name extends keyof Values & string>(name: Name) => ({
+    value: values[name],
+    onChange: (value: Values[Name]) => change({ [name]: value } as unknown as Partial<Values>),
+    ...mark(name),
+  });
+
+  const isChanged = Object.keys(changes).length > 0;
+  return { ref, busy: action.busy, submit, values, isChanged, change, field, choice, mark };
+}
+
+/** What the parts of a long form get to work with. */
+export type Form<Values extends object> = ReturnType<typeof useForm<Values>>;
