@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { liveAllowedLocationIds } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -51,7 +51,7 @@ export function ensureOutletDrawerAccount(database: AppDatabase, locationId: str
     return ensureCashAccount(database, { id: `drawer-${locationId}`, name, type: 'CASH_DRAWER', locationId });
   }
   if (account.location_id === null) {
-    const adopted = { location_id: locationId, updated_at: nowIso(), version: account.version + 1 };
+    const adopted = { location_id: locationId, ...touched(account) };
     updateWhere(database, 'cash_accounts', adopted, 'id = ?', [account.id]);
   }
   return account.id;

@@ -129,7 +129,7 @@ function drawerIdAndNumber(
 
 /** What tells the drawers of several outlets apart; the main outlet needs no code. */
 function drawerLocationCode(database: AppDatabase, locationId: string): string | null {
-  const outlet = database.selectOne<{ code: string | null; isBranch: number }>(
+  const outlet = database.selectOne<{ code: string | null; isBranch: boolean }>(
     `SELECT code, is_default = 0 AND EXISTS (SELECT 1 FROM locations WHERE is_default = 1) AS isBranch
      FROM locations WHERE id = ?`,
     [locationId],

@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -49,7 +49,7 @@ export function saveItem(save: ProductSave, stored: Row<'items'> | null, product
   const { database, session, now } = save;
   const columns = { ...itemColumns(product), updated_at: now };
   const id = stored?.id ?? uuidV7();
-  if (stored) updateWhere(database, 'items', { ...columns, version: stored.version + 1 }, 'id = ?', [id]);
+  if (stored) updateWhere(database, 'items', { ...columns, ...touched(stored, now) }, 'id = ?', [id]);
   else insertRow(database, 'items', { id, ...columns, created_at: now });
 
   const after = itemSnapshot(findItem(database, id) as Row<'items'>);
@@ -118,7 +118,7 @@ export function saveVariant(
   const id = stored?.id ?? uuidV7();
   if (stored) {
     if (hasStockHistory(database, id)) requireHistoryKept(stored, product, { ...values, costPrice });
-    updateWhere(database, 'item_variants', { ...columns, version: stored.version + 1 }, 'id = ?', [id]);
+    updateWhere(database, 'item_variants', { ...columns, ...touched(stored, now) }, 'id = ?', [id]);
     if (sellPrice !== stored.sell_price || costPrice !== stored.cost_price) {
       writeAuditLog(database, session.userId, 'PRICE_CHANGE', 'item_variants', {
         entityId: id,

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { touched, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { stableTextId } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
@@ -95,19 +95,18 @@ function mergeInto(database: AppDatabase, survivor: Customer, others: readonly C
   const change = valuesForSurvivor(survivor, others);
   const updated = Object.keys(change).map(fieldName).sort();
   if (updated.length > 0) {
-    const row = { ...change, updated_at: now, version: survivor.version + 1 };
+    const row = { ...change, ...touched(survivor, now) };
     updateWhere(database, 'customers', row, 'id = ?', [survivor.id]);
   }
   const mainName = change.name ?? survivor.name;
   for (const customer of others) {
-    const { id, name, phone, member_no: memberNo, version } = customer;
+    const { id, name, phone, member_no: memberNo } = customer;
     const moved = repointOpenRecords(database, id, survivor.id, now);
     const gaveNumber = memberNo !== null && memberNo === change.member_no;
     const row = {
       merged_into: survivor.id,
       member_no: gaveNumber ? null : memberNo,
-      updated_at: now,
-      version: version + 1,
+      ...touched(customer, now),
     };
     updateWhere(database, 'customers', row, 'id = ?', [id]);
     const followers = repairMergeChains(database, id, survivor.id, now);

@@ -1,12 +1,11 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { touched, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, fail, validationError } from '../core/errors.ts';
 import type { GpsPoint } from '../core/places/geo-point.ts';
 import { placeProblem } from '../core/places/map-point.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { nowIso } from '../core/time.ts';
 import { type MapProfile, mapProfileFromRow } from './map-profile.ts';
 import { mapProfileDenial } from './map-profile-access.ts';
 import { findOutletRow, requireOutletRow } from './outlet-row.ts';
@@ -71,7 +70,7 @@ export function decidePendingPoint(
       location_source: after.locationSource,
       location_accuracy_m: after.locationAccuracyM,
     };
-    const change = { ...nothingPending, ...approved, updated_at: nowIso(), version: outlet.version + 1 };
+    const change = { ...nothingPending, ...approved, ...touched(outlet) };
     updateWhere(database, 'locations', change, 'id = ?', [locationId]);
     const { latE6: latitudeE6, lngE6: longitudeE6, accuracyM, senderId: by, senderName } = pending;
     auditProfileChange(context, locationId, {

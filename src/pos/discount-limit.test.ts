@@ -16,7 +16,7 @@ function check(lines: Line[], cartOff = 0, maxBps = 1000): string {
       key: `l${index}`,
       unitPrice: price,
       qtyMilli: 1000,
-      taxable: false,
+      isTaxable: false,
       discount: rupiah(off),
       promotionDiscount: promotion,
       excluded: false,

@@ -59,21 +59,12 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
     // With the last match found, there is no need to look through the rest of the period.
     [...params, Math.min(wanted.limit, totals.count)],
   );
-  const transactions = rows.map((row) => ({
-    ...row,
-    isVoided: row.isVoided === 1,
-    methods: row.methods?.split(',') ?? [],
-    needsCheck: row.needsCheck === 1,
-  }));
+  const transactions = rows.map((row) => ({ ...row, methods: row.methods?.split(',') ?? [] }));
   return { transactions, ...totals };
 }
 
-/** As SQLite tells it: truth as a number, several methods as one text. */
-type StoredTransaction = Omit<TransactionRow, 'isVoided' | 'methods' | 'needsCheck'> & {
-  isVoided: number;
-  methods: string | null;
-  needsCheck: number;
-};
+/** SQLite gives several methods as one text. */
+type StoredTransaction = Omit<TransactionRow, 'methods'> & { methods: string | null };
 
 /** The condition on the sales "s". */
 function matchingSales(

@@ -17,7 +17,7 @@ const line = (unitPrice: number, more: Partial<TotalsLine> = {}): TotalsLine => 
   key: 'l',
   unitPrice,
   qtyMilli: 1000,
-  taxable: true,
+  isTaxable: true,
   discount: null,
   promotionDiscount: 0,
   excluded: false,
@@ -41,7 +41,7 @@ test.each([
     name: 'a person discounts what the promotion has left, and the cart what both have left',
     lines: [
       line(100_000, { promotionDiscount: 20_000, discount: { type: 'PERCENT', value: 1000 } }),
-      line(28_000, { taxable: false }),
+      line(28_000, { isTaxable: false }),
     ],
     terms: { cartDiscount: { type: 'PERCENT', value: 1000 }, taxRateBps: 1000, taxInclusive: false },
     totals: { subtotal: 128_000, discountTotal: 28_000 + 10_000, taxTotal: 6_480, grandTotal: 96_480 },

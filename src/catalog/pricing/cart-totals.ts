@@ -12,7 +12,7 @@ export interface TotalsLine {
   unitPrice: number;
   /** In the unit that the price is for. */
   qtyMilli: number;
-  taxable: boolean;
+  isTaxable: boolean;
   discount: DiscountValue | null;
   /** What promotions and sale hooks take off before anybody gives a discount. */
   promotionDiscount: number;
@@ -61,11 +61,11 @@ export function cartTotals(
   const weights = reduced.map(({ net }, index) => (cart[index]?.excluded ? 0 : net));
   const shares = allocateByWeights(discountAmount(sumOf(weights), cartDiscount), weights);
 
-  const lines = cart.map(({ key, taxable }, index): LineTotals => {
+  const lines = cart.map(({ key, isTaxable }, index): LineTotals => {
     const { gross, lineDiscount, net: netBeforeShare } = reduced[index] as (typeof reduced)[number];
     const cartDiscountShare = shares[index] as number;
     const net = netBeforeShare - cartDiscountShare;
-    const tax = taxable && taxRateBps > 0 && net > 0 ? taxOf(net, taxRateBps, taxInclusive) : 0;
+    const tax = isTaxable && taxRateBps > 0 && net > 0 ? taxOf(net, taxRateBps, taxInclusive) : 0;
     return { key, gross, lineDiscount, cartDiscountShare, net, tax, total: taxInclusive ? net : net + tax };
   });
 

@@ -20,7 +20,7 @@ export interface ListedVariant {
   itemType: string;
   name: string;
   categoryId: string | null;
-  taxable: boolean;
+  isTaxable: boolean;
   sku: string | null;
   unitCode: string | null;
   /** Parts of one base unit can be sold: of a litre and of an hour's work, but not of a piece. */

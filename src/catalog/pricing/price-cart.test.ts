@@ -10,7 +10,7 @@ const variant = (id: string, price: number): ListedVariant => ({
   itemType: 'STOCKED_GOOD',
   name: id,
   categoryId: null,
-  taxable: true,
+  isTaxable: true,
   sku: null,
   unitCode: 'pcs',
   isDivisible: false,

@@ -47,7 +47,7 @@ export function priceCart(request: QuoteRequest, terms: SaleTerms): PriceQuote {
       key: input.key,
       unitPrice,
       qtyMilli: input.qtyMilli,
-      taxable: variant.taxable,
+      isTaxable: variant.isTaxable,
       discount: input.discount ?? null,
       promotionDiscount: reduction + hookDiscount,
       excluded,

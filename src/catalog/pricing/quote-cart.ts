@@ -63,11 +63,9 @@ function listedVariants(
   locationId: string,
 ): Map<string, ListedVariant> {
   // What nobody counts in the stock, such as work, comes in any quantity.
-  const rows = database.selectAll<
-    Omit<ListedVariant, 'name' | 'taxable' | 'isDivisible'> & VariantNames & { taxable: number; isDivisible: number }
-  >(
+  const rows = database.selectAll<Omit<ListedVariant, 'name'> & VariantNames>(
     `SELECT v.id, i.item_type AS itemType, i.name AS item_name, v.name AS variant_name, v.is_default,
-       i.category_id AS categoryId, i.taxable, v.sku, u.code AS unitCode,
+       i.category_id AS categoryId, i.taxable AS isTaxable, v.sku, u.code AS unitCode,
        coalesce(u.fractional, 0) = 1 OR i.item_type NOT IN ('STOCKED_GOOD', 'COMPOSITE') AS isDivisible,
        coalesce(p.price, v.sell_price) AS price, coalesce(l.avg_cost, v.cost_price) AS unitCost
      FROM item_variants v
@@ -78,12 +76,7 @@ function listedVariants(
      WHERE v.id IN (SELECT value FROM json_each(?2)) AND v.deleted_at IS NULL`,
     [locationId, JSON.stringify(variantIds)],
   );
-  return new Map(
-    rows.map((row) => [
-      row.id,
-      { ...row, name: variantDisplayName(row), taxable: row.taxable === 1, isDivisible: row.isDivisible === 1 },
-    ]),
-  );
+  return new Map(rows.map((row) => [row.id, { ...row, name: variantDisplayName(row) }]));
 }
 
 /** The tiers for everybody and for the customer's group. */

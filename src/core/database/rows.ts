@@ -1,4 +1,5 @@
 import type { NewRow, RowChange, TableName } from '../schema/contract.ts';
+import { nowIso } from '../time.ts';
 import type { AppDatabase, SqlValue } from './database.ts';
 
 export function insertRow<Name extends TableName>(database: AppDatabase, table: Name, row: NewRow<Name>): void {
@@ -26,6 +27,12 @@ function columnsOf(row: object): { columns: string[]; values: SqlValue[] } {
   const given = Object.entries(row).filter(([, value]) => value !== undefined);
   return { columns: given.map(([column]) => column), values: given.map(([, value]) => value as SqlValue) };
 }
+
+/** Marks a row as changed. Its version and time decide whose change wins when devices meet. */
+export const touched = ({ version }: { version: number }, now = nowIso()) => ({
+  updated_at: now,
+  version: version + 1,
+});
 
 /** Some tables exist only in some builds; whoever reads one of those asks first. */
 export function hasTable(database: AppDatabase, table: string): boolean {

@@ -2,7 +2,7 @@ import type { PreparedStatement, Sqlite3Static, Database as SqliteConnection } f
 import { AppError } from '../errors.ts';
 import type { SqlValue } from './database.ts';
 
-export type SqlRow = Record<string, string | number | null | Uint8Array>;
+export type SqlRow = Record<string, string | number | boolean | null | Uint8Array>;
 
 /** Every browser and Node have it, though it is no part of the language. */
 declare class TextDecoder {
@@ -30,6 +30,7 @@ export class Statement {
   private readonly prepared: PreparedStatement;
   private readonly pointer: unknown;
   private columnNames: string[] = [];
+  private isQuestion: boolean[] = [];
 
   constructor(
     private readonly sqlite: Sqlite3Static,
@@ -75,13 +76,17 @@ export class Statement {
     return result === capi.SQLITE_ROW;
   }
 
-  /** Whole numbers come as double: exact up to 2^53, far beyond any amount, and much faster than BigInt. */
+  /**
+   * Whole numbers come as double: exact up to 2^53, far beyond any amount, and much faster than BigInt. SQLite has no
+   * truth values, so a query asks for them by name: `status = 'VOIDED' AS isVoided` gives true or false.
+   */
   readRow(): SqlRow {
     const { capi, wasm } = this.sqlite;
     const { exports } = wasm;
     // A changed table changes what "*" stands for.
     if (this.columnNames.length !== exports.sqlite3_data_count(this.pointer)) {
       this.columnNames = this.prepared.getColumnNames();
+      this.isQuestion = this.columnNames.map((name) => /^(is|has|can|may|needs)[A-Z]/.test(name));
     }
     const row: SqlRow = {};
     for (let index = 0; index < this.columnNames.length; index++) {
@@ -90,12 +95,17 @@ export class Statement {
         type === capi.SQLITE_TEXT
           ? this.readText(index)
           : type === capi.SQLITE_INTEGER || type === capi.SQLITE_FLOAT
-            ? exports.sqlite3_column_double(this.pointer, index)
+            ? this.readNumber(index)
             : type === capi.SQLITE_BLOB
               ? this.readBytes(index).slice()
               : null;
     }
     return row;
+  }
+
+  private readNumber(index: number): number | boolean {
+    const value = this.sqlite.wasm.exports.sqlite3_column_double(this.pointer, index);
+    return this.isQuestion[index] ? value !== 0 : value;
   }
 
   private readText(index: number): string {

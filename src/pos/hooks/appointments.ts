@@ -2,7 +2,7 @@ import { recordAccountTransaction } from '../../cash/account-transactions.ts';
 import { recordCashMovement } from '../../cash/cash-movements.ts';
 import type { SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { writeAuditLog } from '../../core/audit.ts';
-import { hasTable, updateWhere } from '../../core/database/rows.ts';
+import { hasTable, touched, updateWhere } from '../../core/database/rows.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 
@@ -24,7 +24,7 @@ function returnTips(context: RequestContext, { id, number, shift_id }: Row<'sale
   );
   for (const tip of tips) {
     const { amount } = tip;
-    updateWhere(database, 'sale_tips', { voided_at: at, updated_at: at, version: tip.version + 1 }, 'id = ?', [tip.id]);
+    updateWhere(database, 'sale_tips', { voided_at: at, ...touched(tip, at) }, 'id = ?', [tip.id]);
     if (tip.method === 'CASH' && shift_id !== null) {
       recordCashMovement(context, { shiftId: shift_id, type: 'OUT', amount, at, reason });
     }
