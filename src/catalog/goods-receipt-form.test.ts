@@ -3,7 +3,6 @@ import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { addProduct, goods, unitId, withVariants } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { parseDecimal, percentTextOfBps } from './goods-receipt-line.ts';
 import { loadVariantUnits } from './variant-units.ts';
 
 let store: TestStore;
@@ -99,23 +98,3 @@ test('is closed to whoever may not see purchases', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   await expect(start()).rejects.toMatchObject({ code: 'FORBIDDEN' });
 });
-
-test.each([
-  [1100, '11'],
-  [1150, '11,5'],
-  [1105, '11,05'],
-  [50, '0,5'],
-  [0, '0'],
-])('%d basis points are %s percent', (bps, text) => {
-  expect(percentTextOfBps(bps)).toBe(text);
-  expect(parseDecimal(text)).toBe(bps);
-});
-
-test.each([
-  [' 11.5 ', 1150],
-  ['', 0],
-  ['100', 10_000],
-  ['100,01', null],
-  ['-1', null],
-  ['abc', null],
-])('a tax rate typed as "%s" is %s', (text, bps) => expect(parseDecimal(text)).toBe(bps));

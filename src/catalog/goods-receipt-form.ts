@@ -1,12 +1,8 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { bpsToPercentText } from '../core/percent-text.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import {
-  type GoodsReceiptFormLine,
-  type PurchaseUnitEntry,
-  percentTextOfBps,
-  selectedPurchaseUnit,
-} from './goods-receipt-line.ts';
+import { type GoodsReceiptFormLine, type PurchaseUnitEntry, selectedPurchaseUnit } from './goods-receipt-line.ts';
 import { isStockedGood } from './product-records.ts';
 import { scaleMilli } from './quantities.ts';
 import { loadVariantSummary, lotTrackingAvailable } from './variant-summary.ts';
@@ -44,7 +40,7 @@ export function startGoodsReceiptForm(
     return line ? [{ ...line, qtyMilli }] : [];
   });
   return {
-    taxRateText: percentTextOfBps(usualTaxRateBps(context.database)),
+    taxRateText: bpsToPercentText(usualTaxRateBps(context.database)),
     supplierId: chosenId,
     supplier: isInactive ? null : found,
     accounts,

@@ -1,5 +1,3 @@
-import { roundHalfAwayFromZero } from '../core/formats.ts';
-
 /** A unit in which a variant is bought. */
 export interface PurchaseUnitEntry {
   id: string;
@@ -31,12 +29,3 @@ export const selectedPurchaseUnit = ({
   unitId,
 }: Pick<GoodsReceiptFormLine, 'purchaseUnits' | 'unitId'>): PurchaseUnitEntry | null =>
   purchaseUnits.find(({ id }) => id === unitId) ?? null;
-
-/** Basis points as people write them: 1150 is "11,5". */
-export const percentTextOfBps = (bps: number): string => String(bps / 100).replace('.', ',');
-
-/** Reads such a percentage as basis points; an empty field is 0, and null what is no rate from 0 to 100. */
-export function parseDecimal(text: string): number | null {
-  const percent = Number(text.trim().replaceAll(',', '.'));
-  return percent >= 0 && percent <= 100 ? roundHalfAwayFromZero(percent * 100) : null;
-}

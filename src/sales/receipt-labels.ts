@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { formatQtyMilli } from '../core/formats.ts';
 import { filledText, readList } from '../core/json.ts';
+import { bpsToPercentText } from '../core/percent-text.ts';
 
 /** "1,5 kg"; pieces go without saying. */
 export const receiptQuantity = (qtyMilli: number, unitCode: string | null): string =>
@@ -8,7 +9,7 @@ export const receiptQuantity = (qtyMilli: number, unitCode: string | null): stri
 
 /** "PPN 12,5% (inklusif)" */
 export function taxLineLabel(rateBps: number, inclusive: boolean, label: string): string {
-  const rate = rateBps < 1 ? '' : ` ${String(rateBps / 100).replace('.', ',')}%`;
+  const rate = rateBps < 1 ? '' : ` ${bpsToPercentText(rateBps)}%`;
   return `${label.trim() || 'PPN'}${rate} (${inclusive ? 'inklusif' : 'eksklusif'})`;
 }
 
