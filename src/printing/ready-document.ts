@@ -1,5 +1,6 @@
 import type { RequestContext } from '../core/request-context.ts';
 import type { SharedText } from '../platform/share.ts';
+import { appendInviteFooter } from './invite-footer.ts';
 import type { PrintJob } from './print-jobs.ts';
 import { loadMobilePrinterSettings, printLines, printTextLines } from './printer-service.ts';
 import { printedOnMessage, receiptColumns } from './printer-settings.ts';
@@ -21,19 +22,24 @@ interface DocumentOptions {
   /** What messages call the document; its title by default. */
   name?: string;
   kickDrawer?: boolean;
+  /** A customer takes it along: the invitation footer stands below it. */
+  forCustomer?: boolean;
 }
 
 export function readyDocument(
   context: RequestContext,
   title: string,
   buildLines: (columns: number) => readonly ReceiptLine[],
-  { name = title, kickDrawer = false }: DocumentOptions = {},
+  { name = title, kickDrawer = false, forCustomer = false }: DocumentOptions = {},
 ): ReadyDocument {
   const printer = loadMobilePrinterSettings(context);
-  const lines = buildLines(receiptColumns(printer));
+  const columns = receiptColumns(printer);
+  const lines = buildLines(columns);
+  const linesFor = (surface: 'struk' | 'teks') =>
+    forCustomer ? appendInviteFooter(context, lines, surface, columns) : lines;
   const doneText = printedOnMessage(printer, name);
   return {
-    ...printTextLines(context, lines, title),
-    print: doneText === null ? null : { job: printLines(context, lines, kickDrawer), doneText },
+    ...printTextLines(context, linesFor('teks'), title),
+    print: doneText === null ? null : { job: printLines(context, linesFor('struk'), kickDrawer), doneText },
   };
 }

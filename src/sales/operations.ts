@@ -5,6 +5,7 @@ import {
   loadSalePaymentProofs,
   savePaymentProof,
 } from './payment-proofs/sale-proofs.ts';
+import { loadReceiptPreview } from './receipt-preview.ts';
 import { loadSaleReceipt } from './receipt-print.ts';
 import { loadRefundForm } from './refund-form.ts';
 import { loadRefundNote } from './refund-note.ts';
@@ -20,5 +21,5 @@ export const operations = {
   ...forRight(['sales.view', 'sales.checkout'], { loadRefundNote, loadSaleReceipt }),
   ...forRight('sales.checkout', { loadRefundForm, loadVoidDialog, refundSale, requestSaleVoid, voidSale }),
   ...forRight(['sales.view', 'sales.checkout', 'payments.verify'], { fetchPaymentProofPhoto, loadSalePaymentProofs }),
-  ...forSignedIn({ deletePaymentProof, savePaymentProof }),
+  ...forSignedIn({ deletePaymentProof, loadReceiptPreview, savePaymentProof }),
 };

@@ -19,7 +19,7 @@ export function loadSaleReceipt(
     context,
     `Struk ${requireOwnOutletSale(context, saleId).number}`,
     (columns) => buildSaleReceipt(context, saleId, columns, { copy, deviceLine }),
-    { name: 'Struk', kickDrawer: !copy && shouldOpenCashDrawer(context, saleId, cashAmount) },
+    { name: 'Struk', kickDrawer: !copy && shouldOpenCashDrawer(context, saleId, cashAmount), forCustomer: true },
   );
 }
 

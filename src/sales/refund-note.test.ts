@@ -65,7 +65,10 @@ Alasan: Ukuran salah
 Pelanggan                  Kasir
 
 
-(________)            (________)`);
+(________)            (________)
+
+Usahamu juga bisa pakai Kovani.
+ https://kovani.example/bengkel`);
 });
 
 test('a plain return in cash shows nothing that it does not have', async () => {

@@ -25,7 +25,7 @@ export function loadRefundNote(context: RequestContext, refundId: string, { copy
     context,
     `Nota retur ${refund.number}`,
     (columns) => buildRefundNote(context, refund, columns, copy),
-    { name: 'Nota retur' },
+    { name: 'Nota retur', forCustomer: true },
   );
 }
 
