@@ -98,13 +98,18 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
 
 interface SwitchRowProps {
   label: string;
-  hint?: string;
+  hint?: string | undefined;
+  /** The stable key of the row. */
+  id?: string;
   checked: boolean;
+  disabled?: boolean;
   onChange: (checked: boolean) => void;
 }
 
-export const SwitchRow = ({ label, hint, checked, onChange }: SwitchRowProps) => (
+export const SwitchRow = ({ label, hint, id, checked, disabled, onChange }: SwitchRowProps) => (
   <FormControlLabel
+    data-testid={id}
+    disabled={disabled}
     labelPlacement="start"
     label={
       <>

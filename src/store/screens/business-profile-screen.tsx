@@ -1,0 +1,126 @@
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { appIdentity } from '../../core/identity.ts';
+import { bpsToPercentText, percentTextToBps } from '../../core/percent-text.ts';
+import { call } from '../../core/screens/call.ts';
+import { DecimalField, SwitchRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import type { BusinessProfile, BusinessSettings } from '../business-profile.ts';
+import { InviteFooterSwitch } from './invite-footer-switch.tsx';
+import { ManagedSettings, ManagersOnlyNote } from './managers-only.tsx';
+
+const title = 'Profil toko & pajak';
+
+/** Who the store is, what stands on its receipts, and the rules by which it sells. */
+export function BusinessProfileScreen() {
+  const profile = useRead(call.store.loadBusinessProfile);
+  return profile ? <BusinessProfileForm profile={profile} /> : <Screen title={title} />;
+}
+
+const roundingUnits = [
+  { id: '0', name: 'Tidak dibulatkan' },
+  { id: '100', name: 'Rp100' },
+  { id: '500', name: 'Rp500' },
+  { id: '1000', name: 'Rp1.000' },
+];
+
+/** The settings as the form holds them: numbers are texts. */
+const fieldsOf = (settings: BusinessSettings) => ({
+  ...settings,
+  address: settings.address ?? '',
+  phone: settings.phone ?? '',
+  receiptFooter: settings.receiptFooter ?? '',
+  taxRateBps: settings.taxRateBps === 0 ? '' : bpsToPercentText(settings.taxRateBps),
+  roundingUnit: String(settings.roundingUnit),
+  maxCashierDiscountBps: bpsToPercentText(settings.maxCashierDiscountBps),
+});
+
+type Fields = ReturnType<typeof fieldsOf>;
+
+/** What is no percentage becomes a rate that saving refuses. */
+const settingsOf = (fields: Fields): BusinessSettings => ({
+  ...fields,
+  taxRateBps: percentTextToBps(fields.taxRateBps) ?? -1,
+  roundingUnit: Number(fields.roundingUnit),
+  maxCashierDiscountBps: percentTextToBps(fields.maxCashierDiscountBps) ?? -1,
+});
+
+function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
+  const close = useClose();
+  const mayChange = useMay('settings.manage');
+  const save = async (fields: Fields) => {
+    await call.store.saveBusinessProfile(settingsOf(fields));
+    close();
+  };
+  const form = useForm(fieldsOf(profile.settings), save, { savedText: 'Profil disimpan' });
+  const { busy, field, values } = form;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
+
+  return (
+    <Screen
+      title={title}
+      footer={
+        mayChange && (
+          <MaxWidthContainer>
+            <SaveButton fullWidth size="large" busy={busy} onClick={() => form.submit()}>
+              Simpan
+            </SaveButton>
+          </MaxWidthContainer>
+        )
+      }
+    >
+      <MaxWidthContainer>
+        <ManagersOnlyNote />
+        <div ref={form.ref}>
+          <ManagedSettings>
+            <Stack sx={{ gap: 2 }}>
+              <TextField
+                label={appIdentity.businessNameLabel}
+                {...field('name')}
+                slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
+              />
+              <TextField label="Alamat" multiline minRows={2} {...field('address')} />
+              <TextField label="No. HP / WhatsApp toko" type="tel" {...field('phone')} />
+              <TextField label="Tulisan di bawah nota" multiline {...field('receiptFooter')} />
+            </Stack>
+          </ManagedSettings>
+          <InviteFooterSwitch isShown={profile.showsInvite} hasUnsavedChanges={form.isChanged} />
+          <ManagedSettings>
+            <SectionHeader title="Pajak & pembulatan" />
+            <Stack sx={{ gap: 2, pt: 1 }}>
+              <DecimalField label="Pajak (%)" unit="%" {...field('taxRateBps', 'kosong = tanpa pajak')} />
+              <SwitchRow
+                label="Harga sudah termasuk pajak"
+                checked={values.taxInclusive}
+                onChange={(taxInclusive) => form.change({ taxInclusive })}
+              />
+              <SelectField label="Pembulatan tunai" options={roundingUnits} {...form.choice('roundingUnit')} />
+            </Stack>
+            <SectionHeader title="Aturan kasir" />
+            <Stack sx={{ gap: 2 }}>
+              <SwitchRow
+                label="Barang boleh dijual walau stok habis"
+                hint="Stok jadi minus dan bisa dikoreksi nanti. Matikan agar penjualan ditolak saat stok tidak cukup."
+                checked={values.allowNegativeStock}
+                onChange={(allowNegativeStock) => form.change({ allowNegativeStock })}
+              />
+              <DecimalField
+                label="Batas diskon kasir (%)"
+                unit="%"
+                data-testid="profile-max-discount"
+                {...field('maxCashierDiscountBps', 'Di atas batas ini kasir butuh username & PIN supervisor')}
+              />
+            </Stack>
+          </ManagedSettings>
+        </div>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
