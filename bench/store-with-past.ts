@@ -34,7 +34,7 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   writePast(empty, currentBusinessDate(empty), past);
 
   const sendRequest = () => Promise.reject(new Error('offline'));
-  const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), sendRequest };
+  const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), storePictures: new MemoryPhotoFiles(), sendRequest };
   const start = () => startServices(openDatabase(sqlite, connection, contract), platform, 'https://server.test');
   const services = start();
   services.session = loadUserSession(services.database, ownerId);

@@ -21,6 +21,7 @@ import { saleIndexes } from '../sales/sale-indexes.ts';
 interface Platform {
   info: PlatformInfo;
   photoFiles: PhotoFiles;
+  storePictures: PhotoFiles;
   sendRequest: SendRequest;
 }
 
@@ -55,6 +56,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     serverAccess: new ServerAccess(database, serverAddress, platform.sendRequest),
     errorLog,
     photoFiles: platform.photoFiles,
+    storePictures: platform.storePictures,
     session: null,
   };
   database.execute(deviceSchema);

@@ -9,6 +9,9 @@ import { loadCashModeScreen, loadDailyDrawerScreen, loadDrawerToday, loadShiftSc
 import { answerFirstCashQuestion } from './first-cash.ts';
 import { changeCashMode, checkCashModeSwitch } from './mode-change.ts';
 import { openShift } from './open-shift.ts';
+import { loadPaymentSettings } from './payment-screens.ts';
+import { updatePaymentSettings } from './payment-settings.ts';
+import { saveQrisPicture } from './qris-picture.ts';
 import { staffShiftOffer } from './staff-cash-advice.ts';
 
 export const operations = {
@@ -19,6 +22,7 @@ export const operations = {
     closeShiftByOwner,
     loadCashModeScreen,
     loadDrawerNotices,
+    loadPaymentSettings,
     markCashModeChangeSeen,
     saveCashDisplaySettings,
     staffShiftOffer,
@@ -33,4 +37,5 @@ export const operations = {
   }),
   ...forRight(['shift.manage', 'sales.checkout'], { loadDailyDrawerScreen, loadDrawerToday, loadShiftScreen }),
   ...forRight(['finance.view', 'finance.manage'], { listCashAccounts }),
+  ...forRight('settings.manage', { saveQrisPicture, updatePaymentSettings }),
 };

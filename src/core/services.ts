@@ -13,6 +13,8 @@ export interface AppServices {
   readonly serverAccess: ServerAccess;
   readonly errorLog: ErrorLog;
   readonly photoFiles: PhotoFiles;
+  /** Pictures that stay as long as the store uses them; photos go when they are old. */
+  readonly storePictures: PhotoFiles;
   /** Who is working on this device; `setSignedInSession` alone changes it. */
   session: UserSession | null;
 }

@@ -1,4 +1,4 @@
-/** The device's folder of photos, beside the database. */
+/** A folder of photos on the device, beside the database. */
 export interface PhotoFiles {
   names(): Promise<string[]>;
   writtenAt(name: string): Promise<Date>;

@@ -18,6 +18,7 @@ export interface TestStore {
   services: AppServices;
   database: AppDatabase;
   photoFiles: MemoryPhotoFiles;
+  storePictures: MemoryPhotoFiles;
   /** Tests that need the store's server say here how it answers; until then nobody does. */
   server: { answer: SendRequest };
   /** The operations as screens call them. */
@@ -69,10 +70,16 @@ const workshopImage = once(() => {
 function startOn(connection: SqliteConnection): TestStore {
   const database = openDatabase(sqlite, connection, schemaContract(appIdentity.app));
   const photoFiles = new MemoryPhotoFiles();
+  const storePictures = new MemoryPhotoFiles();
   const server: TestStore['server'] = { answer: () => Promise.reject(new Error('no server')) };
   const services = startServices(
     database,
-    { info: { model: 'Test phone' }, photoFiles, sendRequest: (...request) => server.answer(...request) },
+    {
+      info: { model: 'Test phone' },
+      photoFiles,
+      storePictures,
+      sendRequest: (...request) => server.answer(...request),
+    },
     'https://server.test',
   );
   const call = callRooms<Call<Doors>>(async (name, args) =>
@@ -82,6 +89,7 @@ function startOn(connection: SqliteConnection): TestStore {
     services,
     database,
     photoFiles,
+    storePictures,
     server,
     call,
     get context() {

@@ -28,17 +28,18 @@ const cancelled = new Set<number>();
 const opening = open();
 
 async function open(): Promise<AppServices> {
-  const [sqlite, info, photoFiles] = await Promise.all([
+  const [sqlite, info, photoFiles, storePictures] = await Promise.all([
     sqlite3InitModule(),
     readPlatformInfo(),
-    openPhotoFiles(),
+    openPhotoFiles('photos'),
+    openPhotoFiles('store-pictures'),
     claimStore(() => {
       isElsewhere = true;
       listener?.({ type: 'elsewhere' });
     }),
   ]);
   const database = openDatabase(sqlite, await openStoreFile(sqlite), schemaContract(appIdentity.app));
-  const services = startServices(database, { info, photoFiles, sendRequest }, serverAddress);
+  const services = startServices(database, { info, photoFiles, storePictures, sendRequest }, serverAddress);
   for (const job of jobs) void keepRunning(job, view, (due) => runJob(services, due));
   return services;
 }

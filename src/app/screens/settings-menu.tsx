@@ -1,8 +1,10 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
+import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
+import Store from '@mui/icons-material/StorefrontOutlined';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -11,6 +13,7 @@ import { MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType, ReactElement } from 'react';
 import { cashModeLabels } from '../../cash/recording-mode.ts';
 import { CashModeScreen } from '../../cash/screens/cash-mode-screen.tsx';
+import { PaymentSettingsScreen } from '../../cash/screens/payment-settings-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { sessionHasPermission } from '../../core/access.ts';
 import type { Permission } from '../../core/config/roles.ts';
@@ -21,6 +24,7 @@ import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
+import { BusinessProfileScreen } from '../../store/screens/business-profile-screen.tsx';
 
 interface SettingsRow {
   id: string;
@@ -38,12 +42,25 @@ export function SettingsMenu() {
   const drawer = useRead(call.cash.loadDrawerNotices);
   const may = (permission: Permission) => sessionHasPermission(session, permission);
   const rows: (SettingsRow | false)[] = [
+    {
+      id: 'settings-profile',
+      title: 'Profil usaha & struk',
+      icon: Store,
+      screen: <BusinessProfileScreen />,
+    },
     may('catalog.view') && {
       id: 'settings-products',
       title: 'Sparepart & stok',
       state: 'Harga jual, stok minimum, stok masuk',
       icon: Goods,
       screen: <ProductStockScreen />,
+    },
+    may('settings.manage') && {
+      id: 'settings-payments',
+      title: 'Cara bayar & QRIS',
+      state: 'Tunai, transfer, QRIS, e-wallet',
+      icon: Payments,
+      screen: <PaymentSettingsScreen />,
     },
     {
       id: 'settings-cash-mode',

@@ -7,22 +7,29 @@ import { AppError, errorText } from '../errors.ts';
 import { ChoiceSheet } from './choice-sheet.tsx';
 import { useFeedback } from './feedback.tsx';
 
-/** `const photo = await pickPhoto()`: null when the user changed their mind, or was told why it didn't work. */
-export function usePhotoPicker(): () => Promise<PickedPhoto | null> {
-  const { showSheet } = useNavigator();
+/** `const photo = await takeFrom('GALLERY')`: null when the user changed their mind, or was told why it didn't work. */
+export function usePhotoSource(): (source: PhotoSource) => Promise<Uint8Array | null> {
   const { showError } = useFeedback();
-  return async () => {
-    const source = await showSheet<PhotoSource>(sourceQuestion);
-    if (!source) return null;
+  return async (source) => {
     const isCamera = source === 'CAMERA';
     try {
-      const bytes = await takePhoto({ source, longestSide: 1600, quality: isCamera ? 0.7 : 0.8 });
-      return bytes && { bytes, source };
+      return await takePhoto({ source, longestSide: 1600, quality: isCamera ? 0.7 : 0.8 });
     } catch (error) {
       const what = isCamera ? 'Kamera' : 'Galeri';
       showError(new AppError('CAMERA', `${what} tidak bisa dibuka: ${errorText(error)}`));
       return null;
     }
+  };
+}
+
+/** The same from wherever the user likes. */
+export function usePhotoPicker(): () => Promise<PickedPhoto | null> {
+  const { showSheet } = useNavigator();
+  const takeFrom = usePhotoSource();
+  return async () => {
+    const source = await showSheet<PhotoSource>(sourceQuestion);
+    const bytes = source ? await takeFrom(source) : null;
+    return source && bytes ? { bytes, source } : null;
   };
 }
 

@@ -1,9 +1,9 @@
 import type { PhotoFiles } from '../photo-files.ts';
 
-/** The photos lie in the browser's private file system, in a folder of their own: SQLite keeps its folder to itself. */
-export async function openPhotoFiles(): Promise<PhotoFiles> {
+/** Photos lie in the browser's private file system, in folders of their own: SQLite keeps its folder to itself. */
+export async function openPhotoFiles(folderName: 'photos' | 'store-pictures'): Promise<PhotoFiles> {
   const root = await navigator.storage.getDirectory();
-  const folder = await root.getDirectoryHandle('photos', { create: true });
+  const folder = await root.getDirectoryHandle(folderName, { create: true });
   const open = async (name: string) => (await folder.getFileHandle(name)).getFile();
   return {
     async names() {

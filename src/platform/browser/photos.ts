@@ -10,6 +10,9 @@ export const takePhoto: TakePhoto = async ({ source, longestSide, quality }) => 
   canvas.height = Math.round(image.height * scale);
   const drawing = canvas.getContext('2d') as CanvasRenderingContext2D;
   drawing.imageSmoothingQuality = 'high';
+  // A JPEG has no transparency: without a ground, a QR code on none would be black on black.
+  drawing.fillStyle = 'white';
+  drawing.fillRect(0, 0, canvas.width, canvas.height);
   drawing.drawImage(image, 0, 0, canvas.width, canvas.height);
   image.close();
   // At once: the browser puts off making a blob until nothing moves, for seconds if need be.

@@ -4,6 +4,7 @@ import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import { type PaymentMethod, paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
@@ -63,6 +64,7 @@ export function TenderFields({ tenders, methods, due, isRestOpen, onChange }: Te
             onChange={(event) => change(index, { amount: event.target.value })}
             data-testid={`tender-amount-${index}`}
           />
+          <PaymentDestination method={method} />
           {index === last && method === 'CASH' && (
             <QuickCash
               due={Math.max(0, due - typedBefore)}
