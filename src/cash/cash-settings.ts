@@ -7,11 +7,11 @@ import { AppError, invalidError } from '../core/errors.ts';
 import { openObject, orNull, orUndefined } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { hasBusinessProfile, readSetting, writeSetting } from '../core/settings.ts';
+import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { isJoining } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { businessDateOf } from './business-day.ts';
 import { type CashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
-import { isCashierShiftSql } from './shift-kinds.ts';
 
 /** The drawer changes days at midnight or in the morning. */
 const dayStart = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(12));

@@ -7,6 +7,7 @@ import { stableTextId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { dailyDrawerNote, drawerNoteAfterShift } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
 import { currentBusinessDate, persistDefaultCashMode } from './cash-settings.ts';
@@ -14,7 +15,6 @@ import { type DrawerChain, expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { lastCountOf } from './drawer-summary.ts';
-import { dailyDrawerNote, drawerNoteAfterShift } from './shift-kinds.ts';
 import { drawerDayOf, openAutoDrawers } from './shifts.ts';
 
 /**

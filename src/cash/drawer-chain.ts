@@ -1,9 +1,9 @@
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { followsShift, isAutoDailyDrawer, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { compareText } from '../core/texts.ts';
 import { type DrawerCash, expectedCashInDrawer } from './drawer-figures.ts';
-import { followsShift, isAutoDailyDrawer, isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { drawerDayOf, drawerSequenceOf } from './shifts.ts';
 
 interface DrawerLink {

@@ -3,6 +3,7 @@ import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { NewRow, Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
@@ -10,7 +11,6 @@ import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.t
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { autoDrawerChain, cashAtChainEnd, drawerCash } from './drawer-chain.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
-import { isAutoDailyDrawerSql } from './shift-kinds.ts';
 
 afterEach(() => vi.useRealTimers());
 

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
+import { isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { autoDrawerChain, type DrawerChain } from './drawer-chain.ts';
-import { isAutoDailyDrawerSql } from './shift-kinds.ts';
 
 type ChangedRow = 'OLD' | 'NEW';
 

@@ -4,6 +4,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
@@ -14,7 +15,6 @@ import { type DrawerCountResult, drawerCountResult, requireCountedCash } from '.
 import { ensureDailyDrawer } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
-import { isAutoDailyDrawer } from './shift-kinds.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 /** Ends the signed-in user's shift with the cash that was counted. */

@@ -1,10 +1,10 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { currentBusinessDate } from './cash-settings.ts';
 import { autoDrawerChain, type DrawerChain } from './drawer-chain.ts';
 import type { DrawerSummary } from './drawer-figures.ts';
-import { isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { summarizeShift } from './shift-summary.ts';
 import { drawerDayOf, openDrawerOf } from './shifts.ts';
 

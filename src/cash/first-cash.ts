@@ -7,6 +7,7 @@ import { invalidError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { followsShift, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { canBookCashNow } from './booking-shift.ts';
 import { cashRecordingMode, readCashDeviceSettings, writeCashDeviceSettings } from './cash-settings.ts';
@@ -14,7 +15,6 @@ import { ensureDailyDrawer } from './daily-drawer.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { drawerOfToday, lastCountOf } from './drawer-summary.ts';
-import { followsShift, isAutoDailyDrawerSql } from './shift-kinds.ts';
 import { lastClosedShift } from './shifts.ts';
 
 /**

@@ -7,13 +7,13 @@ import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { dayAndTimeLabel, timeOfDayLabel } from './business-day.ts';
 import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from './cash-settings.ts';
 import { closeDailyDrawers } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
-import { isCashierShiftSql } from './shift-kinds.ts';
 import { openDrawerOf } from './shifts.ts';
 
 /** A cashier's shift that has not been closed yet. */

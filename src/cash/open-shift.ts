@@ -7,10 +7,10 @@ import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
 import { expectedCashOf } from './drawer-chain.ts';
-import { isAutoDailyDrawer } from './shift-kinds.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 /** Begins the signed-in user's shift with the cash that lies in the drawer. */

@@ -2,10 +2,10 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawerSql, isCashierShiftSql } from '../core/shift-kinds.ts';
 import { compareText } from '../core/texts.ts';
 import { businessDateOf } from './business-day.ts';
 import { dayStartHour } from './cash-settings.ts';
-import { isAutoDailyDrawerSql, isCashierShiftSql } from './shift-kinds.ts';
 
 /** The shift that the signed-in user opened and has not closed yet. */
 export const openShiftOfUser = ({ database, session }: RequestContext): Row<'shifts'> | null =>

@@ -1,4 +1,4 @@
-import type { Row } from '../core/schema/contract.ts';
+import type { Row } from './schema/contract.ts';
 
 /**
  * A row of `shifts` is a cashier's shift, or a day of the drawer that the app opens and closes by itself. The
