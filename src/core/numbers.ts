@@ -6,6 +6,21 @@ import { syncDeviceCode } from './sync-settings.ts';
 /** Work orders of every kind count in one series where an outlet has its own code. */
 const serviceOrderPrefixes = ['LDR', 'WO', 'WRN', 'SRV', 'CW', 'MT'];
 
+/** What numbers begin with where the outlet has no code, sales aside: their prefix is the store's own. */
+export const documentPrefixes: readonly string[] = [
+  ...serviceOrderPrefixes,
+  'AR',
+  'AP',
+  'EXP',
+  'KMS',
+  'RDM',
+  'RFD',
+  'TRF',
+  'GR',
+  'SFT',
+  'OPN',
+];
+
 interface NumberOptions {
   /** The document's own time; it decides the day in the number. */
   at?: Date;

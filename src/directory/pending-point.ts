@@ -6,9 +6,9 @@ import type { GpsPoint } from '../core/places/geo-point.ts';
 import { placeProblem } from '../core/places/map-point.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { findOutletRow, requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow } from './map-profile.ts';
 import { mapProfileDenial } from './map-profile-access.ts';
-import { findOutletRow, requireOutletRow } from './outlet-row.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
 
 /** A point that somebody at the outlet has sent. Nothing uses it before it is approved. */
@@ -57,7 +57,7 @@ export function decidePendingPoint(
   const denial = mapProfileDenial(context, locationId);
   if (denial) throw new AppError('FORBIDDEN', denial);
   runInTransaction(database, () => {
-    const outlet = requireOutletRow(database, locationId);
+    const outlet = requireOutletRow(database, locationId, 'Outlet');
     const pending = pendingPointOf(database, outlet) ?? fail(noPointWaits());
     if (pending.sentAt !== sentAt) {
       throw new AppError('CONFLICT', 'Ada titik lokasi baru yang dikirim. Periksa lagi sebelum memutuskan');

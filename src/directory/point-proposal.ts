@@ -10,8 +10,8 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { withinOutlets } from '../staff/outlet-access.ts';
+import { findOutletRow, requireOutletRow } from '../store/outlet-row.ts';
 import { mapProfileDenial, outsideAccess } from './map-profile-access.ts';
-import { findOutletRow, requireOutletRow } from './outlet-row.ts';
 import { type PendingPoint, pendingPointOf } from './pending-point.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
 
@@ -35,7 +35,7 @@ export function loadPointProposal(context: RequestContext): PointProposal | null
 export function proposePendingPoint(context: RequestContext, locationId: string, point: GpsPoint): void {
   const { database, session } = context;
   runInTransaction(database, () => {
-    const outlet = requireOutletRow(database, locationId);
+    const outlet = requireOutletRow(database, locationId, 'Outlet');
     const obstacle = outletObstacle(context, outlet) ?? pointObstacle(point, outlet.country_code);
     if (obstacle) throw obstacle;
     const accuracyM = Math.round(point.accuracyM);

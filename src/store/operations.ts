@@ -1,10 +1,23 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
+import { listBranchChoices } from './branch-choices.ts';
 import { loadBusinessProfile, saveBusinessProfile } from './business-profile.ts';
-import { listOutletRows } from './outlet-list.ts';
+import { chooseDeviceOutlet, listOpenStores, moveDeviceOutlet } from './device-outlet.ts';
+import { loadOutletForm } from './outlet-form.ts';
+import { loadOutletList } from './outlet-list.ts';
+import { archiveOutlet, restoreOutlet, setOutletActive } from './outlet-states.ts';
+import { saveOutlet } from './save-outlet.ts';
 import { setUpStore } from './set-up-store.ts';
 
 export const operations = {
-  ...forAnybody({ setUpStore }),
-  ...forSignedIn({ listOutletRows, loadBusinessProfile }),
+  ...forAnybody({ chooseDeviceOutlet, listOpenStores, setUpStore }),
+  ...forSignedIn({ listBranchChoices, loadBusinessProfile, loadOutletList }),
   ...forRight('settings.manage', { saveBusinessProfile }),
+  ...forRight('branches.manage', {
+    archiveOutlet,
+    loadOutletForm,
+    moveDeviceOutlet,
+    restoreOutlet,
+    saveOutlet,
+    setOutletActive,
+  }),
 };

@@ -4,6 +4,7 @@ import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
+import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
 import type { RootState } from '../root-state.ts';
 import { HomeMenu } from './home-menu.tsx';
@@ -20,8 +21,10 @@ export function Screens() {
 }
 
 /** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
-function RootScreen({ setupComplete, session, businessName, outletName }: RootState) {
+function RootScreen({ setupComplete, branchChoiceNeeded, session, businessName, outletName }: RootState) {
   if (!setupComplete) return <WelcomeScreen />;
-  if (!session) return <SignInScreen businessName={businessName} />;
-  return <HomeMenu key={session.userId} businessName={businessName} outletName={outletName} />;
+  if (branchChoiceNeeded) return <DeviceOutletChooser businessName={businessName} />;
+  const title = [businessName, outletName].filter(Boolean).join(' · ');
+  if (!session) return <SignInScreen businessName={title} />;
+  return <HomeMenu key={session.userId} businessName={title} outletName={outletName} />;
 }

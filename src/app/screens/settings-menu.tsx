@@ -1,6 +1,7 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
+import Outlets from '@mui/icons-material/LocationCityOutlined';
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
@@ -17,6 +18,7 @@ import { PaymentSettingsScreen } from '../../cash/screens/payment-settings-scree
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { sessionHasPermission } from '../../core/access.ts';
 import type { Permission } from '../../core/config/roles.ts';
+import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -24,6 +26,7 @@ import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
+import { BranchSettingsScreen } from '../../store/screens/branch-settings-screen.tsx';
 import { BusinessProfileScreen } from '../../store/screens/business-profile-screen.tsx';
 
 interface SettingsRow {
@@ -40,6 +43,7 @@ export function SettingsMenu() {
   const { push } = useNavigator();
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
+  const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
   const may = (permission: Permission) => sessionHasPermission(session, permission);
   const rows: (SettingsRow | false)[] = [
     {
@@ -61,6 +65,13 @@ export function SettingsMenu() {
       state: 'Tunai, transfer, QRIS, e-wallet',
       icon: Payments,
       screen: <PaymentSettingsScreen />,
+    },
+    may('branches.manage') && {
+      id: 'settings-branches',
+      title: 'Cabang',
+      state: `HP ini: ${deviceOutlet ? outletLabel(deviceOutlet) : '-'}`,
+      icon: Outlets,
+      screen: <BranchSettingsScreen />,
     },
     {
       id: 'settings-cash-mode',

@@ -14,6 +14,8 @@ interface FormDialogProps {
   submitLabel: string;
   /** The stable key of the submit button. */
   submitId?: string;
+  /** What is submitted is hard to take back. */
+  isDangerous?: boolean;
   /** False while what was entered can't be used. */
   isReady?: boolean;
   /** What can be done instead of filling in the form. */
@@ -23,7 +25,7 @@ interface FormDialogProps {
 
 /** Asks for a few things at once. */
 export function FormDialog(props: FormDialogProps) {
-  const { form, title, submitLabel, submitId, isReady = true, otherActions, children } = props;
+  const { form, title, submitLabel, submitId, isDangerous, isReady = true, otherActions, children } = props;
   const { ref, busy, submit } = form;
   const close = useClose();
   useStayOpen(busy);
@@ -48,7 +50,13 @@ export function FormDialog(props: FormDialogProps) {
         <Button disabled={busy} onClick={() => close()}>
           Batal
         </Button>
-        <SaveButton type="submit" busy={busy} data-testid={submitId} disabled={!isReady}>
+        <SaveButton
+          type="submit"
+          color={isDangerous ? 'error' : 'primary'}
+          busy={busy}
+          data-testid={submitId}
+          disabled={!isReady}
+        >
           {submitLabel}
         </SaveButton>
       </DialogActions>

@@ -15,14 +15,8 @@ import { useLinks } from '../../core/screens/use-links.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { PendingPoint } from '../pending-point.ts';
 
-interface PendingPointCardProps {
-  locationId: string;
-  /** For a form that shows the outlet's point: saving it must not bring back the old one. */
-  onApproved: (point: PendingPoint) => void;
-}
-
 /** The point that somebody has sent for an outlet, to be approved or thrown away. Takes no room while there is none. */
-export function PendingPointCard({ locationId, onApproved }: PendingPointCardProps) {
+export function PendingPointCard({ locationId }: { locationId: string }) {
   const point = useRead(call.directory.loadPendingPoint, locationId);
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
@@ -30,7 +24,6 @@ export function PendingPointCard({ locationId, onApproved }: PendingPointCardPro
   const decide = useAction(async (decided: PendingPoint, approve: boolean) => {
     await call.directory.decidePendingPoint(decided.locationId, approve, decided.sentAt);
     showMessage(approve ? `Titik lokasi ${decided.outletName} disimpan` : 'Titik ditolak');
-    if (approve) onApproved(decided);
   });
   if (!point) return null;
 

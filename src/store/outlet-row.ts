@@ -2,8 +2,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { Row } from '../core/schema/contract.ts';
 
+/** An outlet or a warehouse with all that is known of it, unless it was deleted. */
 export const findOutletRow = (database: AppDatabase, locationId: string): Row<'locations'> | null =>
   database.selectOne('SELECT * FROM locations WHERE id = ? AND deleted_at IS NULL', [locationId]);
 
-export const requireOutletRow = (database: AppDatabase, locationId: string): Row<'locations'> =>
-  findOutletRow(database, locationId) ?? fail(notFoundError('Outlet'));
+export const requireOutletRow = (database: AppDatabase, locationId: string, what = 'Lokasi'): Row<'locations'> =>
+  findOutletRow(database, locationId) ?? fail(notFoundError(what));

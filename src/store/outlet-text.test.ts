@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { OutletRow } from './outlet-list.ts';
+import { outletDetails, publicMapStatusText } from './outlet-text.ts';
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-10-19T03:00:00Z'), toFake: ['Date'] }));
+afterEach(() => void vi.useRealTimers());
+
+const listed = {
+  type: 'STORE',
+  public_listed: 1,
+  temp_closed_until: null,
+  public_group: 'SERVICE',
+  country_code: null,
+  region_id: 'r',
+  city_id: 'c',
+  area_id: 'a',
+  latitude_e6: 0,
+};
+const unlisted = { ...listed, public_listed: 0 };
+
+test.each([
+  [{ ...listed, type: 'WAREHOUSE' }, 'Gudang tidak tampil di peta'],
+  [listed, 'Tampil di peta Kovani'],
+  [{ ...listed, temp_closed_until: '2026-10-19' }, 'Tampil di peta · tutup sementara'],
+  [{ ...listed, temp_closed_until: '2026-10-18' }, 'Tampil di peta Kovani'],
+  [unlisted, 'Belum tampil di peta'],
+  [{ ...unlisted, latitude_e6: null }, 'Belum tampil · belum ada titik lokasi'],
+  [{ ...unlisted, area_id: null }, 'Belum tampil · belum ada wilayah'],
+  [{ ...unlisted, area_id: null, country_code: 'MY' }, 'Belum tampil di peta'],
+  [
+    { ...unlisted, public_group: null, city_id: null, latitude_e6: null },
+    'Belum tampil · belum ada kategori, wilayah & titik lokasi',
+  ],
+])('on the public map, %j reads "%s"', (outlet, text) => {
+  expect(publicMapStatusText(outlet)).toBe(text);
+});
+
+test('a line tells all that is worth knowing of an outlet', () => {
+  const outlet = {
+    ...listed,
+    is_default: 1,
+    isDevice: true,
+    active: 1,
+    pickup_enabled: 0,
+    manager_user_id: 'u',
+    managerName: 'Ani',
+    address: 'Jl. Merdeka 1',
+  } as OutletRow;
+  expect(outletDetails(outlet)).toBe(
+    'Cabang utama · HP ini · Tidak menerima jemput · Tampil di peta Kovani · PJ: Ani · Jl. Merdeka 1',
+  );
+  const closed = { ...outlet, type: 'WAREHOUSE', is_default: 0, isDevice: false, active: 0, manager_user_id: null };
+  expect(outletDetails({ ...closed, address: null })).toBe('Gudang · Nonaktif');
+});

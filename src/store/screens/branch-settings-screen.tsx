@@ -1,0 +1,161 @@
+import Archive from '@mui/icons-material/ArchiveOutlined';
+import Edit from '@mui/icons-material/EditOutlined';
+import ExpandLess from '@mui/icons-material/ExpandLess';
+import ExpandMore from '@mui/icons-material/ExpandMore';
+import Storefront from '@mui/icons-material/Storefront';
+import SwapHoriz from '@mui/icons-material/SwapHoriz';
+import Warehouse from '@mui/icons-material/WarehouseOutlined';
+import Alert from '@mui/material/Alert';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardContent from '@mui/material/CardContent';
+import ListItem from '@mui/material/ListItem';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { type ComponentType, useState } from 'react';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { outletLabel } from '../../core/outlets.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListScreen } from '../../core/screens/list-screen.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { OutletList, OutletRow } from '../outlet-list.ts';
+import { outletDetails } from '../outlet-text.ts';
+import { OutletFormScreen } from './outlet-form-screen.tsx';
+import { useDeviceMove } from './use-device-move.tsx';
+
+/** All outlets of the store, and the one for which this device works. */
+export function BranchSettingsScreen() {
+  const list = useRead(call.store.loadOutletList);
+  const mayManage = useMay('branches.manage');
+  const { push } = useNavigator();
+  const open = (outletId: string | null) => push(<OutletFormScreen outletId={outletId} />);
+  const openRow = mayManage ? ({ id }: OutletRow) => open(id) : null;
+  return (
+    <ListScreen title="Cabang" add={mayManage && { label: 'Tambah cabang', onClick: () => open(null) }}>
+      {list && (
+        <MaxWidthContainer>
+          <Stack sx={{ gap: 1.5 }}>
+            <DeviceOutletCard list={list} mayMove={mayManage} />
+            <MissingCodes outlets={list.outlets} />
+            <SectionHeader title="Daftar cabang" />
+            {list.outlets
+              .filter(({ archived_at }) => archived_at === null)
+              .map((outlet) => (
+                <OutletCard
+                  key={outlet.id}
+                  outlet={outlet}
+                  icon={outlet.type === 'WAREHOUSE' ? Warehouse : Storefront}
+                  details={outletDetails(outlet)}
+                  onClick={openRow}
+                />
+              ))}
+            <ArchivedOutlets outlets={list.outlets} onClick={openRow} />
+          </Stack>
+        </MaxWidthContainer>
+      )}
+    </ListScreen>
+  );
+}
+
+function DeviceOutletCard({ list, mayMove }: { list: OutletList; mayMove: boolean }) {
+  const { deviceOutlet, syncEnabled, outlets } = list;
+  const moveDevice = useDeviceMove();
+  const openStores = outlets.filter(({ active, type }) => active === 1 && type === 'STORE');
+  return (
+    <Card variant="outlined">
+      <CardContent>
+        <Typography color="textSecondary">Cabang HP ini</Typography>
+        <Typography variant="h6">{deviceOutlet ? outletLabel(deviceOutlet) : '-'}</Typography>
+        <Typography variant="body2" color="textSecondary">
+          {syncEnabled
+            ? 'Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang ini.'
+            : 'Nyalakan sinkronisasi agar HP di cabang lain berbagi data toko yang sama.'}
+        </Typography>
+        {syncEnabled && mayMove && openStores.length > 1 && (
+          <Button
+            variant="outlined"
+            startIcon={<SwapHoriz />}
+            disabled={moveDevice.busy}
+            onClick={() => moveDevice.run(openStores)}
+            sx={{ mt: 2 }}
+          >
+            Pindahkan HP ini
+          </Button>
+        )}
+      </CardContent>
+    </Card>
+  );
+}
+
+function MissingCodes({ outlets }: { outlets: readonly OutletRow[] }) {
+  const names = outlets.filter(({ active, code }) => active === 1 && !code).map(({ name }) => name);
+  if (outlets.length < 2 || names.length === 0) return null;
+  return (
+    <Alert severity="info">
+      Isi kode cabang untuk {names.join(', ')} agar nomor dokumennya memakai kode cabang (mis. CMH-H2-20261019-0007).
+      Tanpa kode, nomor tetap memakai format lama.
+    </Alert>
+  );
+}
+
+type OpenOutlet = ((outlet: OutletRow) => void) | null;
+
+function ArchivedOutlets({ outlets, onClick }: { outlets: readonly OutletRow[]; onClick: OpenOutlet }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const archived = outlets.filter(({ archived_at }) => archived_at !== null);
+  if (archived.length === 0) return null;
+  return (
+    <>
+      <ListItemButton aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        <ListItemText primary={`Diarsipkan (${archived.length})`} />
+        {isOpen ? <ExpandLess /> : <ExpandMore />}
+      </ListItemButton>
+      {isOpen &&
+        archived.map((outlet) => (
+          <OutletCard
+            key={outlet.id}
+            outlet={outlet}
+            icon={Archive}
+            details={`Diarsipkan ${formatDayMonthTime(outlet.archived_at as string)} · riwayat & laporan tetap tersimpan`}
+            onClick={onClick}
+          />
+        ))}
+    </>
+  );
+}
+
+interface OutletCardProps {
+  outlet: OutletRow;
+  icon: ComponentType;
+  details: string;
+  /** Null for who may only read. */
+  onClick: OpenOutlet;
+}
+
+function OutletCard({ outlet, icon: Icon, details, onClick }: OutletCardProps) {
+  const content = (
+    <>
+      <ListItemIcon>
+        <Icon />
+      </ListItemIcon>
+      <ListItemText primary={outletLabel(outlet)} secondary={details} />
+    </>
+  );
+  return (
+    <Card variant="outlined" data-testid={`branch-${outlet.id}`}>
+      {onClick ? (
+        <ListItemButton onClick={() => onClick(outlet)} sx={{ gap: 1 }}>
+          {content}
+          <Edit />
+        </ListItemButton>
+      ) : (
+        <ListItem component="div">{content}</ListItem>
+      )}
+    </Card>
+  );
+}

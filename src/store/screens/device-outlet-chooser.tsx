@@ -1,0 +1,45 @@
+import ChevronRight from '@mui/icons-material/ChevronRight';
+import Storefront from '@mui/icons-material/Storefront';
+import Card from '@mui/material/Card';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
+import { outletLabel } from '../../core/outlets.ts';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+
+/** Where a store has several outlets, a device says in which it stands before anybody works on it. */
+export function DeviceOutletChooser({ businessName }: { businessName: string }) {
+  const outlets = useRead(call.store.listOpenStores);
+  const choose = useAction(call.store.chooseDeviceOutlet);
+  return (
+    <Screen title={businessName}>
+      <MaxWidthContainer maxWidth={560}>
+        <Typography component="h2" variant="h5" sx={{ mt: 2 }}>
+          HP ini dipakai di cabang mana?
+        </Typography>
+        <Typography color="textSecondary" sx={{ my: 2 }}>
+          Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang yang dipilih. Pemilik bisa memindahkannya
+          nanti di Pengaturan → Cabang.
+        </Typography>
+        <Stack sx={{ gap: 1.5 }}>
+          {outlets?.map((outlet) => (
+            <Card key={outlet.id} variant="outlined">
+              <ListItemButton disabled={choose.busy} onClick={() => choose.run(outlet.id)}>
+                <ListItemIcon>
+                  <Storefront />
+                </ListItemIcon>
+                <ListItemText primary={outletLabel(outlet)} secondary={outlet.address} />
+                <ChevronRight />
+              </ListItemButton>
+            </Card>
+          ))}
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}

@@ -1,0 +1,166 @@
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { DecimalField, SwitchRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useSession } from '../../core/screens/session.tsx';
+import { type Form, useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { PendingPointCard } from '../../directory/screens/pending-point-card.tsx';
+import { openingDays, usualOpeningDay } from '../opening-hours.ts';
+import { type OutletFields, outletFields, outletFromFields } from '../outlet-fields.ts';
+import type { OutletForm as StoredForm } from '../outlet-form.ts';
+import { OpeningHoursEditor } from './opening-hours-editor.tsx';
+import { OutletStateButtons } from './outlet-state-buttons.tsx';
+
+/** Adds an outlet or a warehouse (without an id), or changes one. */
+export function OutletFormScreen({ outletId }: { outletId: string | null }) {
+  const stored = useRead(call.store.loadOutletForm, outletId);
+  return stored ? <OutletForm {...stored} /> : <Screen title="Cabang" />;
+}
+
+const outletTypes = [
+  { id: 'STORE', name: 'Toko / cabang (melayani pelanggan)' },
+  { id: 'WAREHOUSE', name: 'Gudang' },
+];
+
+function OutletForm({ outlet, managers }: StoredForm) {
+  const close = useClose();
+  const isOwner = useSession().systemRole === 'OWNER';
+  const form = useForm(
+    outletFields(outlet),
+    async (fields) => {
+      const typed = outletFromFields(fields);
+      await call.store.saveOutlet(outlet?.id ?? null, isOwner ? typed : { ...typed, priceOverride: null });
+      close();
+    },
+    { savedText: 'Cabang disimpan' },
+  );
+  const { busy, values } = form;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
+
+  const isMain = outlet?.is_default === 1;
+  const isStore = values.type === 'STORE';
+  return (
+    <Screen
+      title={outlet ? `Ubah ${outlet.name}` : 'Tambah cabang'}
+      footer={
+        <MaxWidthContainer maxWidth={640}>
+          <SaveButton fullWidth size="large" busy={busy} data-testid="branch-save" onClick={() => form.submit()}>
+            Simpan
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer maxWidth={640}>
+        <Stack ref={form.ref} sx={{ gap: 2 }}>
+          {outlet && <PendingPointCard locationId={outlet.id} />}
+          <TextField
+            label="Nama cabang"
+            placeholder="mis. Cimahi"
+            {...form.field('name')}
+            slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
+          />
+          <TextField
+            label="Kode cabang"
+            placeholder="mis. CMH"
+            {...form.field('code', '2–4 huruf/angka, unik. Dipakai di nomor dokumen: CMH-H2-20261019-0007.')}
+            value={values.code.toUpperCase()}
+            slotProps={{ htmlInput: { 'data-testid': 'branch-code', autoCapitalize: 'characters', maxLength: 4 } }}
+          />
+          <SelectField
+            label="Jenis"
+            options={outletTypes.filter(({ id }) => !isMain || id === values.type)}
+            {...form.choice('type')}
+          />
+          <SelectField
+            id="branch-manager"
+            label="Penanggung jawab (opsional)"
+            options={[{ id: null, name: 'Belum ditentukan' }, ...managers]}
+            {...form.choice('managerUserId')}
+            {...form.mark('managerUserId', 'Staf yang punya akses ke outlet ini')}
+          />
+          <TextField label="Alamat" multiline maxRows={3} {...form.field('address')} />
+          <TextField
+            label="Telepon / WhatsApp cabang"
+            type="tel"
+            {...form.field('phone', 'Tampil di halaman lacak cucian & pesan WhatsApp order cabang ini.')}
+          />
+          {isStore && <PickupFields form={form} />}
+
+          <SectionHeader title="Profil outlet" />
+          <TextField label="Email outlet (opsional)" type="email" {...form.field('email')} />
+          <TextField
+            label="Header struk outlet"
+            multiline
+            {...form.field('receiptHeader', 'Kosong = header struk toko')}
+            slotProps={{ htmlInput: { 'data-testid': 'branch-header', maxLength: 300 } }}
+          />
+          <TextField
+            label="Footer struk outlet"
+            multiline
+            {...form.field('receiptFooter', 'Kosong = footer struk toko')}
+            slotProps={{ htmlInput: { 'data-testid': 'branch-footer', maxLength: 300 } }}
+          />
+          <OwnHours form={form} />
+          {isStore && (
+            <SwitchRow
+              id="branch-price-override"
+              label="Izinkan harga khusus outlet"
+              hint={
+                isOwner
+                  ? 'Manajer outlet ini boleh mengisi harga layanan sendiri. Mati = outlet memakai harga pusat.'
+                  : 'Hanya Pemilik yang bisa mengubah izin ini.'
+              }
+              checked={values.priceOverride}
+              disabled={!isOwner}
+              onChange={(priceOverride) => form.change({ priceOverride })}
+            />
+          )}
+        </Stack>
+        {outlet && !isMain && <OutletStateButtons outlet={outlet} />}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+const PickupFields = ({ form }: { form: Form<OutletFields> }) => (
+  <>
+    <SectionHeader title="Antar-jemput dari web" />
+    <SwitchRow
+      label="Terima permintaan jemput"
+      hint="Permintaan dari halaman toko masuk ke cabang terdekat yang menerima jemput dan punya kurir aktif."
+      checked={form.values.pickupEnabled}
+      onChange={(pickupEnabled) => form.change({ pickupEnabled })}
+    />
+    <TextField
+      label="Titik lokasi cabang"
+      placeholder="-6.914744, 107.609810"
+      {...form.field('point', 'Salin dari aplikasi peta (tekan lama di lokasi cabang → salin koordinat).')}
+      slotProps={{ htmlInput: { 'data-testid': 'branch-point' } }}
+    />
+    <DecimalField label="Jarak jemput maksimal (km)" {...form.field('pickupRadiusKm', 'Kosongkan bila tanpa batas.')} />
+  </>
+);
+
+const usualHours = Object.fromEntries(openingDays.map((day) => [day, usualOpeningDay]));
+
+function OwnHours({ form }: { form: Form<OutletFields> }) {
+  const { hours } = form.values;
+  return (
+    <>
+      <SwitchRow
+        id="branch-own-hours"
+        label="Jam buka khusus outlet ini"
+        hint="Mati = mengikuti jam buka toko"
+        checked={hours !== null}
+        onChange={(hasOwn) => form.change({ hours: hasOwn ? usualHours : null })}
+      />
+      {hours && <OpeningHoursEditor hours={hours} onChanged={(changed) => form.change({ hours: changed })} />}
+    </>
+  );
+}
