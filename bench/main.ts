@@ -63,7 +63,9 @@ function measureEverydayWork(past: Past): Measured[] {
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
     {
       name: 'Sales of this month',
-      ...timeReads(() => loadTransactions(context, { period: selectPeriodPreset('month'), search: '', limit: 100 })),
+      ...timeReads(() =>
+        loadTransactions(context, { period: selectPeriodPreset('month'), search: '', branch: 'ALL', limit: 100 }),
+      ),
     },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },

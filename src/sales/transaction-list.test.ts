@@ -23,6 +23,7 @@ afterEach(() => {
 const salesOf = (preset: PeriodPreset, change?: Partial<TransactionSearch>): TransactionSearch => ({
   period: selectPeriodPreset(preset),
   search: '',
+  branch: 'ALL',
   limit: 100,
   ...change,
 });
@@ -59,8 +60,8 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
     '9 Mei 00:00 · Ani · Tunai · diretur Rp25.000',
   ]);
 
-  const picked = { period: customPeriod(new Date(2026, 4, 8), new Date(2026, 4, 9)), search: '', limit: 1 };
-  const page = await call.sales.loadTransactions(picked);
+  const period = customPeriod(new Date(2026, 4, 8), new Date(2026, 4, 9));
+  const page = await call.sales.loadTransactions(salesOf('today', { period, limit: 1 }));
   expect(page).toMatchObject({
     transactions: [{ id: voided.saleId }],
     count: 4,
@@ -78,11 +79,19 @@ test('a period is listed from the newest sale on, with what the cashier looks fo
 test('users see the sales of their outlets, if they may see any', async () => {
   const { call, database } = store;
   const { number, saleId } = await sell(store, [[oil, 1_000]]);
-  await sell(store, [[oil, 1_000]]);
+  const here = await sell(store, [[oil, 1_000]]);
   const east = addOutlet(store, 'Cabang Timur');
   database.execute('UPDATE sales SET location_id = ? WHERE id = ?', [east, saleId]);
+  const salesAt = async (branch: string | null) =>
+    (await call.sales.loadTransactions(salesOf('today', { branch }))).transactions.map((sale) => sale.number);
+  expect([await salesAt('ALL'), await salesAt(null), await salesAt(east)]).toEqual([
+    [here.number, number],
+    [here.number],
+    [number],
+  ]);
+
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
-  expect((await call.sales.loadTransactions(salesOf('today'))).transactions).toMatchObject([{ number }]);
+  expect([await salesAt('ALL'), await salesAt(null)]).toEqual([[number], []]);
 
   workAs(store, addStaff(store, 'Eko', 'GUDANG'));
   await expect(call.sales.loadTransactions(salesOf('today'))).rejects.toMatchObject({ code: 'FORBIDDEN' });

@@ -1,5 +1,6 @@
 import { liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
+import { currentLocationId } from '../core/location.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 
@@ -7,6 +8,8 @@ export interface TransactionSearch {
   period: PeriodSelection;
   /** Part of a receipt number or of a customer's name. */
   search: string;
+  /** As `BranchFilter` gives it. */
+  branch: string | null;
   /** How many sales the screen wants by now. */
   limit: number;
 }
@@ -69,7 +72,7 @@ type StoredTransaction = Omit<TransactionRow, 'methods'> & { methods: string | n
 /** The condition on the sales "s". */
 function matchingSales(
   { database, session }: RequestContext,
-  { period, search }: TransactionSearch,
+  { period, search, branch }: TransactionSearch,
 ): { sql: string; params: SqlValue[] } {
   const conditions = ['s.at >= ? AND s.at <= ?'];
   const params: SqlValue[] = [...periodTimes(period)];
@@ -78,11 +81,17 @@ function matchingSales(
     conditions.push('(s.number LIKE ? OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?))');
     params.push(`%${text}%`, `%${text}%`);
   }
-  // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
-  const outlets = locationFilterSql('+s.location_id', liveAllowedLocationIds(database, session.userId));
-  if (outlets) {
-    conditions.push(outlets.sql);
-    params.push(...outlets.params);
+  const scopes = [
+    liveAllowedLocationIds(database, session.userId),
+    branch === 'ALL' ? null : (branch ?? currentLocationId(database)),
+  ];
+  for (const scope of scopes) {
+    // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
+    const outlets = locationFilterSql('+s.location_id', scope);
+    if (outlets) {
+      conditions.push(outlets.sql);
+      params.push(...outlets.params);
+    }
   }
   return { sql: conditions.join(' AND '), params };
 }

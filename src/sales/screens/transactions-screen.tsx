@@ -12,18 +12,23 @@ import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { TransactionList, TransactionRow } from '../transaction-list.ts';
 import { transactionDetails } from '../transaction-text.ts';
 import { SaleDetailPanel } from './sale-detail-panel.tsx';
 
 /** Where a sale is found again, to print its receipt once more or to put it right. */
 export function TransactionsScreen() {
-  const list = useLongSearch({ search: '', period: selectPeriodPreset('today') });
+  const list = useLongSearch({ search: '', period: selectPeriodPreset('today'), branch: 'ALL' as string | null });
   const found = useRead(call.sales.loadTransactions, list.wanted);
   const detail = useDetail(SaleDetailPanel, 'Pilih transaksi untuk melihat struk');
-  const { search, period } = list.wanted;
+  const { search, period, branch } = list.wanted;
   return (
-    <ListScreen title="Transaksi & retur" detail={detail}>
+    <ListScreen
+      title="Transaksi & retur"
+      actions={<BranchFilter value={branch} onChange={(chosen) => list.change({ branch: chosen })} />}
+      detail={detail}
+    >
       <ListSearch
         hint="Cari no. struk atau pelanggan"
         value={search}

@@ -1,0 +1,54 @@
+import ArrowDropDown from '@mui/icons-material/ArrowDropDown';
+import RadioButtonChecked from '@mui/icons-material/RadioButtonChecked';
+import RadioButtonUnchecked from '@mui/icons-material/RadioButtonUnchecked';
+import Storefront from '@mui/icons-material/Storefront';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import { useNavigator } from 'kovani_mobile_ui';
+import { outletLabel } from '../../core/outlets.ts';
+import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+
+interface BranchFilterProps {
+  /** Null for this device's outlet, "ALL" for all that the user sees, else the id of one. */
+  value: string | null;
+  onChange: (value: string | null) => void;
+}
+
+/** For the title bar of lists and reports. Takes no room where there is nothing to choose. */
+export function BranchFilter({ value, onChange }: BranchFilterProps) {
+  const outlets = useRead(call.store.listBranchChoices);
+  const { showSheet } = useNavigator();
+  if (!outlets?.length) return null;
+
+  const choices = [
+    { answer: null, label: 'Cabang HP ini' },
+    { answer: 'ALL', label: 'Semua cabang' },
+    ...outlets.map((outlet) => ({ answer: outlet.id, label: outletLabel(outlet) })),
+  ].map((choice) => ({ ...choice, icon: choice.answer === value ? RadioButtonChecked : RadioButtonUnchecked }));
+  const choose = async () => {
+    const chosen = await showSheet<string | null>(<ChoiceSheet title="Pilih cabang" choices={choices} />);
+    if (chosen !== undefined) onChange(chosen);
+  };
+  return (
+    <Button
+      data-testid="branch-filter"
+      title="Pilih cabang"
+      startIcon={<Storefront />}
+      endIcon={<ArrowDropDown />}
+      onClick={choose}
+      sx={{ flexShrink: 0 }}
+    >
+      <Box component="span" sx={{ maxWidth: 120, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}>
+        {chosenName(value, outlets)}
+      </Box>
+    </Button>
+  );
+}
+
+function chosenName(value: string | null, outlets: readonly { id: string; name: string }[]): string {
+  if (value === null) return 'Cabang ini';
+  if (value === 'ALL') return 'Semua cabang';
+  return outlets.find(({ id }) => id === value)?.name ?? 'Cabang';
+}
