@@ -11,6 +11,17 @@ export const phoneRule = 'No. HP tidak valid (contoh: 0812-3456-7890)';
 /** The form in which usernames are stored and looked up. */
 export const normalizeUsername = (username: string): string => username.trim().toLowerCase();
 
+export function validateUsername(text: string): string {
+  const username = normalizeUsername(text);
+  if (!usernamePattern.test(username)) throw validationError(usernameRule);
+  return username;
+}
+
+export function validatePinFormat(pin: string): string {
+  if (!pinPattern.test(pin)) throw validationError(pinRule);
+  return pin;
+}
+
 /** The number as it was typed, or null when there is none. */
 export function validateOptionalPhone(text: string | null): string | null {
   const phone = text?.trim() ?? '';

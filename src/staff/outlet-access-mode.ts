@@ -8,6 +8,21 @@ export function outletAccessMode(locationIds: readonly string[] | null): OutletA
   return locationIds.length === 1 ? 'SINGLE' : 'SELECTED';
 }
 
+/** What somebody has chosen in the staff form. */
+export interface OutletAccess {
+  accessMode: OutletAccessMode;
+  /** What is ticked when some outlets are chosen. */
+  locationIds: readonly string[];
+  /** What is chosen when it is a single outlet. */
+  outletId: string;
+}
+
+/** The outlets that the form stands for; null means every outlet, also future ones. */
+export function outletIdsFromForm({ accessMode, locationIds, outletId }: OutletAccess): readonly string[] | null {
+  if (accessMode === 'ALL') return null;
+  return accessMode === 'SELECTED' ? locationIds : [outletId];
+}
+
 /** What the signed-in user can give to somebody else. */
 export interface GivableOutlets {
   outlets: readonly LocationRecord[];
@@ -17,13 +32,16 @@ export interface GivableOutlets {
 /** Where a new staff member works unless the form says otherwise; asked again whenever the role changes. */
 export function defaultAccessForRole(
   systemRole: string | null,
-  { outlets, allOutlets }: GivableOutlets,
+  givable: GivableOutlets,
   chosenOutletId: string,
-): { accessMode: OutletAccessMode; outletId: string } {
+): Pick<OutletAccess, 'accessMode' | 'outletId'> {
   const leadsStore = systemRole === 'OWNER' || systemRole === 'ADMIN';
-  const isGivable = outlets.some(({ id }) => id === chosenOutletId);
   return {
-    accessMode: leadsStore && allOutlets ? 'ALL' : 'SINGLE',
-    outletId: isGivable ? chosenOutletId : (outlets[0]?.id ?? chosenOutletId),
+    accessMode: leadsStore && givable.allOutlets ? 'ALL' : 'SINGLE',
+    outletId: offeredOutletId(givable, chosenOutletId),
   };
 }
+
+/** What the choice of a single outlet shows: one that was closed since gives way to the first that is open. */
+export const offeredOutletId = ({ outlets }: GivableOutlets, wantedId: string): string =>
+  outlets.some(({ id }) => id === wantedId) ? wantedId : (outlets[0]?.id ?? wantedId);

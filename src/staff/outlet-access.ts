@@ -1,6 +1,8 @@
 import { allowedLocationIds } from '../core/access.ts';
+import { isPermission } from '../core/config/roles.ts';
 import { type LocationFilter, type LocationRecord, listLocations } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { GivableOutlets } from './outlet-access-mode.ts';
 
 /** What decides whom and what the signed-in user may manage. */
 export interface UserRoleInfo {
@@ -23,6 +25,10 @@ export function currentOutletAccess({ database, session }: RequestContext): User
   };
 }
 
+/** True when somebody lacks one of these rights. Keys of other versions give no right here, so they put nobody higher. */
+export const exceedsRights = (permissions: readonly string[], holder: UserRoleInfo): boolean =>
+  permissions.some((key) => isPermission(key) && !holder.permissions.includes(key));
+
 /** True when the second range of outlets covers the first; null covers all of them. */
 export function withinOutlets(ids: readonly string[] | null, range: readonly string[] | null): boolean {
   if (range === null) return true;
@@ -33,4 +39,12 @@ export function withinOutlets(ids: readonly string[] | null, range: readonly str
 export function accessibleOutlets({ database, session }: RequestContext, filter?: LocationFilter): LocationRecord[] {
   const allowed = allowedLocationIds(database, session.userId);
   return listLocations(database, filter).filter(({ id }) => withinOutlets([id], allowed));
+}
+
+/** The outlets at which the signed-in user can put somebody to work. */
+export function givableOutlets(context: RequestContext): GivableOutlets {
+  return {
+    outlets: accessibleOutlets(context, { activeOnly: true }),
+    allOutlets: currentOutletAccess(context).locationIds === null,
+  };
 }

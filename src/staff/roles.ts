@@ -9,8 +9,9 @@ import { readTexts } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
-import { currentOutletAccess, type UserRoleInfo } from './outlet-access.ts';
+import { currentOutletAccess, exceedsRights, type UserRoleInfo } from './outlet-access.ts';
 import { assignablePositions, effectivePosition, isPositionCode, positionTitle } from './positions.ts';
+import { renewSession } from './sign-in.ts';
 
 export interface RoleRecord {
   id: string;
@@ -44,11 +45,13 @@ export function saveRole(
 ): string {
   if (!assignablePositions.some(({ code }) => code === position)) throw invalidError('Pilih jabatan dari daftar');
   if (!permissions.every(isPermission)) throw validationError('Hak akses tidak dikenal');
-  return runInTransaction(context.database, () => {
+  const savedId = runInTransaction(context.database, () => {
     if (roleId === null) return createRole(context, permissions, position);
     updateRole(context, roleId, permissions, position);
     return roleId;
   });
+  renewSession(context.services);
+  return savedId;
 }
 
 function createRole(context: RequestContext, permissions: readonly string[], position: string): string {
@@ -94,7 +97,7 @@ function updateRole(context: RequestContext, id: string, permissions: readonly s
   });
 }
 
-function findRole(database: AppDatabase, id: string): RoleRecord {
+export function findRole(database: AppDatabase, id: string): RoleRecord {
   const row = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ? AND deleted_at IS NULL', [id]);
   return roleFromRow(row ?? fail(notFoundError('Role')));
 }
@@ -102,12 +105,10 @@ function findRole(database: AppDatabase, id: string): RoleRecord {
 /** Nobody gives or takes away more than they hold themselves, except owners. */
 function checkRoleRank(editor: UserRoleInfo, permissions: readonly string[], existing: RoleRecord | null): void {
   if (editor.systemRole === 'OWNER') return;
-  // Keys of other versions give no right here, so they put a role above nobody.
-  const isLacking = (key: string) => isPermission(key) && !editor.permissions.includes(key);
-  if (existing?.permissions.some(isLacking)) {
+  if (existing && exceedsRights(existing.permissions, editor)) {
     throw new AppError('FORBIDDEN', 'Anda tidak bisa mengubah peran yang haknya lebih tinggi dari Anda');
   }
-  if (permissions.some(isLacking)) {
+  if (exceedsRights(permissions, editor)) {
     throw new AppError('FORBIDDEN', 'Anda hanya bisa memberi hak yang Anda miliki sendiri');
   }
 }

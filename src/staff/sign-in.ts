@@ -30,15 +30,7 @@ export function listSignInUsers({ database }: AppServices): SignInUser[] {
 
 export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {
   const { database } = services;
-  const username = normalizeUsername(typedUsername);
-  requireUnlocked(database, username);
-  const user = database.selectOne<{ id: string; pin_hash: string }>(
-    'SELECT id, pin_hash FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
-    [username],
-  );
-  const isRight = user !== null && (await verifyPinInBackground(pin, user.pin_hash));
-  notePinAnswer(database, username, isRight);
-  if (!isRight) throw new AppError('LOGIN_FAILED', 'Username atau PIN salah');
+  const user = await requireRightPin(database, normalizeUsername(typedUsername), pin);
 
   // Whoever comes next works at the device's own outlet, and is judged by that one.
   clearManagedOutlet(database);
@@ -51,6 +43,27 @@ export async function signIn(services: AppServices, typedUsername: string, pin: 
   const session = loadUserSession(database, user.id);
   setSignedInSession(services, session);
   return session;
+}
+
+/** The account that name and PIN belong to. Wrong answers count, whatever was asked for. */
+export async function requireRightPin(database: AppDatabase, username: string, pin: string): Promise<{ id: string }> {
+  requireUnlocked(database, username);
+  const user = database.selectOne<{ id: string; pin_hash: string }>(
+    'SELECT id, pin_hash FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
+    [username],
+  );
+  const isRight = user !== null && (await verifyPinInBackground(pin, user.pin_hash));
+  notePinAnswer(database, username, isRight);
+  if (!isRight) throw new AppError('LOGIN_FAILED', 'Username atau PIN salah');
+  return user;
+}
+
+/** After accounts or roles have changed: whoever works here goes on with the rights of now, or not at all. */
+export function renewSession(services: AppServices): void {
+  const { database, session } = services;
+  if (!session) return;
+  const mayStay = listSignInUsers(services).some(({ id }) => id === session.userId);
+  setSignedInSession(services, mayStay ? loadUserSession(database, session.userId) : null);
 }
 
 export function signOut(services: AppServices): void {

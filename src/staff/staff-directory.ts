@@ -1,6 +1,8 @@
 import { assignedLocationIds } from '../core/access.ts';
+import { type LocationRecord, listLocations } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { currentOutletAccess, withinOutlets } from './outlet-access.ts';
+import { listRoles, type RoleRecord } from './roles.ts';
 
 export interface UserListEntry {
   id: string;
@@ -39,4 +41,23 @@ export function listUsers(context: RequestContext): UserListEntry[] {
       locationIds: user.systemRole === 'OWNER' ? null : assignedLocationIds(locationIdsJson),
     }))
     .filter((user) => withinOutlets(user.locationIds, ownOutlets));
+}
+
+export interface StaffListRow extends UserListEntry {
+  /** Where the person works; null where there is only one outlet. */
+  outletNames: string | null;
+}
+
+export function loadStaffList(context: RequestContext): { staff: StaffListRow[]; roles: RoleRecord[] } {
+  const outlets = listLocations(context.database);
+  return {
+    staff: listUsers(context).map((user) => ({ ...user, outletNames: outletAccessLabel(user.locationIds, outlets) })),
+    roles: listRoles(context),
+  };
+}
+
+function outletAccessLabel(locationIds: readonly string[] | null, outlets: readonly LocationRecord[]): string | null {
+  if (outlets.length < 2) return null;
+  if (locationIds === null) return 'Semua outlet';
+  return locationIds.map((id) => outlets.find((outlet) => outlet.id === id)?.name ?? '?').join(', ');
 }

@@ -25,7 +25,7 @@ test('a manager sees those who work at the same outlets and nowhere else', async
   addStaff(store, 'Eko', 'CASHIER', { location_ids_json: '[]' });
   addStaff(store, 'Fitri', 'CASHIER', { location_ids_json: 'x' });
   addStaff(store, 'Gita', 'CASHIER', { ...at(west), deleted_at: '2026-01-01T00:00:00.000Z' });
-  const names = async () => (await store.call.staff.listUsers()).map(({ name }) => name);
+  const names = async () => (await store.call.staff.loadStaffList()).staff.map(({ name }) => name);
 
   expect(await names()).toEqual(['Ani', 'Budi', 'Candra', 'Dewi', 'Eko', 'Fitri']);
   workAs(store, budi);
@@ -64,6 +64,14 @@ test('a manager gives only roles and outlets within reach, and keeps the role th
   expect(givable).toMatchObject({ outlets: [{ name: 'Barat' }, { name: 'Timur' }], allOutlets: false });
   expect(values).toMatchObject({ name: 'Candra', accessMode: 'SINGLE', locationIds: [east], outletId: east });
   await expect(store.call.staff.loadStaffFormState(owner)).rejects.toMatchObject({ message: 'Staf tidak ditemukan' });
+});
+
+test('an outlet that was closed is not shown, and so not saved again', async () => {
+  const north = addOutlet(store, 'Utara', { active: false });
+  const values = async (...ids: string[]) =>
+    (await store.call.staff.loadStaffFormState(addStaff(store, `U${ids.length}`, 'CASHIER', at(...ids)))).values;
+  expect(await values(north)).toMatchObject({ accessMode: 'SINGLE', outletId: main });
+  expect(await values(north, east)).toMatchObject({ accessMode: 'SELECTED', locationIds: [east] });
 });
 
 test('whoever leads the store works everywhere, if the one who hires does too', () => {

@@ -1,49 +1,48 @@
 import { fail, notFoundError } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
 import { currentLocationId } from '../core/location.ts';
+import { listLocations } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { accessibleOutlets, currentOutletAccess, type UserRoleInfo } from './outlet-access.ts';
+import { currentOutletAccess, exceedsRights, givableOutlets } from './outlet-access.ts';
 import {
   defaultAccessForRole,
   type GivableOutlets,
-  type OutletAccessMode,
+  type OutletAccess,
+  offeredOutletId,
   outletAccessMode,
 } from './outlet-access-mode.ts';
 import { listRoles, type RoleRecord } from './roles.ts';
 import { listUsers, type UserListEntry } from './staff-directory.ts';
 
-interface StaffFormValues {
+export interface StaffFormValues extends OutletAccess {
   name: string;
   username: string;
   phone: string;
   roleId: string | null;
   active: boolean;
   courier: boolean;
-  accessMode: OutletAccessMode;
-  /** What is ticked when some outlets are chosen. */
-  locationIds: string[];
-  /** What is chosen when it is a single outlet. */
-  outletId: string;
 }
 
-interface StaffFormState {
+export interface StaffFormState {
   roles: RoleRecord[];
   givable: GivableOutlets;
+  /** Where there is only one outlet, nobody is asked who works where. */
+  hasSeveralOutlets: boolean;
   values: StaffFormValues;
 }
 
 /** What the staff form starts with, for a new staff member (null) or one to edit. */
 export function loadStaffFormState(context: RequestContext, userId: string | null): StaffFormState {
   const user = userId === null ? null : findUser(context, userId);
-  const editor = currentOutletAccess(context);
-  const roles = assignableRoles(context, editor, user);
-  const givable = {
-    outlets: accessibleOutlets(context, { activeOnly: true }),
-    allOutlets: editor.locationIds === null,
-  };
+  const roles = assignableRoles(context, user);
+  const givable = givableOutlets(context);
   const deviceOutletId = currentLocationId(context.database);
-  const values = user ? valuesOf(user, deviceOutletId) : newStaffValues(roles, givable, deviceOutletId);
-  return { roles, givable, values };
+  return {
+    roles,
+    givable,
+    hasSeveralOutlets: listLocations(context.database).length >= 2,
+    values: user ? valuesOf(user, givable, deviceOutletId) : newStaffValues(roles, givable, deviceOutletId),
+  };
 }
 
 /** Somebody whom the signed-in user may not manage counts as missing. */
@@ -51,15 +50,17 @@ const findUser = (context: RequestContext, userId: string): UserListEntry =>
   listUsers(context).find(({ id }) => id === userId) ?? fail(notFoundError('Staf'));
 
 /** The roles that the signed-in user may give, and the one that the edited user has. */
-function assignableRoles(context: RequestContext, editor: UserRoleInfo, edited: UserListEntry | null): RoleRecord[] {
+function assignableRoles(context: RequestContext, edited: UserListEntry | null): RoleRecord[] {
+  const editor = currentOutletAccess(context);
   const isGivable = ({ systemRole, permissions }: RoleRecord) =>
     systemRole !== 'PELAYAN' &&
-    (editor.systemRole === 'OWNER' ||
-      (systemRole !== 'OWNER' && permissions.every((key) => editor.permissions.includes(key))));
+    (editor.systemRole === 'OWNER' || (systemRole !== 'OWNER' && !exceedsRights(permissions, editor)));
   return listRoles(context).filter((role) => role.id === edited?.roleId || isGivable(role));
 }
 
-function valuesOf(user: UserListEntry, deviceOutletId: string): StaffFormValues {
+/** Outlets that can't be chosen any more are left out: what the form shows is what it saves. */
+function valuesOf(user: UserListEntry, givable: GivableOutlets, deviceOutletId: string): StaffFormValues {
+  const locationIds = user.locationIds ?? [];
   return {
     name: user.name,
     username: user.username,
@@ -68,8 +69,8 @@ function valuesOf(user: UserListEntry, deviceOutletId: string): StaffFormValues 
     active: user.active,
     courier: user.courier,
     accessMode: outletAccessMode(user.locationIds),
-    locationIds: user.locationIds ?? [],
-    outletId: user.locationIds?.[0] ?? deviceOutletId,
+    locationIds: locationIds.filter((id) => givable.outlets.some((outlet) => outlet.id === id)),
+    outletId: offeredOutletId(givable, locationIds[0] ?? deviceOutletId),
   };
 }
 

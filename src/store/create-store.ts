@@ -1,11 +1,4 @@
-import {
-  normalizeUsername,
-  pinPattern,
-  pinRule,
-  usernamePattern,
-  usernameRule,
-  validateOptionalPhone,
-} from '../core/account-checks.ts';
+import { validateOptionalPhone, validatePinFormat, validateUsername } from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { allPermissions, fixedRoleIds, rolePresets, type SystemRole } from '../core/config/roles.ts';
 import { newStore, toggleableModules, workshopPreset } from '../core/config/store-presets.ts';
@@ -39,11 +32,10 @@ export interface NewOwner {
 export function createStore(database: AppDatabase, store: NewStore, owner: NewOwner, pinHash: string): string {
   const name = store.name.trim();
   const ownerName = owner.name.trim();
-  const username = normalizeUsername(owner.username);
   if (name === '') throw validationError('Nama usaha wajib diisi');
   if (ownerName === '') throw validationError('Nama pemilik wajib diisi');
-  if (!usernamePattern.test(username)) throw validationError(usernameRule);
-  if (!pinPattern.test(owner.pin)) throw validationError(pinRule);
+  const username = validateUsername(owner.username);
+  validatePinFormat(owner.pin);
   const ownerPhone = validateOptionalPhone(owner.phone);
 
   return runInTransaction(database, () => {
