@@ -13,12 +13,12 @@ export const normalizeUsername = (username: string): string => username.trim().t
 
 export function validateUsername(text: string): string {
   const username = normalizeUsername(text);
-  if (!usernamePattern.test(username)) throw validationError(usernameRule);
+  if (!usernamePattern.test(username)) throw validationError(usernameRule, 'username');
   return username;
 }
 
 export function validatePinFormat(pin: string): string {
-  if (!pinPattern.test(pin)) throw validationError(pinRule);
+  if (!pinPattern.test(pin)) throw validationError(pinRule, 'pin');
   return pin;
 }
 
@@ -26,7 +26,7 @@ export function validatePinFormat(pin: string): string {
 export function validateOptionalPhone(text: string | null): string | null {
   const phone = text?.trim() ?? '';
   if (phone === '') return null;
-  if (phone.length > 30) throw validationError('No. HP terlalu panjang');
-  if (toInternationalPhone(phone) === null) throw validationError(phoneRule);
+  if (phone.length > 30) throw validationError('No. HP terlalu panjang', 'phone');
+  if (toInternationalPhone(phone) === null) throw validationError(phoneRule, 'phone');
   return phone;
 }

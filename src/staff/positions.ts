@@ -29,3 +29,7 @@ export function positionLabel(systemRole: string | null, roleName: string): stri
   const isUnnamed = roleName === systemRole || roleName === rolePresets[role]?.label;
   return ownLabel !== undefined && isUnnamed ? ownLabel : roleName;
 }
+
+/** What people in a role do, in a sentence; roles that the store made itself have none. */
+export const roleDescription = (systemRole: string | null): string | undefined =>
+  appIdentity.roleDescriptions[systemRole as SystemRole];

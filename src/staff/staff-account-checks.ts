@@ -4,7 +4,7 @@ import { toInternationalPhone } from '../core/formats.ts';
 
 export function requireStaffName(text: string): string {
   const name = text.trim();
-  if (name === '') throw validationError('Nama wajib diisi');
+  if (name === '') throw validationError('Nama wajib diisi', 'name');
   return name;
 }
 
@@ -17,7 +17,7 @@ export function ensureStaffPhoneUnique(database: AppDatabase, phone: string | nu
       'SELECT id, name, phone FROM users WHERE deleted_at IS NULL AND active = 1 AND phone IS NOT NULL ORDER BY created_at, id',
     )
     .find((user) => user.id !== exceptId && toInternationalPhone(user.phone) === number);
-  if (other) throw invalidError(`No. HP sudah dipakai staf "${other.name}"`);
+  if (other) throw invalidError(`No. HP sudah dipakai staf "${other.name}"`, 'phone');
 }
 
 /** Nobody could give rights back in a store without owners. */

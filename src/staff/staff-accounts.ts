@@ -56,7 +56,7 @@ export async function createStaff(context: RequestContext, staff: NewStaff): Pro
     const role = findRole(database, roleId);
     // Old records of deleted accounts still go by their names.
     if (database.selectOne('SELECT id FROM users WHERE username = ?', [username])) {
-      throw invalidError('Username sudah dipakai');
+      throw invalidError('Username sudah dipakai', 'username');
     }
     ensureStaffPhoneUnique(database, phone, null);
     const locationIds =

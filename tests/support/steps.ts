@@ -18,6 +18,15 @@ export async function typePin(page: Page, pin: string): Promise<void> {
   await page.getByRole('button', { name: 'OK' }).click();
 }
 
+/** From the home menu of whoever works now to that of the next one. */
+export async function handOver(page: Page, name: string, pin: string): Promise<void> {
+  await page.getByTestId('home-menu').click();
+  await page.getByText('Kunci (ganti pengguna)').click();
+  await page.getByText(name, { exact: true }).click();
+  await typePin(page, pin);
+  await page.getByText(`Halo, ${name}`).waitFor();
+}
+
 /** Adds goods from the home menu and comes back to it. */
 export async function addGoods(page: Page, goods: { name: string; price: string; stock: string }): Promise<void> {
   await page.getByTestId('home-products').click();

@@ -2,6 +2,7 @@ import Goods from '@mui/icons-material/Inventory2Outlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Menu from '@mui/icons-material/MoreVert';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
+import Pin from '@mui/icons-material/Password';
 import Cash from '@mui/icons-material/PaymentsOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
@@ -31,6 +32,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
+import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
 
@@ -90,13 +92,15 @@ export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
 const lockLabel = 'Kunci (ganti pengguna)';
 
 function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: () => void }) {
-  const { showSheet } = useNavigator();
+  const { showSheet, showDialog } = useNavigator();
   const { showMessage } = useFeedback();
+  const changePin = () => void showDialog(<ChangePinDialog />);
   const openMenu = async () => {
     const action = await showSheet<() => void>(
       <ChoiceSheet
         choices={[
           { answer: onSettings, icon: Settings, label: 'Pengaturan' },
+          { answer: changePin, icon: Pin, label: 'Ganti PIN saya' },
           { answer: onLock, icon: Lock, label: lockLabel },
         ]}
       />,

@@ -1,7 +1,9 @@
+import Staff from '@mui/icons-material/BadgeOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Outlets from '@mui/icons-material/LocationCityOutlined';
+import Pin from '@mui/icons-material/Password';
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
@@ -26,6 +28,8 @@ import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
+import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
+import { StaffListScreen } from '../../staff/screens/staff-list-screen.tsx';
 import { BranchSettingsScreen } from '../../store/screens/branch-settings-screen.tsx';
 import { BusinessProfileScreen } from '../../store/screens/business-profile-screen.tsx';
 
@@ -35,12 +39,13 @@ interface SettingsRow {
   state?: string;
   icon: ComponentType;
   screen: ReactElement;
+  isDialog?: boolean;
 }
 
 /** Every settings area that the user may open, with its present state. */
 export function SettingsMenu() {
   const session = useSession();
-  const { push } = useNavigator();
+  const { push, showDialog } = useNavigator();
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
   const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
@@ -73,6 +78,20 @@ export function SettingsMenu() {
       icon: Outlets,
       screen: <BranchSettingsScreen />,
     },
+    may('users.manage') && {
+      id: 'settings-staff',
+      title: 'Staf & PIN',
+      state: 'Tambah kasir & mekanik, ubah peran & PIN, nonaktifkan',
+      icon: Staff,
+      screen: <StaffListScreen />,
+    },
+    {
+      id: 'settings-own-pin',
+      title: 'Ganti PIN saya',
+      icon: Pin,
+      screen: <ChangePinDialog />,
+      isDialog: true,
+    },
     {
       id: 'settings-cash-mode',
       title: 'Cara mencatat uang laci',
@@ -101,8 +120,8 @@ export function SettingsMenu() {
         <List disablePadding>
           {rows
             .filter((row) => row !== false)
-            .map(({ id, title, state, icon: Icon, screen }) => (
-              <ListItemButton key={id} data-testid={id} onClick={() => push(screen)}>
+            .map(({ id, title, state, icon: Icon, screen, isDialog }) => (
+              <ListItemButton key={id} data-testid={id} onClick={() => (isDialog ? showDialog(screen) : push(screen))}>
                 <ListItemIcon>
                   <Icon />
                 </ListItemIcon>

@@ -1,6 +1,9 @@
 import DirectionsCar from '@mui/icons-material/DirectionsCarOutlined';
+import Checkbox from '@mui/material/Checkbox';
 import FormControlLabel from '@mui/material/FormControlLabel';
 import InputAdornment from '@mui/material/InputAdornment';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
 import Switch from '@mui/material/Switch';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
@@ -87,6 +90,7 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
       slotProps={{
         htmlInput: {
           inputMode: 'numeric',
+          maxLength: 8,
           autoComplete: 'off',
           style: { WebkitTextSecurity: 'disc' },
           'data-testid': id,
@@ -96,11 +100,14 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
   );
 }
 
-interface SwitchRowProps {
+interface OptionProps {
   label: string;
   hint?: string | undefined;
   /** The stable key of the row. */
   id?: string;
+}
+
+interface SwitchRowProps extends OptionProps {
   checked: boolean;
   disabled?: boolean;
   onChange: (checked: boolean) => void;
@@ -111,17 +118,54 @@ export const SwitchRow = ({ label, hint, id, checked, disabled, onChange }: Swit
     data-testid={id}
     disabled={disabled}
     labelPlacement="start"
-    label={
-      <>
-        {label}
-        {hint && (
-          <Typography variant="body2" color="textSecondary">
-            {hint}
-          </Typography>
-        )}
-      </>
-    }
+    label={<HintedLabel label={label} hint={hint} />}
     control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
     sx={{ display: 'flex', minHeight: 48, mx: 0, justifyContent: 'space-between' }}
   />
+);
+
+/** One of several things that may be ticked. */
+export const CheckRow = ({ label, hint, id, checked, disabled, onChange }: SwitchRowProps) => (
+  <FormControlLabel
+    data-testid={id}
+    disabled={disabled}
+    label={<HintedLabel label={label} hint={hint} />}
+    control={<Checkbox checked={checked} onChange={(_, isTicked) => onChange(isTicked)} />}
+    sx={{ display: 'flex', minHeight: 48 }}
+  />
+);
+
+interface RadioRowsProps<Value extends string> {
+  label: string;
+  options: readonly (OptionProps & { value: Value })[];
+  /** Null while none is chosen. */
+  value: Value | null;
+  onChange: (value: Value) => void;
+}
+
+/** Things of which one holds, each with what it means. */
+export const RadioRows = <Value extends string>({ label, options, value, onChange }: RadioRowsProps<Value>) => (
+  <RadioGroup aria-label={label} value={value} onChange={(_, chosen) => onChange(chosen as Value)}>
+    {options.map((option) => (
+      <FormControlLabel
+        key={option.value}
+        data-testid={option.id}
+        value={option.value}
+        label={<HintedLabel {...option} />}
+        control={<Radio />}
+        sx={{ py: 0.75 }}
+      />
+    ))}
+  </RadioGroup>
+);
+
+const HintedLabel = ({ label, hint }: OptionProps) => (
+  <>
+    {label}
+    {hint && (
+      <Typography variant="body2" color="textSecondary">
+        {hint}
+      </Typography>
+    )}
+  </>
 );

@@ -9,13 +9,15 @@ interface SelectFieldProps<Id extends string | null> {
   onChange: (id: Id) => void;
   /** The field's stable key. */
   id?: string;
+  /** Stands in the field while nothing is chosen. */
+  placeholder?: string;
   error?: boolean;
   helperText?: string;
 }
 
 /** The browser's own list: Android's back button closes it, and not the form behind it. */
 export function SelectField<Id extends string | null>(props: SelectFieldProps<Id>) {
-  const { label, value, options, onChange, id: key, ...marks } = props;
+  const { label, value, options, onChange, id: key, placeholder, ...marks } = props;
   const chosen = options.findIndex(({ id }) => id === value);
   return (
     <TextField
@@ -28,11 +30,16 @@ export function SelectField<Id extends string | null>(props: SelectFieldProps<Id
         if (option) onChange(option.id);
       }}
       slotProps={{
+        inputLabel: placeholder ? { shrink: true } : undefined,
         select: { native: true },
         htmlInput: { 'data-testid': key, style: { textOverflow: 'ellipsis' } },
       }}
     >
-      {chosen === -1 && <option value="" hidden />}
+      {chosen === -1 && (
+        <option value="" hidden>
+          {placeholder}
+        </option>
+      )}
       {options.map(({ id, name }, index) => (
         <option key={id} value={index}>
           {name}

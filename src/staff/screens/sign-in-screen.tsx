@@ -1,4 +1,3 @@
-import Avatar from '@mui/material/Avatar';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
@@ -11,6 +10,7 @@ import { PinPad } from '../../core/screens/pin-pad.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { SignInUser } from '../sign-in.ts';
+import { StaffAvatar } from './staff-avatar.tsx';
 
 const titleBarHeight = 64;
 
@@ -46,9 +46,7 @@ export function SignInScreen({ businessName }: { businessName: string }) {
 function Identity({ user, children }: { user: SignInUser; children?: ReactNode }) {
   return (
     <Stack direction="row" sx={{ gap: 2, alignItems: 'center' }}>
-      <Avatar sx={{ bgcolor: 'primary.main', color: 'primary.contrastText' }}>
-        {[...user.name][0]?.toUpperCase()}
-      </Avatar>
+      <StaffAvatar name={user.name} />
       <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
         <Typography noWrap sx={{ fontWeight: 600 }}>
           {user.name}

@@ -2,9 +2,6 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardContent from '@mui/material/CardContent';
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Radio from '@mui/material/Radio';
-import RadioGroup from '@mui/material/RadioGroup';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
@@ -23,7 +20,7 @@ import { toInternationalPhone } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
-import { PinField } from '../../core/screens/fields.tsx';
+import { PinField, RadioRows } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { TermsAcceptRow } from '../../core/screens/terms-accept-row.tsx';
@@ -105,31 +102,19 @@ export function SetupWizard() {
           <TextField label="No. HP / WhatsApp toko (opsional)" type="tel" {...field('storePhone')} />
 
           <SectionHeader title={appIdentity.modeQuestion.label} />
-          <RadioGroup
-            aria-label={appIdentity.modeQuestion.label}
+          <RadioRows
+            label={appIdentity.modeQuestion.label}
+            options={appIdentity.modeQuestion.options.map(({ value, label, description }) => ({
+              id: `setup-${value}`,
+              value,
+              label,
+              hint: description,
+            }))}
             value={mode}
-            onChange={(_, value) => {
-              if (!busy) setMode(value as WorkshopMode);
+            onChange={(value) => {
+              if (!busy) setMode(value);
             }}
-          >
-            {appIdentity.modeQuestion.options.map(({ value, label, description }) => (
-              <FormControlLabel
-                key={value}
-                data-testid={`setup-${value}`}
-                value={value}
-                control={<Radio />}
-                sx={{ py: 0.75 }}
-                label={
-                  <>
-                    <Typography>{label}</Typography>
-                    <Typography variant="body2" color="textSecondary">
-                      {description}
-                    </Typography>
-                  </>
-                }
-              />
-            ))}
-          </RadioGroup>
+          />
 
           <SectionHeader title="Akun Pemilik" />
           <TextField

@@ -1,0 +1,62 @@
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { SectionHeader } from 'kovani_mobile_ui';
+import { outletLabel } from '../../core/outlets.ts';
+import { CheckRow } from '../../core/screens/fields.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
+import type { Form } from '../../core/screens/use-form.ts';
+import type { GivableOutlets, OutletAccess } from '../outlet-access-mode.ts';
+
+const meanings = {
+  ALL: 'Bisa bekerja di semua outlet, termasuk outlet yang dibuat nanti.',
+  SELECTED: 'Hanya bisa masuk di perangkat outlet yang dicentang.',
+  SINGLE: 'Hanya bisa masuk di perangkat outlet ini.',
+};
+
+interface OutletAccessFieldsProps {
+  givable: GivableOutlets;
+  form: Pick<Form<OutletAccess>, 'values' | 'change' | 'choice'>;
+}
+
+/** Where somebody may work, as far as the signed-in user can say. */
+export function OutletAccessFields({ givable, form }: OutletAccessFieldsProps) {
+  const { outlets, allOutlets } = givable;
+  const { accessMode, locationIds } = form.values;
+  const modes = { SELECTED: 'Outlet terpilih', SINGLE: 'Satu outlet' };
+  return (
+    <Stack sx={{ gap: 1.5 }}>
+      <SectionHeader title="Akses outlet" />
+      <ToggleChoice
+        id="staff-access"
+        options={allOutlets ? { ALL: 'Semua outlet', ...modes } : modes}
+        {...form.choice('accessMode')}
+      />
+      <Typography variant="body2" color="textSecondary">
+        {meanings[accessMode]}
+      </Typography>
+      {accessMode === 'SELECTED' &&
+        outlets.map((outlet) => (
+          <CheckRow
+            key={outlet.id}
+            id={`staff-branch-${outlet.code ?? outlet.id}`}
+            label={outletLabel(outlet)}
+            checked={locationIds.includes(outlet.id)}
+            onChange={(isTicked) =>
+              form.change({
+                locationIds: isTicked ? [...locationIds, outlet.id] : locationIds.filter((id) => id !== outlet.id),
+              })
+            }
+          />
+        ))}
+      {accessMode === 'SINGLE' && (
+        <SelectField
+          id="staff-single"
+          label="Outlet"
+          options={outlets.map((outlet) => ({ id: outlet.id, name: outletLabel(outlet) }))}
+          {...form.choice('outletId')}
+        />
+      )}
+    </Stack>
+  );
+}

@@ -1,0 +1,98 @@
+import Alert from '@mui/material/Alert';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { allPermissions, permissions as permissionLabels } from '../../core/config/roles.ts';
+import { validationError } from '../../core/errors.ts';
+import { call } from '../../core/screens/call.ts';
+import { CheckRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { assignablePositions, positionLabel, positionTitle } from '../positions.ts';
+import type { RoleRecord } from '../roles.ts';
+
+const positions = assignablePositions.map(({ code }) => ({ id: code, name: positionTitle(code) }));
+
+const positionHint = 'Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)). Jabatan ini yang tampil di Akun Kovani.';
+
+/** Says what a role may do. Null makes a new one. */
+export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null }) {
+  const close = useClose();
+  const editor = useRead(call.staff.currentOutletAccess);
+  const form = useForm(
+    { permissions: role?.permissions ?? [], position: role?.position ?? null },
+    async ({ permissions, position }) => {
+      if (position === null) throw validationError('Pilih jabatan dulu', 'position');
+      const known = allPermissions.filter((key) => permissions.includes(key));
+      await call.staff.saveRole(role?.id ?? null, known, position);
+      close();
+    },
+    { savedText: 'Peran disimpan' },
+  );
+  const { busy, change } = form;
+  const { permissions } = form.values;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
+
+  const mayChange = (key: string) =>
+    editor?.systemRole === 'OWNER' || editor?.permissions.includes(key) || permissions.includes(key);
+  return (
+    <Screen
+      title={role ? `Ubah ${positionLabel(role.systemRole, role.name)}` : 'Peran baru'}
+      footer={
+        <MaxWidthContainer>
+          <SaveButton fullWidth size="large" busy={busy} data-testid="role-save" onClick={() => form.submit()}>
+            Simpan
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      {editor && (
+        <MaxWidthContainer>
+          <Stack ref={form.ref} sx={{ gap: 2 }}>
+            {role?.systemRole ? (
+              <TextField
+                disabled
+                label="Jabatan"
+                value={positionTitle(role.position)}
+                helperText="Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan."
+              />
+            ) : (
+              <SelectField
+                id="role-position"
+                label="Jabatan"
+                placeholder="Pilih jabatan"
+                options={positions}
+                {...form.choice('position')}
+                {...form.mark('position', positionHint)}
+              />
+            )}
+            {editor.systemRole !== 'OWNER' && (
+              <Alert severity="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</Alert>
+            )}
+            <div>
+              {allPermissions.map((key) => (
+                <CheckRow
+                  key={key}
+                  id={`perm-${key}`}
+                  label={permissionLabels[key]}
+                  hint={key}
+                  checked={permissions.includes(key)}
+                  disabled={!mayChange(key)}
+                  onChange={(isTicked) =>
+                    change({
+                      permissions: isTicked ? [...permissions, key] : permissions.filter((other) => other !== key),
+                    })
+                  }
+                />
+              ))}
+            </div>
+          </Stack>
+        </MaxWidthContainer>
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,46 @@
+import ChevronRight from '@mui/icons-material/ChevronRight';
+import Tune from '@mui/icons-material/Tune';
+import BuiltIn from '@mui/icons-material/VerifiedUserOutlined';
+import { useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListScreen } from '../../core/screens/list-screen.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import { positionLabel, positionTitle } from '../positions.ts';
+import type { RoleRecord } from '../roles.ts';
+import { RoleFormScreen } from './role-form-screen.tsx';
+
+export function RolesScreen() {
+  const { push } = useNavigator();
+  const roles = useRead(call.staff.listRoles);
+  return (
+    <ListScreen
+      title="Peran"
+      add={{ label: 'Peran baru', id: 'role-add', onClick: () => push(<RoleFormScreen existing={null} />) }}
+    >
+      <div>
+        {roles?.map((role) => (
+          <RoleRow key={role.id} role={role} onClick={() => push(<RoleFormScreen existing={role} />)} />
+        ))}
+      </div>
+    </ListScreen>
+  );
+}
+
+function RoleRow({ role, onClick }: { role: RoleRecord; onClick: () => void }) {
+  const { name, systemRole, position, permissions } = role;
+  const isOwner = systemRole === 'OWNER';
+  const ownPosition = systemRole ? '' : ` · jabatan ${positionTitle(position)}`;
+  return (
+    <ListRow
+      data-testid={`role-row-${name}`}
+      icon={systemRole ? <BuiltIn /> : <Tune />}
+      title={positionLabel(systemRole, name)}
+      details={isOwner ? 'Semua hak, semua outlet' : `${permissions.length} hak${ownPosition}`}
+      amount={!isOwner && <ChevronRight />}
+      disabled={isOwner}
+      onClick={onClick}
+      sx={{ gap: 1, '&.Mui-disabled': { opacity: 1 } }}
+    />
+  );
+}

@@ -1,0 +1,171 @@
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { useStaffShiftOffer } from '../../cash/screens/use-staff-shift-offer.tsx';
+import { validationError } from '../../core/errors.ts';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { PinField, RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useSession } from '../../core/screens/session.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { defaultAccessForRole, outletIdsFromForm } from '../outlet-access-mode.ts';
+import { positionLabel, roleDescription } from '../positions.ts';
+import type { RoleRecord } from '../roles.ts';
+import type { StaffFormState } from '../staff-form.ts';
+import { OutletAccessFields } from './outlet-access-fields.tsx';
+
+const titleFor = (userId: string | null): string => (userId === null ? 'Tambah staf' : 'Ubah staf');
+
+/** Adds somebody to the staff (without an id), or changes who is there. */
+export function StaffFormScreen({ id }: { id: string }) {
+  const userId = id || null;
+  const state = useRead(call.staff.loadStaffFormState, userId);
+  return state ? <StaffForm userId={userId} {...state} /> : <Screen title={titleFor(userId)} />;
+}
+
+interface StaffFormProps extends StaffFormState {
+  userId: string | null;
+}
+
+function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }: StaffFormProps) {
+  const close = useClose();
+  const { backToFirst } = useNavigator();
+  const { showMessage } = useFeedback();
+  const offerShifts = useStaffShiftOffer();
+  const isNew = userId === null;
+  const isSelf = useSession().userId === userId;
+
+  const form = useForm({ ...stored, pin: '', repeat: '', noPhone: false }, async (values) => {
+    const { name, phone, username, roleId, courier, active, accessMode, locationIds, pin, repeat } = values;
+    if (roleId === null) throw validationError('Pilih peran');
+    if (asksForPin && repeat !== pin) throw validationError('Ulangi PIN tidak sama', 'repeat');
+    if (asksForOutlets && accessMode === 'SELECTED' && locationIds.length === 0) {
+      throw validationError('Centang minimal satu outlet', 'accessMode');
+    }
+    const details = {
+      name,
+      phone,
+      roleId,
+      courier,
+      locationIds: asksForOutlets ? outletIdsFromForm(values) : undefined,
+    };
+    if (isNew) {
+      const newId = await call.staff.createStaff({ ...details, username, pin: asksForPin ? pin : null });
+      showMessage(`Staf ${name.trim()} ditambahkan`);
+      await offerShifts.run(newId);
+    } else {
+      await call.staff.updateStaff(userId, { ...details, active, newPin: pin || null });
+      showMessage('Data staf disimpan');
+    }
+    // With another role, the screens below may no longer be for this user.
+    if (isSelf && roleId !== stored.roleId) backToFirst();
+    else close();
+  });
+  const { busy, values, field, change } = form;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
+
+  const systemRoleOf = (roleId: string | null) => roles.find(({ id }) => id === roleId)?.systemRole ?? null;
+  const systemRole = systemRoleOf(values.roleId);
+  const mayDoWithoutPin = isNew && systemRole === 'PETUGAS';
+  const asksForPin = !(mayDoWithoutPin && values.noPhone);
+  const asksForOutlets = hasSeveralOutlets && systemRole !== 'OWNER';
+  const chooseRole = (roleId: string) =>
+    change({ roleId, ...(isNew && defaultAccessForRole(systemRoleOf(roleId), givable, values.outletId)) });
+
+  return (
+    <Screen
+      title={titleFor(userId)}
+      footer={
+        <MaxWidthContainer maxWidth={640}>
+          <SaveButton fullWidth size="large" busy={busy} data-testid="staff-save" onClick={() => form.submit()}>
+            {isNew ? 'Tambah staf' : 'Simpan'}
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer maxWidth={640}>
+        <Stack ref={form.ref} sx={{ gap: 2 }}>
+          <TextField
+            label="Nama"
+            placeholder="mis. Sari"
+            {...field('name')}
+            slotProps={{ htmlInput: { autoCapitalize: 'words', autoComplete: 'off' } }}
+          />
+          <TextField
+            label="No. HP (opsional)"
+            placeholder="mis. 0812-3456-7890"
+            type="tel"
+            {...field('phone', 'Untuk Akun Kovani staf. Login tetap dengan PIN.')}
+            slotProps={{ htmlInput: { maxLength: 30, autoComplete: 'off', 'data-testid': 'staff-phone' } }}
+          />
+          <TextField
+            label="Username"
+            placeholder="mis. sari"
+            disabled={!isNew}
+            {...field(
+              'username',
+              isNew
+                ? 'Huruf kecil/angka, 3–32 karakter. Dipakai saat persetujuan supervisor.'
+                : 'Username tidak bisa diubah.',
+            )}
+            slotProps={{
+              htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', autoComplete: 'off', spellCheck: false },
+            }}
+          />
+          <SectionHeader title="Peran" />
+          <RadioRows label="Peran" options={roles.map(roleOption)} value={values.roleId} onChange={chooseRole} />
+          {mayDoWithoutPin && (
+            <SwitchRow
+              id="staff-no-phone"
+              label="Tidak memakai HP"
+              hint="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
+              checked={values.noPhone}
+              onChange={(noPhone) => change({ noPhone })}
+            />
+          )}
+          {asksForPin && (
+            <>
+              <PinField
+                label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
+                {...field('pin')}
+              />
+              <PinField label="Ulangi PIN" {...field('repeat')} />
+            </>
+          )}
+          {asksForOutlets && <OutletAccessFields givable={givable} form={form} />}
+          <SwitchRow
+            id="staff-courier"
+            label="Kurir antar-jemput"
+            hint="Muncul di daftar petugas antar; cabang dengan kurir aktif bisa menerima permintaan jemput dari web."
+            checked={values.courier}
+            onChange={(courier) => change({ courier })}
+          />
+          {!isNew && (
+            <SwitchRow
+              label="Aktif"
+              hint={
+                isSelf
+                  ? 'Akun sendiri tidak bisa dinonaktifkan.'
+                  : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
+              }
+              checked={values.active}
+              disabled={isSelf}
+              onChange={(active) => change({ active })}
+            />
+          )}
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+const roleOption = ({ id, name, systemRole }: RoleRecord) => ({
+  id: `role-${systemRole ?? name}`,
+  value: id,
+  label: positionLabel(systemRole, name),
+  hint: roleDescription(systemRole),
+});

@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { fillSetupWizard, handOver } from './support/steps.ts';
+
+let phone: Phone;
+let page: Page;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+  page = await phone.open();
+  await fillSetupWizard(page);
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+/** On the screen "Staf & PIN". */
+async function addStaff(name: string, role: string): Promise<void> {
+  await page.getByTestId('staff-add').click();
+  await page.getByLabel('Nama', { exact: true }).fill(name);
+  await page.getByLabel('Username').fill(name);
+  await page.getByTestId(`role-${role}`).click();
+  await page.getByLabel('PIN (4–8 angka)').fill('5678');
+  await page.getByLabel('Ulangi PIN').fill('5678');
+  await page.getByTestId('staff-save').click();
+  await page.getByText(`Staf ${name} ditambahkan`).waitFor();
+}
+
+async function changeOwnPin(from: string, to: string): Promise<void> {
+  await page.getByLabel('PIN sekarang').fill(from);
+  await page.getByLabel('PIN baru (4–8 angka)').fill(to);
+  await page.getByLabel('Ulangi PIN baru').fill(to);
+  await page.getByRole('button', { name: 'Simpan' }).click();
+}
+
+test('a cashier and a mechanic share the phone with the owner, each with a PIN and rights of their own', async () => {
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-staff').click();
+  await addStaff('Budi', 'CASHIER');
+  await page.getByTestId('cash-staff-offer-keep').click();
+  await addStaff('Dedi', 'PETUGAS');
+  await page.getByText('Mekanik · dedi').waitFor();
+  await page.goBack();
+  await page.goBack();
+
+  await handOver(page, 'Budi', '5678');
+  await page.getByTestId('home-menu').click();
+  await page.getByText('Ganti PIN saya').click();
+  await changeOwnPin('9999', '8765');
+  await page.getByText('Username atau PIN salah').waitFor();
+  await changeOwnPin('5678', '8765');
+  await page.getByText('PIN diganti').waitFor();
+  await handOver(page, 'Budi', '8765');
+  await page.getByTestId('home-goods').waitFor();
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-printer').waitFor();
+  expect(await page.getByTestId('settings-staff').count()).toBe(0);
+  await page.goBack();
+
+  await handOver(page, 'Dedi', '5678');
+  expect(await page.getByTestId('home-goods').count()).toBe(0);
+  expect(phone.problems).toEqual([]);
+});
