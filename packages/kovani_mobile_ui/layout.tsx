@@ -127,7 +127,7 @@ export function SectionHeader({ title, trailing }: { title: string; trailing?: R
       useFlexGap
       sx={{ alignItems: 'center', justifyContent: 'space-between', flexWrap: 'wrap', mt: 2, mb: 1, gap: 1 }}
     >
-      <Typography component="h2" color="primary" sx={{ fontWeight: 600 }}>
+      <Typography component="h2" sx={{ fontWeight: 600 }}>
         {title}
       </Typography>
       {trailing}
@@ -155,6 +155,27 @@ export function AmountRow({ label, value, strong = false, color }: AmountRowProp
     </Stack>
   );
 }
+
+interface LargeAmountRowProps {
+  label: string;
+  value: string;
+  /** The stable key of the amount. */
+  id?: string;
+}
+
+/** Money that changes hands now: it is read at arm's length, while somebody counts it out. */
+export const LargeAmountRow = ({ label, value, id }: LargeAmountRowProps) => (
+  <Stack direction="row" sx={{ flexWrap: 'wrap', alignItems: 'baseline', columnGap: 2 }}>
+    <Typography sx={{ flexGrow: 1, fontWeight: 700 }}>{label}</Typography>
+    <Typography
+      data-testid={id}
+      // However large the letters are set, an amount stays on its line.
+      sx={{ ml: 'auto', fontSize: 'min(2.25rem, 11vw)', fontWeight: 700, lineHeight: 1.2 }}
+    >
+      {value}
+    </Typography>
+  </Stack>
+);
 
 /** Cuts a text with an ellipsis after some lines. */
 export const clampLines = (lines: number) => ({

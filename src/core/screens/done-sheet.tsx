@@ -22,7 +22,7 @@ export function DoneSheet({ title, actions, doneId, children }: DoneSheetProps) 
     <>
       <DialogTitle>{title}</DialogTitle>
       <DialogContent>{children}</DialogContent>
-      <DialogActions disableSpacing sx={{ p: 2, gap: 1, flexWrap: 'wrap', '& > *': { flexGrow: 1 } }}>
+      <DialogActions sx={{ p: 2, '& > *': { flexGrow: 1 } }}>
         {actions}
         <Button variant="contained" data-testid={doneId} onClick={() => close()}>
           Selesai

@@ -51,10 +51,10 @@ function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: str
       }}
     >
       <Box sx={{ flexGrow: 1, minWidth: 0 }}>
-        <Typography component="h1" noWrap sx={{ fontSize: 22, fontWeight: 700, lineHeight: 1.3 }}>
+        <Typography component="h1" noWrap sx={{ fontSize: '1.375rem', fontWeight: 700, lineHeight: 1.3 }}>
           {title}
         </Typography>
-        <Typography noWrap sx={{ mt: 0.25, fontSize: 14, lineHeight: 1.35, opacity: 0.9 }}>
+        <Typography noWrap sx={{ mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, opacity: 0.9 }}>
           {subtitle}
         </Typography>
       </Box>
@@ -122,9 +122,13 @@ export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly
           sx={{
             display: 'grid',
             py: 1,
-            gridTemplateColumns: 'repeat(4, 1fr)',
-            '@container (min-width: 480px)': { gridTemplateColumns: 'repeat(5, 1fr)' },
-            '@container (min-width: 720px)': { gridTemplateColumns: 'repeat(6, 1fr)' },
+            gridTemplateColumns: 'repeat(var(--columns), minmax(0, 1fr))',
+            '--columns': '4',
+            // In rem: large letters need wide tiles.
+            '@container (max-width: 16rem)': { '--columns': '3' },
+            '@container (max-width: 12rem)': { '--columns': '2' },
+            '@container (min-width: 30rem)': { '--columns': '5' },
+            '@container (min-width: 45rem)': { '--columns': '6' },
           }}
         >
           {tiles.map((tile) => (
@@ -170,7 +174,9 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, badge, open }
           <Icon />
         </Box>
       </Badge>
-      <Typography sx={{ ...clampLines(2), fontSize: 13, lineHeight: 1.15, textAlign: 'center' }}>{label}</Typography>
+      <Typography sx={{ ...clampLines(2), fontSize: '0.8125rem', lineHeight: 1.15, textAlign: 'center' }}>
+        {label}
+      </Typography>
     </ButtonBase>
   );
 }

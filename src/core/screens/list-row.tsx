@@ -15,7 +15,7 @@ interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
 /** A row of a long list that opens what it names. */
 export const ListRow = ({ icon, title, details, amount, ...button }: ListRowProps) => (
   <ListItemButton divider sx={{ gap: 1 }} {...button}>
-    <ListItemIcon sx={{ minWidth: 32 }}>{icon}</ListItemIcon>
+    <ListItemIcon sx={{ minWidth: '2rem' }}>{icon}</ListItemIcon>
     <TextAndAmount amount={amount}>
       <ListItemText primary={title} secondary={details} />
     </TextAndAmount>

@@ -19,10 +19,10 @@ export function CartCustomerRow({ view: { customer, mayPickCustomer } }: { view:
     if (chosen) changeCart((cart) => ({ ...cart, customerId: chosen.id }));
   };
   return (
-    <Stack direction="row" sx={{ alignItems: 'center', gap: 1.5, minHeight: 56 }}>
+    <Stack direction="row" sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1.5, minHeight: 56 }}>
       <Person color="action" />
-      <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
-        <Typography noWrap>{customer?.name ?? 'Tanpa pelanggan'}</Typography>
+      <Stack sx={{ flex: '1 1 6rem', overflowWrap: 'anywhere' }}>
+        <Typography>{customer?.name ?? 'Tanpa pelanggan'}</Typography>
         <Typography variant="body2" color="textSecondary">
           {customer ? customer.membership : 'Pilih pelanggan / member agar dapat poin & harga member'}
         </Typography>

@@ -14,6 +14,7 @@ import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { addCartLine, type CartLine, changeLine } from '../cart.ts';
 import { cartLineDetails } from '../cart-line-text.ts';
 import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
@@ -48,8 +49,9 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
           sx={{ alignItems: 'center', gap: 1.5, borderBottom: 1, borderColor: 'divider' }}
         >
           <CreditCard color="action" />
-          <ListItemText primary={name} secondary={note} />
-          <Typography sx={{ fontWeight: 700 }}>{formatRupiah(gross)}</Typography>
+          <TextAndAmount amount={formatRupiah(gross)}>
+            <ListItemText primary={name} secondary={note} />
+          </TextAndAmount>
           <IconButton
             aria-label="Hapus biaya"
             onClick={() => changeCart((cart) => ({ ...cart, fees: cart.fees.toSpliced(index, 1) }))}
@@ -72,10 +74,14 @@ interface CartLineTileProps {
 function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
   const { name, gross, lineDiscount, shortStockMilli } = priced;
   return (
-    <Stack direction="row" data-testid={id} sx={{ gap: 1, borderBottom: 1, borderColor: 'divider' }}>
+    <Stack
+      direction="row"
+      data-testid={id}
+      sx={{ flexWrap: 'wrap', columnGap: 1, borderBottom: 1, borderColor: 'divider' }}
+    >
       <ButtonBase
         onClick={onEdit}
-        sx={{ flexGrow: 1, minWidth: 0, py: 1, alignItems: 'flex-start', textAlign: 'left' }}
+        sx={{ flex: '1 1 8rem', py: 1, alignItems: 'flex-start', textAlign: 'left', overflowWrap: 'anywhere' }}
       >
         <ListItemText
           primary={name}
@@ -85,7 +91,7 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
           }}
         />
       </ButtonBase>
-      <Stack sx={{ alignItems: 'flex-end', pt: 1.75 }}>
+      <Stack sx={{ alignItems: 'flex-end', ml: 'auto', pt: 1.75 }}>
         <Typography sx={{ fontWeight: 700, pr: 1 }}>{formatRupiah(gross - lineDiscount)}</Typography>
         <Stack direction="row">
           <IconButton aria-label="Kurangi" onClick={() => onCount(-1000)}>

@@ -86,7 +86,7 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
             data-testid="sale-pay"
             startIcon={<Payments />}
             onClick={onPay}
-            sx={{ height: 52, fontSize: '1.125rem' }}
+            sx={{ minHeight: 52, fontSize: '1.125rem' }}
           >
             Bayar {formatRupiah(quote.grandTotal)}
           </Button>

@@ -1,6 +1,7 @@
 import Alert from '@mui/material/Alert';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
+import { LargeAmountRow } from 'kovani_mobile_ui';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
@@ -35,12 +36,8 @@ export function CashTenderEntry({ due, method, received, onMethodChanged, onRece
           />
           <QuickCash due={due} onChosen={(chosen) => onReceivedChanged(amountFieldText(chosen))} />
           {amount > due && (
-            <Alert
-              severity="success"
-              icon={false}
-              action={<strong data-testid="kembalian">{formatRupiah(amount - due)}</strong>}
-            >
-              <strong>Kembalian</strong>
+            <Alert severity="success" icon={false} slotProps={{ message: { sx: { flexGrow: 1 } } }}>
+              <LargeAmountRow id="kembalian" label="Kembalian" value={formatRupiah(amount - due)} />
             </Alert>
           )}
           {amount > 0 && amount < due && (

@@ -55,14 +55,16 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
           event.preventDefault();
           void submit.run();
         }}
-        sx={{ alignItems: 'center', pl: 2, pr: 0.5, pt: 1.5, pb: 1 }}
+        sx={{ flexWrap: 'wrap', alignItems: 'center', pl: 2, pr: 0.5, pt: 1.5, pb: 1 }}
       >
-        <SearchField
-          id="sale-search"
-          hint="Cari nama, SKU, barcode"
-          value={search}
-          onChange={(text) => change({ search: text })}
-        />
+        <Box sx={{ flex: '1 1 10rem' }}>
+          <SearchField
+            id="sale-search"
+            hint="Cari nama, SKU, barcode"
+            value={search}
+            onChange={(text) => change({ search: text })}
+          />
+        </Box>
         <IconButton aria-label="Scan barcode / kartu member" onClick={onOpenScanner}>
           <QrCodeScanner />
         </IconButton>
@@ -76,7 +78,7 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
           sx={{
             gap: 1,
             px: 2,
-            height: 48,
+            py: 0.5,
             alignItems: 'center',
             flexShrink: 0,
             overflowX: 'auto',

@@ -41,13 +41,16 @@ export function ProductList({ rows, cart, onAdd, search }: ProductRowsProps) {
   );
 }
 
-const widestTile = 180;
+/** In rem, like its height: a tile grows with its letters. */
+const widestTile = 11.25;
 const gap = 8;
+
+const rootFontSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
 
 export function ProductGrid({ rows, cart, onAdd, search }: ProductRowsProps) {
   const { width } = useWindowSize();
   const panelWidth = useWideLayout() ? width - cartPanelWidth : width;
-  const columns = Math.ceil((panelWidth - 2 * gap) / (widestTile + gap));
+  const columns = Math.ceil((panelWidth - 2 * gap) / (widestTile * rootFontSize() + gap));
   const lines = Array.from({ length: Math.ceil(rows.length / columns) }, (_, index) =>
     rows.slice(index * columns, (index + 1) * columns),
   );
@@ -77,7 +80,7 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
     <ButtonBase
       onClick={onClick}
       sx={{
-        height: 112,
+        height: '7rem',
         p: 1.25,
         display: 'flex',
         flexDirection: 'column',
@@ -89,7 +92,9 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
         bgcolor: 'background.paper',
       }}
     >
-      <Typography sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, ...clampLines(2) }}>
+      <Typography
+        sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, overflowWrap: 'anywhere', ...clampLines(2) }}
+      >
         {productLabel(row)}
       </Typography>
       <Typography>{formatRupiah(row.sell_price)}</Typography>

@@ -1,4 +1,4 @@
-import { AmountRow } from 'kovani_mobile_ui';
+import { AmountRow, LargeAmountRow } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { DoneSheet } from '../../core/screens/done-sheet.tsx';
 import { ReceiptActions } from '../../sales/screens/receipt-actions.tsx';
@@ -8,7 +8,7 @@ export const SaleDoneSheet = ({ sale }: { sale: SaleCheckoutResult }) => (
   <DoneSheet title="Transaksi tersimpan" actions={<ReceiptActions saleId={sale.saleId} />} doneId="sale-done">
     <AmountRow label="No. transaksi" value={sale.number} />
     <AmountRow label="Total" value={formatRupiah(sale.grandTotal)} />
-    {sale.changeAmount > 0 && <AmountRow label="Kembalian" value={formatRupiah(sale.changeAmount)} strong />}
+    {sale.changeAmount > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(sale.changeAmount)} />}
     {sale.dueAmount > 0 && <AmountRow label="Sisa (piutang)" value={formatRupiah(sale.dueAmount)} />}
   </DoneSheet>
 );

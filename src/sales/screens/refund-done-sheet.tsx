@@ -1,4 +1,4 @@
-import { AmountRow } from 'kovani_mobile_ui';
+import { AmountRow, LargeAmountRow } from 'kovani_mobile_ui';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { DoneSheet } from '../../core/screens/done-sheet.tsx';
@@ -13,7 +13,7 @@ export function RefundDoneSheet({ refund }: { refund: RefundResult }) {
       <AmountRow label="Total retur" value={formatRupiah(total)} strong />
       {receivableCredit > 0 && <AmountRow label="Memotong piutang" value={formatRupiah(receivableCredit)} />}
       {refundedAmount > 0 && (
-        <AmountRow label={`Dikembalikan (${paymentMethodLabel(method)})`} value={formatRupiah(refundedAmount)} strong />
+        <LargeAmountRow label={`Dikembalikan (${paymentMethodLabel(method)})`} value={formatRupiah(refundedAmount)} />
       )}
     </DoneSheet>
   );
