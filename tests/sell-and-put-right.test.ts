@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Phone } from './support/phone.ts';
-import { addGoods, fillSetupWizard, typePin } from './support/steps.ts';
+import { addGoods, doubleTap, fillSetupWizard, typePin } from './support/steps.ts';
 
 let phone: Phone;
 let page: Page;
@@ -18,10 +18,14 @@ afterEach(async () => {
   await phone.discard();
 });
 
-async function sellOil(pieces: number): Promise<void> {
+async function takeOil(pieces: number): Promise<void> {
   await page.getByTestId('home-goods').click();
   for (let piece = 1; piece <= pieces; piece++) await page.getByText('Oli mesin').click();
   await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+}
+
+async function sellOil(pieces: number): Promise<void> {
+  await takeOil(pieces);
   await page.getByTestId('sale-pay').click();
   await page.getByLabel('Uang diterima').fill('200000');
   await page.getByTestId('pay-finish').click();
@@ -57,6 +61,14 @@ test('goods are sold for cash, and one of them comes back', async () => {
   await page.getByTestId('home-shift').click();
   await cashInDrawer('Rp100.000').waitFor();
   expect(phone.problems).toEqual([]);
+});
+
+test('a double tap presses one button', async () => {
+  await takeOil(1);
+  await doubleTap(page.getByTestId('sale-pay'), 'Pembayaran', { atLowerEdge: true });
+  await page.getByLabel('Uang diterima').fill('200000');
+  await doubleTap(page.getByTestId('pay-finish'), 'Transaksi tersimpan');
+  await page.getByRole('dialog', { name: 'Transaksi tersimpan' }).getByText('Rp150.000').waitFor();
 });
 
 test('a battery that dies during a payment leaves the whole sale or none of it', async () => {

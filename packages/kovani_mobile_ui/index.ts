@@ -5,6 +5,7 @@ export {
   NavigatorView,
   Pane,
   useClose,
+  useClosed,
   useLeave,
   useLeaveCheck,
   useNavigator,

@@ -1,5 +1,6 @@
-import Dialog from '@mui/material/Dialog';
-import Drawer from '@mui/material/Drawer';
+import Box from '@mui/material/Box';
+import Dialog, { type DialogProps } from '@mui/material/Dialog';
+import Slide, { type SlideProps } from '@mui/material/Slide';
 import {
   Activity,
   type ComponentType,
@@ -23,6 +24,7 @@ interface Layer {
   kind: LayerKind;
   content: ReactElement;
   finish: (result: unknown) => void;
+  closed: AbortController;
   /** What has a say when the user wants to leave the layer. */
   holds: Set<Hold>;
 }
@@ -44,12 +46,12 @@ class LayerStack implements Navigator {
   private nextId = 1;
   private readonly watchers = new Set<() => void>();
   readonly backButton = new BackButton((steps) => {
-    for (const { id, holds } of this.layers.toReversed().slice(0, Math.max(0, steps))) {
-      if (holds.size > 0) {
-        void this.leave(id);
+    for (const layer of this.layers.toReversed().slice(0, Math.max(0, steps))) {
+      if (layer.holds.size > 0) {
+        void this.leave(layer);
         break;
       }
-      this.close(id);
+      this.close(layer);
     }
     return this.layers.length;
   });
@@ -59,24 +61,17 @@ class LayerStack implements Navigator {
   showSheet = <Result,>(content: ReactElement) => this.open<Result>('sheet', content);
   backToFirst = () => this.closeFrom(0);
 
-  close(id: number, result?: unknown): void {
-    const index = this.layers.findIndex((layer) => layer.id === id);
+  close(layer: Layer, result?: unknown): void {
+    const index = this.layers.indexOf(layer);
     if (index >= 0) this.closeFrom(index, result);
   }
 
   /** Closes a layer because the user wants to go, not because its work is done. */
-  leave = async (id: number): Promise<void> => {
-    const layer = this.layers.find((candidate) => candidate.id === id);
-    for (const mayLeave of layer?.holds ?? []) {
+  async leave(layer: Layer): Promise<void> {
+    for (const mayLeave of layer.holds) {
       if (!(await mayLeave())) return;
     }
-    this.close(id);
-  };
-
-  hold(id: number, mayLeave: Hold): () => void {
-    const layer = this.layers.find((candidate) => candidate.id === id);
-    layer?.holds.add(mayLeave);
-    return () => layer?.holds.delete(mayLeave);
+    this.close(layer);
   }
 
   watch = (watcher: () => void): (() => void) => {
@@ -89,13 +84,15 @@ class LayerStack implements Navigator {
   private open<Result>(kind: LayerKind, content: ReactElement): Promise<Result | undefined> {
     return new Promise((resolve) => {
       const finish = resolve as (result: unknown) => void;
-      this.replace([...this.layers, { id: this.nextId++, kind, content, finish, holds: new Set() }]);
+      const closed = new AbortController();
+      this.replace([...this.layers, { id: this.nextId++, kind, content, finish, closed, holds: new Set() }]);
     });
   }
 
   /** Closes a layer with all that lies over it; only the layer itself has a result. */
   private closeFrom(index: number, result?: unknown): void {
     const closed = this.layers.slice(index);
+    for (const layer of closed) layer.closed.abort();
     this.replace(this.layers.slice(0, index));
     closed.forEach((layer, position) => {
       layer.finish(position === 0 ? result : undefined);
@@ -111,7 +108,7 @@ class LayerStack implements Navigator {
 
 const StackContext = createContext<LayerStack | null>(null);
 /** The layer that a component stands in; null on the first screen. */
-const LayerContext = createContext<number | null>(null);
+const LayerContext = createContext<Layer | null>(null);
 /** Closes the pane that a component stands in; null outside of one. */
 const PaneContext = createContext<(() => void) | null>(null);
 
@@ -153,15 +150,27 @@ export const Pane = ({ onClose, children }: PaneProps) => <PaneContext value={on
 
 export const useIsPane = (): boolean => use(PaneContext) !== null;
 
+const neverClosed = new AbortController().signal;
+
+/**
+ * Tells when what the component stands in has closed for good. An effect's clean-up can't: it also runs when another
+ * screen covers the component. The first screen never closes.
+ */
+export const useClosed = (): AbortSignal => use(LayerContext)?.closed.signal ?? neverClosed;
+
 /** While busy, neither the back button nor a tap outside closes what the component stands in. */
 export const useStayOpen = (busy: boolean): void => useLeaveCheck(busy, () => false);
 
 /** While needed, leaving what the component stands in waits for the answer. */
 export function useLeaveCheck(needed: boolean, mayLeave: Hold): void {
-  const stack = useStack();
-  const layer = use(LayerContext);
+  const holds = use(LayerContext)?.holds;
   const check = useEffectEvent(mayLeave);
-  useEffect(() => (needed && layer !== null ? stack.hold(layer, () => check()) : undefined), [needed, stack, layer]);
+  useEffect(() => {
+    if (!needed || !holds) return;
+    const hold = () => check();
+    holds.add(hold);
+    return () => void holds.delete(hold);
+  }, [needed, holds]);
 }
 
 /** Makes the navigator known to everything below it, the screens of `NavigatorView` included. */
@@ -192,18 +201,16 @@ export function NavigatorView({ first, frame: Frame }: NavigatorViewProps) {
         <Frame>{first}</Frame>
       </Activity>
       {layers.map((layer, index) => (
-        <LayerContext key={layer.id} value={layer.id}>
-          <LayerSurface kind={layer.kind} visible={index >= top} onLeave={() => void stack.leave(layer.id)}>
+        <LayerContext key={layer.id} value={layer}>
+          <LayerSurface kind={layer.kind} visible={index >= top} onLeave={() => void stack.leave(layer)}>
             <Frame>{layer.content}</Frame>
           </LayerSurface>
         </LayerContext>
       ))}
+      <TapShield view={layers} />
     </>
   );
 }
-
-/** The longest time between its two taps, in milliseconds. */
-const doubleTap = 400;
 
 interface LayerSurfaceProps {
   kind: LayerKind;
@@ -212,41 +219,51 @@ interface LayerSurfaceProps {
   children: ReactNode;
 }
 
+/** Dialogs and sheets are named by the `DialogTitle` in them, which a screen reader says as they open. */
 function LayerSurface({ kind, visible, onLeave, children }: LayerSurfaceProps) {
   const hasTyped = useRef(false);
-  const [openedAt] = useState(() => performance.now());
-  const surface = {
-    open: visible,
-    onChange: () => {
-      hasTyped.current = true;
-    },
-    onClose: (_: unknown, reason: 'backdropClick' | 'escapeKeyDown') => {
-      // Neither the second half of a double tap nor a thumb beside a form that was filled in wants to close it.
-      const isStray = hasTyped.current || performance.now() - openedAt < doubleTap;
-      if (reason !== 'backdropClick' || !isStray) onLeave();
-    },
-  };
-  switch (kind) {
-    case 'screen':
-      return <Activity mode={visible ? 'visible' : 'hidden'}>{children}</Activity>;
-    case 'dialog':
-      return (
-        <Dialog {...surface} keepMounted fullWidth maxWidth="sm">
-          {children}
-        </Dialog>
-      );
-    case 'sheet':
-      return (
-        <Drawer
-          {...surface}
-          anchor="bottom"
-          ModalProps={{ keepMounted: true }}
-          slotProps={{
-            paper: { sx: { maxHeight: '92dvh', maxWidth: 640, mx: 'auto', borderRadius: '16px 16px 0 0' } },
-          }}
-        >
-          {children}
-        </Drawer>
-      );
-  }
+  if (kind === 'screen') return <Activity mode={visible ? 'visible' : 'hidden'}>{children}</Activity>;
+  return (
+    <Dialog
+      open={visible}
+      keepMounted
+      fullWidth
+      maxWidth="sm"
+      onChange={() => {
+        hasTyped.current = true;
+      }}
+      onClose={(_, reason) => {
+        // A thumb beside a form that was filled in doesn't want to close it.
+        if (reason !== 'backdropClick' || !hasTyped.current) onLeave();
+      }}
+      {...(kind === 'sheet' && atTheBottom)}
+    >
+      {children}
+    </Dialog>
+  );
+}
+
+const atTheBottom: Partial<DialogProps> = {
+  slots: { transition: Slide },
+  slotProps: {
+    transition: { direction: 'up' } as SlideProps,
+    container: { sx: { alignItems: 'flex-end' } },
+    paper: { sx: { m: 0, width: '100%', maxWidth: 640, maxHeight: '92dvh', borderRadius: '16px 16px 0 0' } },
+  },
+};
+
+/** Longer than the time between the two taps of a double tap, and too short to be noticed, in milliseconds. */
+const doubleTap = 400;
+
+/**
+ * Lies over everything for a moment whenever something else has come into view: a tap that arrives then was meant for
+ * what stood there before. Keys, scanners and screen readers pass it by.
+ */
+function TapShield({ view }: { view: unknown }) {
+  const [seen, setSeen] = useState<unknown>(null);
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(view), doubleTap);
+    return () => clearTimeout(timer);
+  }, [view]);
+  return seen !== view && <Box aria-hidden sx={{ position: 'fixed', inset: 0, zIndex: 'tooltip' }} />;
 }

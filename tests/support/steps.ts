@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 
 /** From the welcome screen of a fresh device to the home menu of the owner "Ani" with the PIN 1234. */
 export async function fillSetupWizard(page: Page): Promise<void> {
@@ -18,20 +18,53 @@ export async function typePin(page: Page, pin: string): Promise<void> {
   await page.getByRole('button', { name: 'OK' }).click();
 }
 
-/** From the home menu of whoever works now to that of the next one. */
-export async function handOver(page: Page, name: string, pin: string): Promise<void> {
-  await page.getByTestId('home-menu').click();
-  await page.getByText('Kunci (ganti pengguna)').click();
+/** From the list of those who work here to somebody's home menu, the owner's by default. */
+export async function signIn(page: Page, name = 'Ani', pin = '1234'): Promise<void> {
   await page.getByText(name, { exact: true }).click();
   await typePin(page, pin);
   await page.getByText(`Halo, ${name}`).waitFor();
 }
 
-/** Adds goods from the home menu and comes back to it. */
-export async function addGoods(page: Page, goods: { name: string; price: string; stock: string }): Promise<void> {
+/** From the home menu of whoever works now to that of the next one. */
+export async function handOver(page: Page, name: string, pin: string): Promise<void> {
+  await page.getByTestId('home-menu').click();
+  await page.getByText('Kunci (ganti pengguna)').click();
+  await signIn(page, name, pin);
+}
+
+/**
+ * Taps twice at the middle of a button, or near its lower edge; the second tap falls when what the first one opens has
+ * just come into its place. Both happen in the page, where a busy machine can't make two single taps of them.
+ */
+export async function doubleTap(button: Locator, heading: string, { atLowerEdge = false } = {}): Promise<void> {
+  // Waits until it can be pressed.
+  await button.click({ trial: true });
+  const box = await button.boundingBox();
+  if (!box) throw new Error('nothing to tap at');
+  const point = { x: box.x + box.width / 2, y: box.y + (atLowerEdge ? box.height - 4 : box.height / 2) };
+  await button.page().evaluate(
+    async ({ x, y, awaited }) => {
+      const tap = () => (document.elementFromPoint(x, y) as HTMLElement).click();
+      const isThere = () => [...document.querySelectorAll('h2')].some((title) => title.textContent === awaited);
+      tap();
+      while (!isThere()) await new Promise((resolve) => setTimeout(resolve));
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      tap();
+    },
+    { ...point, awaited: heading },
+  );
+}
+
+/** From the home menu to an empty form. */
+export async function beginNewGoods(page: Page): Promise<void> {
   await page.getByTestId('home-products').click();
   await page.getByRole('button', { name: 'Barang baru' }).click();
   await page.getByText('punya stok sendiri').click();
+}
+
+/** Adds goods from the home menu and comes back to it. */
+export async function addGoods(page: Page, goods: { name: string; price: string; stock: string }): Promise<void> {
+  await beginNewGoods(page);
   await page.getByLabel('Nama barang').fill(goods.name);
   await page.getByLabel('Harga jual').fill(goods.price);
   await page.getByLabel('Stok awal').fill(goods.stock);

@@ -98,6 +98,7 @@ function HomeActions({ onSettings, onLock }: { onSettings: () => void; onLock: (
   const openMenu = async () => {
     const action = await showSheet<() => void>(
       <ChoiceSheet
+        title="Menu"
         choices={[
           { answer: onSettings, icon: Settings, label: 'Pengaturan' },
           { answer: changePin, icon: Pin, label: 'Ganti PIN saya' },

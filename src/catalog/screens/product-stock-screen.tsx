@@ -55,6 +55,7 @@ export function ProductStockScreen() {
 /** True for a package. */
 const newProductQuestion = (
   <ChoiceSheet
+    title="Barang baru"
     choices={[
       { answer: false, icon: Goods, label: 'Barang', hint: 'Deterjen, plastik, pewangi… punya stok sendiri' },
       {

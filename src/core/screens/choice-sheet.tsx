@@ -1,3 +1,4 @@
+import DialogTitle from '@mui/material/DialogTitle';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -17,7 +18,7 @@ export interface Choice<Answer> {
 }
 
 interface ChoiceSheetProps<Answer> {
-  title?: string;
+  title: string;
   choices: readonly Choice<Answer>[];
 }
 
@@ -26,11 +27,7 @@ export function ChoiceSheet<Answer>({ title, choices }: ChoiceSheetProps<Answer>
   const close = useClose<Answer>();
   return (
     <>
-      {title && (
-        <Typography component="h2" variant="h6" sx={{ px: 2, pt: 2 }}>
-          {title}
-        </Typography>
-      )}
+      <DialogTitle sx={{ px: 2, pb: 0 }}>{title}</DialogTitle>
       <List>
         {choices.map(({ answer, icon: Icon, label, hint, value, id }) => (
           <ListItemButton key={label} data-testid={id} onClick={() => close(answer)}>

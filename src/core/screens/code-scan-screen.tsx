@@ -9,13 +9,24 @@ import Typography from '@mui/material/Typography';
 import { MinHeightScroll, Screen, useClose } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { watchCodes } from '../../platform/browser/code-camera.ts';
+import { errorMessageText } from '../errors.ts';
+import { reportError } from './error-reports.ts';
 import { isCovered } from './is-covered.ts';
 import { isRepeatedScan, type Scan } from './repeated-scan.ts';
+import { scanSignal } from './scan-signal.ts';
 
 interface CodeScanScreenProps {
   title: string;
-  /** Gives what to say about the code. Without a handler the first code closes the screen and is its result. */
-  onCode?: (code: string) => Promise<string | null>;
+  /**
+   * Gives what to say about the code, or refuses it with an error. Without a handler the first code closes the screen
+   * and is its result.
+   */
+  onCode?: (code: string) => Promise<string>;
+}
+
+interface Answer {
+  text: string;
+  isRefusal: boolean;
 }
 
 /** Takes one code after another, from the camera or typed in. */
@@ -23,7 +34,7 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
   const close = useClose<string>();
   const [typed, setTyped] = useState('');
   const [count, setCount] = useState(0);
-  const [message, setMessage] = useState<string | null>(null);
+  const [answer, setAnswer] = useState<Answer | null>(null);
   const accepted = useRef<Scan | null>(null);
   const field = useRef<HTMLInputElement>(null);
 
@@ -31,10 +42,16 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
     const scan = { code: text.trim(), at: Date.now() };
     if (scan.code === '' || isRepeatedScan(accepted.current, scan)) return;
     accepted.current = scan;
-    navigator.vibrate?.(40);
+    scanSignal.read();
     setTyped('');
     if (!onCode) return close(scan.code);
-    setMessage(await onCode(scan.code));
+    try {
+      setAnswer({ text: await onCode(scan.code), isRefusal: false });
+    } catch (error) {
+      reportError('shown', error);
+      scanSignal.refused();
+      setAnswer({ text: errorMessageText(error), isRefusal: true });
+    }
     setCount((handled) => handled + 1);
   };
 
@@ -51,9 +68,15 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
       <MinHeightScroll minHeight={200}>
         {/* A scanner that types then needs no tap. */}
         <CameraView onCode={accept} onFailed={() => field.current?.focus()} />
-        {message && (
-          <Alert severity="info" icon={false} data-testid="scan-message" sx={{ borderRadius: 0, fontSize: '1rem' }}>
-            {message}
+        {answer && (
+          <Alert
+            icon={false}
+            severity={answer.isRefusal ? 'error' : 'success'}
+            variant={answer.isRefusal ? 'filled' : 'standard'}
+            data-testid="scan-message"
+            sx={{ borderRadius: 0, fontSize: '1rem' }}
+          >
+            {answer.text}
           </Alert>
         )}
         <Stack

@@ -1,3 +1,4 @@
+import { useClosed } from 'kovani_mobile_ui';
 import { useRef, useState } from 'react';
 import { AppError } from '../errors.ts';
 import { useFeedback } from './feedback.tsx';
@@ -14,6 +15,7 @@ export function useAction<Args extends unknown[], Result>(
   successText?: string,
 ): Action<Args, Result> {
   const { showMessage, showError } = useFeedback();
+  const closed = useClosed();
   const [busy, setBusy] = useState(false);
   const isRunning = useRef(false);
   const takeBackComplaint = useRef<(() => void) | null>(null);
@@ -30,7 +32,11 @@ export function useAction<Args extends unknown[], Result>(
       return result;
     } catch (error) {
       // Who has cancelled it knows.
-      if (!(error instanceof AppError && error.code === 'CANCELLED')) takeBackComplaint.current = showError(error);
+      if (error instanceof AppError && error.code === 'CANCELLED') return null;
+      const takeBack = showError(error);
+      takeBackComplaint.current = takeBack;
+      // Nor must it lie over what the user goes on with.
+      closed.addEventListener('abort', takeBack);
       return null;
     } finally {
       isRunning.current = false;

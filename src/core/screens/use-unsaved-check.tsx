@@ -12,6 +12,6 @@ const question = (
     title="Isian belum disimpan"
     text="Simpan dulu agar isian tidak hilang?"
     cancelLabel="Keluar tanpa simpan"
-    confirmLabel="Kembali"
+    confirmLabel="Lanjut mengisi"
   />
 );

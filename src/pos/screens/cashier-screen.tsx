@@ -8,11 +8,13 @@ import Tabs from '@mui/material/Tabs';
 import { Screen, useLeaveCheck, useNavigator, useWideLayout } from 'kovani_mobile_ui';
 import { Activity, useRef, useState } from 'react';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { invalidError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { isCovered } from '../../core/screens/is-covered.ts';
+import { scanSignal } from '../../core/screens/scan-signal.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { emptyCart } from '../cart.ts';
@@ -31,7 +33,7 @@ type Panel = 'goods' | 'cart';
 /** Sells over the counter: goods on one side, the cart on the other, or one behind the other on a phone. */
 export function CashierScreen() {
   const { push, showDialog, showSheet } = useNavigator();
-  const { showMessage } = useFeedback();
+  const { showMessage, showError } = useFeedback();
   const isWide = useWideLayout();
   const cart = useOpenCart();
   const [panel, setPanel] = useState<Panel>('goods');
@@ -48,11 +50,14 @@ export function CashierScreen() {
   });
 
   useBarcodeKeys(async (code) => {
-    // Nothing may come into a cart that is being paid.
-    const answer = isCovered(frame.current)
-      ? 'Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.'
-      : await takeCode(code);
-    if (answer) showMessage(answer, { seconds: 2 });
+    try {
+      // Nothing may come into a cart that is being paid.
+      if (isCovered(frame.current)) throw invalidError('Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.');
+      showMessage(await takeCode(code), { seconds: 2 });
+    } catch (error) {
+      scanSignal.refused();
+      showError(error);
+    }
   });
 
   const openScanner = () => push(<CodeScanScreen title="Scan barang / kartu member" onCode={takeCode} />);
@@ -136,6 +141,6 @@ const leaveQuestion = (
     title="Keranjang masih berisi"
     text="Keluar dari kasir mengosongkan keranjang ini."
     cancelLabel="Kosongkan"
-    confirmLabel="Kembali"
+    confirmLabel="Lanjut jualan"
   />
 );

@@ -3,10 +3,10 @@ import { useNavigator } from 'kovani_mobile_ui';
 import { quantityOfOneTap, type SellingUnitChoice, sellingUnitChoices } from '../../catalog/pricing/selling-units.ts';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import type { VariantUnitEntry } from '../../catalog/variant-units.ts';
+import { AppError } from '../../core/errors.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
 import { addCartLine } from '../cart.ts';
 import { changeCart } from './open-cart.ts';
 import { ItemQuantityDialog } from './quantity-dialog.tsx';
@@ -17,7 +17,6 @@ export type AddGoods = (row: CatalogVariantRow, unit?: VariantUnitEntry | null) 
 /** The ways by which goods come into the cart. Each asks for what a tap or a scan doesn't tell. */
 export function useAddGoods() {
   const { showSheet, showDialog } = useNavigator();
-  const { showError } = useFeedback();
 
   const add = (row: CatalogVariantRow, unit: VariantUnitEntry | null, qtyMilli: number): string => {
     changeCart((cart) => addCartLine(cart, { variantId: row.variant_id, uomId: unit?.id ?? null }, qtyMilli));
@@ -39,24 +38,19 @@ export function useAddGoods() {
     return qtyMilli ? add(row, unit, qtyMilli) : null;
   };
 
-  /** Gives what to say about the code; null when there is nothing to add to what the user sees. */
-  const takeCode = async (code: string): Promise<string | null> => {
-    try {
-      const found = await call.pos.findScannedCode(code);
-      if (!found) return `Kode "${code}" tidak dikenal`;
-      if ('member' in found) {
-        changeCart((cart) => ({ ...cart, customerId: found.member.id }));
-        return `Member: ${found.member.name}`;
-      }
-      const { row, unit } = found.goods;
-      const qtyMilli = quantityOfOneTap(row.fractional === 1, unit);
-      if (qtyMilli !== null) return add(row, unit, qtyMilli);
-      void addGoods(row);
-      return `${variantLabelOfRow(row)}: isi jumlahnya`;
-    } catch (error) {
-      showError(error);
-      return null;
+  /** Gives what to say about the code. One that nobody knows is an error, so that its goods aren't given away. */
+  const takeCode = async (code: string): Promise<string> => {
+    const found = await call.pos.findScannedCode(code);
+    if (!found) throw new AppError('NOT_FOUND', `Kode "${code}" tidak dikenal`);
+    if ('member' in found) {
+      changeCart((cart) => ({ ...cart, customerId: found.member.id }));
+      return `Member: ${found.member.name}`;
     }
+    const { row, unit } = found.goods;
+    const qtyMilli = quantityOfOneTap(row.fractional === 1, unit);
+    if (qtyMilli !== null) return add(row, unit, qtyMilli);
+    void addGoods(row);
+    return `${variantLabelOfRow(row)}: isi jumlahnya`;
   };
 
   return { addGoods, takeCode };
