@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Phone } from './support/phone.ts';
-import { fillSetupWizard, typePin } from './support/steps.ts';
+import { fillSetupWizard, signIn, typePin } from './support/steps.ts';
 
 let phone: Phone;
 
@@ -53,9 +53,7 @@ test('a dead battery loses nothing that was saved', async () => {
   for (let signIns = 1; signIns <= 3; signIns++) {
     await phone.kill();
     page = await phone.open();
-    await page.getByText('Ani', { exact: true }).click();
-    await typePin(page, '1234');
-    await page.getByText('Halo, Ani').waitFor();
+    await signIn(page);
     await page.getByTestId('home-settings').click();
     await page.getByTestId('settings-activity').click();
     await page.getByTestId('activity-logins').click();

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Phone } from './support/phone.ts';
-import { addGoods, doubleTap, fillSetupWizard, typePin } from './support/steps.ts';
+import { addGoods, beginNewGoods, doubleTap, fillSetupWizard, signIn } from './support/steps.ts';
 
 let phone: Phone;
 let page: Page;
@@ -71,7 +71,40 @@ test('a double tap presses one button', async () => {
   await page.getByRole('dialog', { name: 'Transaksi tersimpan' }).getByText('Rp150.000').waitFor();
 });
 
-test('a battery that dies during a payment leaves the whole sale or none of it', async () => {
+test('a page that is thrown away comes back with what was begun, or with what became of it', async () => {
+  await beginNewGoods(page);
+  await page.getByLabel('Nama barang').fill('Kampas rem');
+  await page.reload();
+  await signIn(page);
+  await beginNewGoods(page);
+  await expect.poll(() => page.getByLabel('Nama barang').inputValue()).toBe('Kampas rem');
+  await page.goBack();
+  await page.getByRole('button', { name: 'Keluar tanpa simpan' }).click();
+  await page.goBack();
+
+  await takeOil(2);
+  await page.getByTestId('sale-pay').click();
+  await page.getByLabel('Uang diterima').fill('200000');
+  await page.reload();
+  await signIn(page);
+  await page.getByTestId('home-goods').click();
+  await page.getByText('2 × Rp50.000').waitFor();
+
+  await page.getByTestId('sale-pay').click();
+  await page.getByLabel('Uang diterima').fill('200000');
+  await page.getByTestId('pay-finish').click();
+  for (const handledByNow of [false, true]) {
+    await page.getByRole('dialog', { name: 'Transaksi tersimpan' }).getByText('Kembalian').waitFor();
+    if (handledByNow) await page.getByTestId('sale-done').click();
+    await page.reload();
+    await signIn(page);
+    await page.getByTestId('home-goods').click();
+  }
+  await page.getByText('Stok 8 pcs').waitFor();
+  await page.getByRole('tab', { name: 'Keranjang (0)' }).waitFor();
+});
+
+test('a battery that dies during a payment leaves the whole sale or none of it, and the cashier sees which', async () => {
   let sold = 0;
   for (const millisecondsToLive of [0, 15, 40, 400]) {
     await sellOil(1);
@@ -79,13 +112,19 @@ test('a battery that dies during a payment leaves the whole sale or none of it',
     await phone.kill();
 
     page = await phone.open();
-    await page.getByText('Ani', { exact: true }).click();
-    await typePin(page, '1234');
+    await signIn(page);
     await page.getByTestId('home-products').click();
     const stock = await page.getByText(/^\d+ pcs$/).innerText();
     const left = Number.parseInt(stock, 10);
     expect([10 - sold, 9 - sold]).toContain(left);
+    const isSold = left < 10 - sold;
     sold = 10 - left;
+    await page.goBack();
+
+    await page.getByTestId('home-goods').click();
+    if (isSold) await page.getByTestId('sale-done').click();
+    else await page.getByRole('button', { name: 'Kosongkan' }).click();
+    await page.getByRole('tab', { name: 'Keranjang (0)' }).waitFor();
     await page.goBack();
 
     await page.getByTestId('home-sales').click();

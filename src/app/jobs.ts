@@ -2,6 +2,7 @@ import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
 import { variantTexts } from '../catalog/catalog-indexes.ts';
 import { checkpointWhenIdle } from '../core/database/checkpoint.ts';
 import { fillTextIndexes } from '../core/database/text-index.ts';
+import { forgetOldDrafts } from '../core/drafts.ts';
 import type { LongWork } from '../core/long-work.ts';
 import { lookAfterPhotos } from '../core/photos/photo-housekeeping.ts';
 import type { PhotoKind } from '../core/photos/photo-kind.ts';
@@ -34,4 +35,5 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: cleanOldPhotos },
+  { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
 ];

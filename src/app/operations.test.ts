@@ -9,6 +9,7 @@ import { type Doors, doors, runOperation } from './operations.ts';
 const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   app: {
     anybody: ['loadRootState', 'noteScreenError'],
+    'signed-in': ['dropDraft', 'keepDraft', 'loadDraft'],
   },
   printing: {
     'signed-in': [
@@ -109,6 +110,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [
       'countHeldSales',
       'deleteHeldSale',
+      'findPostedSale',
       'holdSale',
       'listHeldSales',
       'loadCartBill',

@@ -1,7 +1,8 @@
 import { operations as cash } from '../cash/operations.ts';
 import { operations as catalog } from '../catalog/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
-import { type Door, enter, forAnybody, type Operation } from '../core/door.ts';
+import { type Door, enter, forAnybody, forSignedIn, type Operation } from '../core/door.ts';
+import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
 import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { operations as customers } from '../customers/operations.ts';
@@ -15,7 +16,7 @@ import { loadRootState } from './root-state.ts';
 
 /** Everything that screens may ask of the data worker, room by room. */
 export const doors = {
-  app: forAnybody({ loadRootState, noteScreenError }),
+  app: { ...forAnybody({ loadRootState, noteScreenError }), ...forSignedIn({ loadDraft, keepDraft, dropDraft }) },
   printing,
   staff,
   store,

@@ -7,6 +7,7 @@ import { stockTotalsSchema } from '../catalog/stock-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { loadDeviceIdentity, loadDeviceInfo, type PlatformInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
+import { draftsSchema } from '../core/drafts.ts';
 import { addMissingRoles, roleUpgrades } from '../core/role-upgrades.ts';
 import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
@@ -30,6 +31,7 @@ interface Platform {
  * Each start makes what is missing.
  */
 const deviceSchema = [
+  draftsSchema,
   catalogIndexes,
   stockTotalsSchema,
   cashIndexes,

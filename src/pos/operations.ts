@@ -3,6 +3,7 @@ import { loadCartBill, sellCart } from './cart-payment.ts';
 import { loadCashierCart } from './cashier-cart.ts';
 import { loadCashierCatalog } from './cashier-catalog.ts';
 import { countHeldSales, deleteHeldSale, holdSale, listHeldSales, restoreHeldSale } from './held-sales.ts';
+import { findPostedSale } from './post-sale.ts';
 import { findScannedCode } from './scanned-code.ts';
 
 export const operations = {
@@ -10,6 +11,7 @@ export const operations = {
   ...forRight('sales.checkout', {
     countHeldSales,
     deleteHeldSale,
+    findPostedSale,
     holdSale,
     listHeldSales,
     loadCartBill,

@@ -36,11 +36,12 @@ export function postSale(context: RequestContext, request: SaleCheckoutRequest):
   const { database } = context;
   return runInTransaction(
     database,
-    () => findPostedSale(database, request.idempotencyKey) ?? postNewSale(context, request),
+    () => findPostedSale(context, request.idempotencyKey) ?? postNewSale(context, request),
   );
 }
 
-function findPostedSale(database: AppDatabase, idempotencyKey: string): SaleCheckoutResult | null {
+/** The sale that was made with a key, for who never saw the answer. */
+export function findPostedSale({ database }: RequestContext, idempotencyKey: string): SaleCheckoutResult | null {
   const sale = database.selectOne<Omit<SaleCheckoutResult, 'replayed'>>(
     `SELECT id AS saleId, number, grand_total AS grandTotal, paid_total AS paidTotal, change_amount AS changeAmount,
        due_amount AS dueAmount

@@ -32,6 +32,7 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
   const close = useClose<string>();
   const form = useForm(editor.form, async (product) => close(await call.catalog.saveProductForm(product)), {
     savedText: 'Barang disimpan',
+    draft: `product ${editor.form.itemId ?? (editor.form.isPackage ? 'package' : 'goods')}`,
   });
   const { busy, values } = form;
   useStayOpen(busy);

@@ -14,6 +14,7 @@ export class AppDatabase {
   readonly waitingWork: (() => void)[] = [];
   /** Hears where a stored value can't be read: the error log, once there is one. */
   onUnreadable: (place: string) => void = () => undefined;
+  private quietChanges = 0;
   /** SQL text to statement; the first is the least recently used. */
   private readonly statements = new Map<string, Statement>();
 
@@ -41,6 +42,13 @@ export class AppDatabase {
     else this.withStatement(sql, params, (statement) => statement.step());
   }
 
+  /** Changes rows on which nothing rests that a screen shows: `totalChangeCount` passes them over. */
+  executeQuietly(sql: string, params: readonly SqlValue[]): void {
+    const before = this.connection.changes(true);
+    this.execute(sql, params);
+    this.quietChanges += this.connection.changes(true) - before;
+  }
+
   /** Rows changed by the statement that ran last. */
   lastChangeCount(): number {
     return this.connection.changes();
@@ -48,7 +56,7 @@ export class AppDatabase {
 
   /** Rows changed since the database was opened: who sees another figure than before must read again. */
   totalChangeCount(): number {
-    return this.connection.changes(true);
+    return this.connection.changes(true) - this.quietChanges;
   }
 
   /** True from BEGIN until SQLite has closed the transaction, whoever asked for it. */

@@ -1,6 +1,7 @@
 import { type ChangeEvent, useCallback, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { AppError } from '../errors.ts';
+import { Draft, useDraft } from './drafts.ts';
 import { useFeedback } from './feedback.tsx';
 import { useAction } from './use-action.ts';
 
@@ -16,6 +17,8 @@ interface FormOptions<Values> {
   /** Finds everything that is wrong at once, before anything is sent. */
   check?: (values: Values) => Problems;
   savedText?: string;
+  /** The name under which a form that is long to fill in outlives a lost page. */
+  draft?: string;
 }
 
 /** What the frame around the fields needs. */
@@ -32,9 +35,10 @@ export interface FormFrame {
 export function useForm<Values extends object>(
   known: Values,
   save: (values: Values) => unknown,
-  { check, savedText }: FormOptions<Values> = {},
+  { check, savedText, draft: draftName }: FormOptions<Values> = {},
 ) {
-  const [changes, setChanges] = useState<Partial<Values>>({});
+  const [draft] = useState(() => new Draft<Partial<Values>>(draftName, {}));
+  const changes = useDraft(draft);
   const [problems, setProblems] = useState<Problems>({});
   const values = { ...known, ...changes };
 
@@ -69,7 +73,7 @@ export function useForm<Values extends object>(
   const submit = async (work = save): Promise<boolean> => (await action.run(work)) === true;
 
   const change = (part: Partial<Values>) => {
-    setChanges((earlier) => ({ ...earlier, ...part }));
+    draft.change((earlier) => ({ ...earlier, ...part }));
     setProblems((now) =>
       Object.fromEntries(Object.entries(now).filter(([name]) => !((name.split('.')[0] as string) in part))),
     );

@@ -12,6 +12,7 @@ import { invalidError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { useDraft } from '../../core/screens/drafts.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { isCovered } from '../../core/screens/is-covered.ts';
 import { scanSignal } from '../../core/screens/scan-signal.ts';
@@ -20,7 +21,7 @@ import { useRead } from '../../core/screens/use-read.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
-import { changeCart, currentCart, useOpenCart } from './open-cart.ts';
+import { changeCart, clearSoldCart, openSale } from './open-cart.ts';
 import { PaymentSheet } from './payment-sheet.tsx';
 import { ProductPanel } from './product-panel.tsx';
 import { SaleDoneSheet } from './sale-done-sheet.tsx';
@@ -35,7 +36,6 @@ export function CashierScreen() {
   const { push, showDialog, showSheet } = useNavigator();
   const { showMessage, showError } = useFeedback();
   const isWide = useWideLayout();
-  const cart = useOpenCart();
   const [panel, setPanel] = useState<Panel>('goods');
   const { addGoods, takeCode } = useAddGoods();
   const ensureCanTakeCash = useCashCheck();
@@ -43,11 +43,19 @@ export function CashierScreen() {
   const { holdCart, takeUpCart } = useHeldSales();
   const frame = useRef<HTMLDivElement>(null);
 
-  useLeaveCheck(cart !== emptyCart, async () => {
-    const isDropped = cart.lines.length === 0 || (await showDialog<boolean>(leaveQuestion)) === false;
-    if (isDropped) changeCart(() => emptyCart);
-    return isDropped;
+  const finishSale = async (sale: SaleCheckoutResult) => {
+    clearSoldCart();
+    setPanel('goods');
+    await showSheet(<SaleDoneSheet sale={sale} />);
+    changeCart(() => emptyCart);
+  };
+  const { cart } = useDraft(openSale, async ({ paymentKey }) => {
+    setPanel('cart');
+    // The page may have been lost after the sale was posted and before anybody saw it.
+    const sale = await call.pos.findPostedSale(paymentKey);
+    if (sale) await finishSale(sale);
   });
+  useLeaveCheck(cart.lines.length > 0, async () => (await showDialog<boolean>(leaveQuestion)) === false);
 
   useBarcodeKeys(async (code) => {
     try {
@@ -64,11 +72,8 @@ export function CashierScreen() {
   // From the tap to the receipt: a second tap must not open a second payment for the same goods.
   const pay = useAction(async () => {
     if (!(await ensureCanTakeCash())) return;
-    const sale = await showSheet<SaleCheckoutResult>(<PaymentSheet cart={currentCart()} />);
-    if (!sale) return;
-    changeCart(() => emptyCart);
-    setPanel('goods');
-    await showSheet(<SaleDoneSheet sale={sale} />);
+    const sale = await showSheet<SaleCheckoutResult>(<PaymentSheet {...openSale.current()} />);
+    if (sale) await finishSale(sale);
   });
 
   const hold = async () => {

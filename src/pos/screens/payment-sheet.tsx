@@ -3,7 +3,7 @@ import Button from '@mui/material/Button';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -15,27 +15,25 @@ import { readings, useRead } from '../../core/screens/use-read.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
 import { canHaveProof } from '../../sales/payment-proofs/payment-proof.ts';
 import { PaymentProofField, useSaveProofAfterSale } from '../../sales/screens/payment-proofs.tsx';
-import type { Cart } from '../cart.ts';
 import type { CartBill } from '../cart-payment.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { enteredPayment, type PaymentEntry } from '../tender-entry.ts';
+import type { OpenSale } from './open-cart.ts';
 import { TenderFields } from './tender-fields.tsx';
 
 /** Takes the money for a cart and closes with the sale. */
-export function PaymentSheet({ cart }: { cart: Cart }) {
+export function PaymentSheet({ cart, paymentKey }: OpenSale) {
   const bill = useRead(call.pos.loadCartBill, cart);
   return (
     <>
       <DialogTitle sx={{ pb: 0.5 }}>Pembayaran</DialogTitle>
-      {bill && <Payment cart={cart} bill={bill} />}
+      {bill && <Payment cart={cart} paymentKey={paymentKey} bill={bill} />}
     </>
   );
 }
 
-function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
+function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
   const close = useClose<SaleCheckoutResult>();
-  // One key as long as the sheet is open: whatever happens on the way, it makes one sale.
-  const [idempotencyKey] = useState(() => `sale-${crypto.randomUUID()}`);
   const [entry, setEntry] = useState<PaymentEntry>({
     tenders: [{ method: 'CASH', amount: '' }],
     usesCredit: false,
@@ -50,7 +48,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
   const form = useForm({ approval: emptyApproval }, async ({ approval: { username, pin } }) => {
     const sale = await call.pos.sellCart(cart, {
       payments: payment.payments,
-      idempotencyKey,
+      idempotencyKey: paymentKey,
       allowPayLater: payment.becomesDebt,
       supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
     });
@@ -113,8 +111,8 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
         {bill.needsApproval && <SupervisorApprovalPanel reason="Diskon melebihi batas kasir." form={form} />}
       </DialogContent>
       {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
-      <Box sx={{ px: 3, pt: 1, minHeight: 40 }}>
-        {payment.change > 0 && <AmountRow label="Kembalian" value={formatRupiah(payment.change)} strong />}
+      <Box sx={{ px: 3, pt: 1, minHeight: '3.25rem', flexShrink: 0 }}>
+        {payment.change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(payment.change)} />}
         {payment.missing > 0 && (
           <AmountRow
             label={payment.becomesDebt ? 'Sisa jadi piutang' : 'Kurang'}
@@ -123,7 +121,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
           />
         )}
       </Box>
-      <DialogActions sx={{ px: 2, pb: 2, gap: 1 }}>
+      <DialogActions sx={{ px: 2, pb: 2 }}>
         <Button disabled={busy} onClick={() => close()}>
           Batal
         </Button>
@@ -132,7 +130,7 @@ function Payment({ cart, bill }: { cart: Cart; bill: CartBill }) {
           busy={busy}
           disabled={!payment.isEnough}
           onClick={submit}
-          sx={{ height: 52, flexGrow: 1, fontSize: '1.125rem' }}
+          sx={{ minHeight: 52, flexGrow: 1, fontSize: '1.125rem' }}
         >
           Selesaikan
         </SaveButton>

@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { forgetOldDrafts } from './drafts.ts';
+
+let store: TestStore;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-10T03:00:00Z'), toFake: ['Date'] });
+  store = openWorkshop();
+});
+
+afterEach(() => void vi.useRealTimers());
+
+const cart = () => store.call.app.loadDraft('cart');
+
+test('a draft waits for the user who made it, and disturbs no screen', async () => {
+  const { call, context, database } = store;
+  const changes = database.totalChangeCount();
+  await call.app.keepDraft('cart', { lines: ['Busi'] });
+  await call.app.keepDraft('cart', { lines: ['Busi', 'Oli'] });
+  expect(database.totalChangeCount()).toBe(changes);
+
+  const owner = context.session.userId;
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expect(await cart()).toBeUndefined();
+  await call.app.dropDraft('cart');
+  workAs(store, owner);
+  expect(await cart()).toEqual({ lines: ['Busi', 'Oli'] });
+  await call.app.dropDraft('cart');
+  expect(await cart()).toBeUndefined();
+});
+
+test.each([
+  ['is a week old', () => vi.setSystemTime('2026-03-17T03:00:01Z')],
+  ['belongs to a store that was replaced', () => store.database.execute("UPDATE users SET id = 'somebody else'")],
+])('a draft that %s is forgotten', async (_, change) => {
+  const { database } = store;
+  await store.call.app.keepDraft('cart', 'Busi');
+  forgetOldDrafts(database);
+  expect(await cart()).toBe('Busi');
+  change();
+  forgetOldDrafts(database);
+  expect(database.selectAll('SELECT * FROM drafts')).toEqual([]);
+});
