@@ -1,10 +1,10 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { mayAccessOutlet } from '../core/document-outlet.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loadMobilePrinterSettings } from '../printing/printer-service.ts';
 import { receiptColumns } from '../printing/printer-settings.ts';
 import { receiptLinesToText } from '../printing/receipt-lines.ts';
-import { mayAccessOutlet } from './document-outlet.ts';
 import { buildSaleReceipt } from './sale-receipt.ts';
 import { findSale } from './stored-sale.ts';
 import { findVoidObstacle } from './void-obstacle.ts';

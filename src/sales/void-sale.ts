@@ -4,6 +4,7 @@ import { requireSupervisorApproval, type SupervisorApproval } from '../core/appr
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
+import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -11,7 +12,6 @@ import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { isReasonGiven } from './correction-reason.ts';
-import { requireOwnOutletDocument } from './document-outlet.ts';
 import { returnGoods } from './returned-goods.ts';
 import { getSale } from './stored-sale.ts';
 import { debtPaid, findVoidObstacle } from './void-obstacle.ts';

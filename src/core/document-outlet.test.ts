@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { currentLocationId } from '../core/location.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { requireOwnOutletDocument } from './document-outlet.ts';
+import { currentLocationId } from './location.ts';
 
 test('a document without an outlet belongs to the main one', () => {
   const store = openWorkshop();
