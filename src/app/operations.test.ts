@@ -46,6 +46,21 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     anybody: ['chooseDeviceOutlet', 'listOpenStores', 'setUpStore'],
     'signed-in': ['listBranchChoices', 'loadBusinessProfile', 'loadOutletList'],
   },
+  inventory: {
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
+      'getStockOpname',
+      'listStockOpnames',
+      'listStockTransfers',
+      'loadStockTransfer',
+    ],
+    'OWNER ADMIN SUPERVISOR MANAGER GUDANG': [
+      'cancelStockOpname',
+      'createStockOpname',
+      'postStockOpname',
+      'saveOpnameCounts',
+    ],
+    'OWNER ADMIN': ['cancelStockTransfer', 'createStockTransfer', 'receiveStockTransfer', 'sendStockTransfer'],
+  },
   catalog: {
     'OWNER ADMIN SUPERVISOR MANAGER GUDANG': [
       'fillUnitCosts',
@@ -58,9 +73,11 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
       'findVariantByCode',
+      'loadCountableGoods',
       'loadInventoryList',
       'loadPackageDetail',
       'loadProductVariants',
+      'loadTransferableGoods',
       'loadVariantStockCard',
       'searchCatalogVariants',
     ],

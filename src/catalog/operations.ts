@@ -14,12 +14,18 @@ import { loadProductEditor, saveProductForm } from './product-editor.ts';
 import { loadProductVariants } from './product-variants.ts';
 import { postStockAdjustment } from './stock-adjustment.ts';
 import { loadVariantStockCard } from './stock-card.ts';
+import { loadCountableGoods, loadTransferableGoods } from './stocked-goods.ts';
 
 export const operations = {
   ...forSignedIn({ quoteCart }),
   ...forRight('catalog.view', { findVariantByCode, loadPackageDetail, loadProductVariants, searchCatalogVariants }),
   ...forRight('catalog.manage', { loadProductEditor, saveProductForm }),
-  ...forRight('inventory.view', { loadInventoryList, loadVariantStockCard }),
+  ...forRight('inventory.view', {
+    loadCountableGoods,
+    loadInventoryList,
+    loadTransferableGoods,
+    loadVariantStockCard,
+  }),
   ...forRight('inventory.adjust', { postStockAdjustment }),
   ...forRight('purchasing.view', {
     fillUnitCosts,

@@ -23,6 +23,10 @@ export function formatQtyMilli(qtyMilli: number): string {
   return `${qtyMilli < 0 ? '-' : ''}${Math.trunc(size / 1000)}${fraction && `,${fraction}`}`;
 }
 
+/** "12 pcs", or the number alone where goods have no unit. */
+export const formatQtyWithUnit = (qtyMilli: number, unitCode: string | null): string =>
+  `${formatQtyMilli(qtyMilli)} ${unitCode ?? ''}`.trim();
+
 /** The amount that a money field shows while someone types: digits only, grouped, at most 12 of them. */
 export function moneyFieldText(typed: string): string {
   const digits = typed.replace(/\D/g, '').slice(0, 12);

@@ -9,6 +9,8 @@ import { nowIso } from '../core/time.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
 
 export interface StockMovementRequest {
+  /** Given where two devices may write the same movement: it is made once. */
+  id?: string;
   variantId: string;
   locationId: string;
   type: MovementType;
@@ -39,6 +41,9 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   const { variantId, locationId, type, qtyMilli, unitCost = null } = movement;
   const at = movement.at ?? nowIso();
   const level = stockLevelRow(database, variantId, locationId);
+  if (level && movement.id !== undefined && isRecorded(database, movement.id)) {
+    return { avgCost: level.avg_cost, onHandMilli: level.on_hand_milli };
+  }
   const variant = findCostPrice(database, variantId);
 
   const onHandBefore = level?.on_hand_milli ?? 0;
@@ -48,7 +53,7 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   const onHandMilli = onHandBefore + qtyMilli;
 
   insertRow(database, 'stock_movements', {
-    id: uuidV7(),
+    id: movement.id ?? uuidV7(),
     at,
     variant_id: variantId,
     location_id: locationId,
@@ -77,6 +82,9 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   return { avgCost, onHandMilli };
 }
 
+const isRecorded = (database: AppDatabase, movementId: string): boolean =>
+  database.selectOne('SELECT id FROM stock_movements WHERE id = ?', [movementId]) !== null;
+
 export function stockLevelRow(
   database: AppDatabase,
   variantId: string,
@@ -87,6 +95,10 @@ export function stockLevelRow(
     locationId,
   ]);
 }
+
+/** What a unit costs at an outlet. Where the variant never was, its cost price counts. */
+export const unitCostAt = (database: AppDatabase, variantId: string, locationId: string): number =>
+  stockLevelRow(database, variantId, locationId)?.avg_cost ?? findCostPrice(database, variantId)?.cost_price ?? 0;
 
 /** The average after goods came in. What isn't there has no cost: with nothing on hand the new price counts alone. */
 export function movingAverageCost(

@@ -9,7 +9,7 @@ import type { AppServices } from '../core/services.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { loadSyncSettings, syncDeviceCode, syncEnabled, updateSyncSettings } from '../core/sync-settings.ts';
 import { signOut } from '../staff/sign-in.ts';
-import { requireOutletRow } from './outlet-row.ts';
+import { requireActiveLocation } from './outlet-row.ts';
 
 /** True until somebody has said in which of the store's outlets this device stands. */
 export function needsBranchChoice(database: AppDatabase): boolean {
@@ -34,8 +34,7 @@ export const moveDeviceOutlet = ({ services }: RequestContext, locationId: strin
 
 function applyDeviceOutletMove(services: AppServices, locationId: string): void {
   const { database, session } = services;
-  const outlet = requireOutletRow(database, locationId);
-  if (outlet.active !== 1) throw invalidError(`Lokasi "${outlet.name}" tidak aktif`);
+  requireActiveLocation(database, locationId);
   const before = currentLocationId(database);
   const isMove = locationId !== before;
   if (isMove && hasOpenShiftsOfDevice(database)) {

@@ -1,3 +1,4 @@
+import Checklist from '@mui/icons-material/ChecklistRtl';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Menu from '@mui/icons-material/MoreVert';
@@ -29,6 +30,7 @@ import {
 } from '../../core/screens/home-pieces.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { StockOpnameScreen } from '../../inventory/screens/stock-opname-screen.tsx';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
@@ -63,6 +65,7 @@ export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
       may('shift.manage') &&
       tile('home-shift', shiftTileLabel(drawer.mode), Cash, 'money', <ShiftDrawerScreen />),
     may('catalog.view') && tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
+    may('inventory.adjust') && tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),
     tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
   ].filter((offered) => offered !== false);
   const position = positionLabel(session.systemRole, session.roleName);

@@ -1,5 +1,8 @@
+import Checklist from '@mui/icons-material/ChecklistRtl';
 import Goods from '@mui/icons-material/Inventory2Outlined';
+import Truck from '@mui/icons-material/LocalShippingOutlined';
 import Package from '@mui/icons-material/RedeemOutlined';
+import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
@@ -11,6 +14,8 @@ import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen
 import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { StockOpnameScreen } from '../../inventory/screens/stock-opname-screen.tsx';
+import { StockTransferListScreen } from '../../inventory/screens/stock-transfer-list-screen.tsx';
 import type { InventorySummary } from '../inventory-list.ts';
 import { InventoryRows } from './inventory-rows.tsx';
 import { ProductEditor } from './product-editor.tsx';
@@ -32,6 +37,18 @@ export function ProductStockScreen() {
     <ListScreen
       title="Barang & stok"
       add={inventory?.mayAddProduct && { label: 'Barang baru', onClick: addProduct }}
+      actions={
+        <>
+          <IconButton aria-label="Stock opname (hitung stok)" onClick={() => push(<StockOpnameScreen />)}>
+            <Checklist />
+          </IconButton>
+          {inventory?.canTransferStock && (
+            <IconButton aria-label="Transfer stok antar-outlet" onClick={() => push(<StockTransferListScreen />)}>
+              <Truck />
+            </IconButton>
+          )}
+        </>
+      }
       detail={detail}
       listWidth={400}
     >

@@ -25,7 +25,9 @@ export function ConfirmDialog(props: ConfirmDialogProps) {
       <DialogTitle>{title}</DialogTitle>
       {text && (
         <DialogContent>
-          <DialogContentText data-testid={ids?.text}>{text}</DialogContentText>
+          <DialogContentText data-testid={ids?.text} sx={{ whiteSpace: 'pre-line' }}>
+            {text}
+          </DialogContentText>
         </DialogContent>
       )}
       <DialogActions>

@@ -1,0 +1,90 @@
+import { hasPermission, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { requireOwnOutletDocument } from '../core/document-outlet.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { fullVariantNameSql } from './moved-goods.ts';
+
+/** A stock count as the list shows it. */
+export interface StockOpnameRow {
+  id: string;
+  number: string;
+  locationId: string;
+  status: string;
+  note: string | null;
+  createdAt: string;
+  /** Who began it. */
+  userName: string | null;
+  itemCount: number;
+  countedCount: number;
+  /** Counted goods of which there was more or less than expected. */
+  diffCount: number;
+}
+
+/** The counts of the user's outlets, the newest first. */
+export const listStockOpnames = (context: RequestContext): StockOpnameRow[] =>
+  selectOpnames(
+    context,
+    locationFilterSql('location_id', liveAllowedLocationIds(context.database, context.session.userId)),
+  );
+
+function selectOpnames({ database }: RequestContext, wanted: SqlPart | null): StockOpnameRow[] {
+  const { sql, params } = wanted ?? { sql: '1', params: [] };
+  return database.selectAll(
+    `SELECT o.id, o.number, o.location_id AS locationId, o.status, o.note, o.created_at AS createdAt,
+       u.name AS userName, count(x.id) AS itemCount, count(x.counted_qty_milli) AS countedCount,
+       total(x.counted_qty_milli <> x.system_qty_milli) AS diffCount
+     FROM (SELECT * FROM stock_opnames WHERE ${sql} ORDER BY created_at DESC, id DESC LIMIT 200) o
+       LEFT JOIN users u ON u.id = o.user_id
+       LEFT JOIN stock_opname_items x ON x.opname_id = o.id
+     GROUP BY o.id ORDER BY o.created_at DESC, o.id DESC`,
+    params,
+  );
+}
+
+export interface StockOpnameDetail extends StockOpnameRow {
+  /** What the differences come to; null for those who may not see what goods cost. */
+  diffValue: number | null;
+  lines: StockOpnameLine[];
+}
+
+export interface StockOpnameLine {
+  id: string;
+  name: string;
+  sku: string | null;
+  barcode: string | null;
+  unitCode: string | null;
+  isFractional: boolean;
+  /** What there was when the count began; the differences are measured against it. */
+  systemMilli: number;
+  /** Null until somebody has counted. */
+  countedMilli: number | null;
+  reason: string | null;
+  /** What there is now: selling goes on meanwhile. */
+  currentMilli: number;
+}
+
+export function getStockOpname(context: RequestContext, opnameId: string): StockOpnameDetail {
+  const { database } = context;
+  const [opname = fail(notFoundError('Stock opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
+  requireOwnOutletDocument(context, opname.locationId);
+  const lines = database.selectAll<StockOpnameLine & { diffValue: number | null }>(
+    `SELECT x.id, iif(v.is_default = 1, i.name, ${fullVariantNameSql}) AS name, v.sku, v.barcode, u.code AS unitCode,
+       u.fractional IS 1 AS isFractional, x.system_qty_milli AS systemMilli, x.counted_qty_milli AS countedMilli,
+       x.reason, coalesce(l.on_hand_milli, 0) AS currentMilli,
+       round(coalesce(l.avg_cost, v.cost_price) * (x.counted_qty_milli - x.system_qty_milli) / 1000.0) AS diffValue
+     FROM stock_opname_items x
+       JOIN item_variants v ON v.id = x.variant_id
+       JOIN items i ON i.id = v.item_id
+       LEFT JOIN units u ON u.id = i.unit_id
+       LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?
+     WHERE x.opname_id = ? ORDER BY i.name, v.name`,
+    [opname.locationId, opnameId],
+  );
+  return {
+    ...opname,
+    diffValue: hasPermission(context, 'purchasing.view')
+      ? lines.reduce((sum, { diffValue }) => sum + (diffValue ?? 0), 0)
+      : null,
+    lines: lines.map(({ diffValue, ...line }) => line),
+  };
+}

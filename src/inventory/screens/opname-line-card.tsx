@@ -1,0 +1,99 @@
+import Add from '@mui/icons-material/Add';
+import Remove from '@mui/icons-material/Remove';
+import Box from '@mui/material/Box';
+import IconButton from '@mui/material/IconButton';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { memo } from 'react';
+import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
+import { DecimalField } from '../../core/screens/fields.tsx';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import type { StockOpnameLine } from '../opname-records.ts';
+import { countOf, countText, type OpnameEdit, steppedCount } from './opname-edits.ts';
+
+interface OpnameLineCardProps {
+  line: StockOpnameLine;
+  edit: OpnameEdit;
+  /** Left out for who may only read. */
+  onEdit?: (lineId: string, part: OpnameEdit) => void;
+}
+
+/** What there should be of some goods, and what was found. Typing draws only the card that it changes. */
+export const OpnameLineCard = memo(({ line, edit, onEdit }: OpnameLineCardProps) => {
+  const { name, unitCode, systemMilli, currentMilli, reason } = line;
+  const isMoved = onEdit !== undefined && currentMilli !== systemMilli;
+  return (
+    <Stack sx={{ px: 2, py: 1, gap: 1, borderBottom: 1, borderColor: 'divider' }}>
+      <TextAndAmount amount={<CountResult line={line} countedMilli={countOf(line, edit)} isRead={!onEdit} />}>
+        <ListItemText
+          primary={name}
+          secondary={`Jumlah di sistem: ${formatQtyWithUnit(systemMilli, unitCode)}${isMoved ? ` · stok sekarang ${formatQtyMilli(currentMilli)}` : ''}`}
+        />
+      </TextAndAmount>
+      {onEdit && <CountFields line={line} edit={edit} onEdit={onEdit} />}
+      {!onEdit && reason && <Typography variant="body2">Alasan: {reason}</Typography>}
+    </Stack>
+  );
+});
+
+function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
+  const { id, unitCode, isFractional, systemMilli } = line;
+  const text = countText(line, edit);
+  const countedMilli = countOf(line, edit);
+  const isWrong = countedMilli === null ? text.trim() !== '' : !isFractional && countedMilli % 1000 !== 0;
+  const reason = edit.reason ?? line.reason ?? '';
+  const step = (direction: 1 | -1) => onEdit(id, { count: steppedCount(line, edit, direction) });
+  return (
+    <>
+      {/* The keys of a keyboard go from count to count. */}
+      <Stack direction="row" sx={{ alignItems: 'center', gap: 1, maxWidth: 360 }}>
+        <IconButton edge="start" aria-label="Kurangi" tabIndex={-1} onClick={() => step(-1)}>
+          <Remove />
+        </IconButton>
+        <DecimalField
+          label="Jumlah dihitung"
+          size="small"
+          unit={unitCode}
+          value={text}
+          error={isWrong}
+          onChange={(event) => onEdit(id, { count: event.target.value })}
+        />
+        <IconButton edge="end" aria-label="Tambah" tabIndex={-1} onClick={() => step(1)}>
+          <Add />
+        </IconButton>
+      </Stack>
+      {((countedMilli !== null && countedMilli !== systemMilli) || reason !== '') && (
+        <TextField
+          label="Alasan selisih (opsional)"
+          placeholder="mis. rusak, hilang, salah hitung sebelumnya"
+          size="small"
+          value={reason}
+          onChange={(event) => onEdit(id, { reason: event.target.value })}
+          slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+        />
+      )}
+    </>
+  );
+}
+
+interface CountResultProps {
+  line: StockOpnameLine;
+  countedMilli: number | null;
+  /** Also says what was counted, where no field does. */
+  isRead: boolean;
+}
+
+function CountResult({ line: { systemMilli, unitCode }, countedMilli, isRead }: CountResultProps) {
+  if (countedMilli === null) return <Box sx={{ color: 'text.secondary' }}>Belum dihitung</Box>;
+  const difference = countedMilli - systemMilli;
+  const counted = isRead && `Dihitung ${formatQtyWithUnit(countedMilli, unitCode)} · `;
+  if (difference === 0) return <Box sx={{ color: 'text.secondary' }}>{counted}Sesuai</Box>;
+  return (
+    <Box sx={{ color: difference < 0 ? 'error.main' : 'success.main' }}>
+      {counted}Selisih {difference > 0 && '+'}
+      {formatQtyWithUnit(difference, unitCode)}
+    </Box>
+  );
+}

@@ -1,0 +1,110 @@
+import Done from '@mui/icons-material/Done';
+import Menu from '@mui/icons-material/MoreVert';
+import Save from '@mui/icons-material/SaveOutlined';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { Screen } from 'kovani_mobile_ui';
+import { useCallback, useState } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { Draft, useDraft } from '../../core/screens/drafts.ts';
+import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { DocumentStatusChip } from '../../core/screens/status-labels.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import type { StockOpnameDetail, StockOpnameLine } from '../opname-records.ts';
+import { countText, noEdit, noEdits, type OpnameEdit } from './opname-edits.ts';
+import { OpnameLineCard } from './opname-line-card.tsx';
+import { useOpnameSteps } from './use-opname-steps.tsx';
+
+/** One stock count: what was found of each kind of goods, until it is posted. */
+export function StockOpnameDetailScreen({ id }: { id: string }) {
+  const opname = useRead(call.inventory.getStockOpname, id);
+  return opname ? <OpnameCounts opname={opname} /> : <Screen title="" />;
+}
+
+function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
+  const { id, number, status, note, userName, lines, itemCount, countedCount } = opname;
+  const isEditable = useMay('inventory.adjust') && status === 'DRAFT';
+  const [typed] = useState(() => new Draft(`opname-${id}`, noEdits));
+  const edits = useDraft(typed);
+  const edit = useCallback(
+    (lineId: string, part: OpnameEdit) => typed.change((now) => ({ ...now, [lineId]: { ...now[lineId], ...part } })),
+    [typed],
+  );
+  const [search, setSearch] = useState('');
+  const { save, post, openMenu, busy } = useOpnameSteps(opname, typed, ({ name }) => setSearch(name));
+  useUnsavedCheck(isEditable && edits !== noEdits && !busy, unsavedQuestion);
+
+  const counted = lines.filter((line) => countText(line, edits[line.id] ?? noEdit).trim() !== '').length;
+  return (
+    <Screen
+      title={number}
+      actions={
+        isEditable && (
+          <IconButton aria-label="Menu" disabled={busy} onClick={() => openMenu.run()}>
+            <Menu />
+          </IconButton>
+        )
+      }
+      footer={
+        isEditable && (
+          <Stack direction="row" sx={{ gap: 1, p: 1, maxWidth: 840, mx: 'auto', '& > *': { flex: '1 1 0', px: 0.5 } }}>
+            <Button variant="outlined" startIcon={<Save />} disabled={busy} onClick={() => save.run()}>
+              Simpan hitungan
+            </Button>
+            <Button variant="contained" startIcon={<Done />} disabled={busy} onClick={() => post.run()}>
+              Posting
+            </Button>
+          </Stack>
+        )
+      }
+    >
+      <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: 2 }}>
+        <ListHead>
+          <Stack direction="row" useFlexGap sx={{ alignItems: 'center', flexWrap: 'wrap', gap: 1 }}>
+            <DocumentStatusChip status={status} />
+            <Typography>
+              {isEditable ? counted : countedCount} dari {itemCount} barang dihitung
+            </Typography>
+            {userName && <Typography color="textSecondary">· {userName}</Typography>}
+          </Stack>
+          {note && <Typography variant="body2">Catatan: {note}</Typography>}
+        </ListHead>
+        <ListSearch hint="Cari nama, SKU, atau barcode" value={search} onChange={setSearch} />
+        <LongList rows={matchingLines(lines, search)} idOf={({ id }) => id} empty="Tidak ada barang yang cocok">
+          {(line) => (
+            <OpnameLineCard
+              line={line}
+              edit={(isEditable && edits[line.id]) || noEdit}
+              onEdit={isEditable ? edit : undefined}
+            />
+          )}
+        </LongList>
+      </Stack>
+    </Screen>
+  );
+}
+
+const unsavedQuestion = (
+  <ConfirmDialog
+    title="Hitungan belum disimpan"
+    text="Simpan dulu agar hitungan tidak hilang?"
+    cancelLabel="Keluar tanpa simpan"
+    confirmLabel="Kembali"
+  />
+);
+
+function matchingLines(lines: readonly StockOpnameLine[], search: string): readonly StockOpnameLine[] {
+  const typed = search.trim();
+  const part = typed.toLowerCase();
+  if (part === '') return lines;
+  return lines.filter(
+    ({ name, sku, barcode }) =>
+      name.toLowerCase().includes(part) || sku?.toLowerCase().includes(part) || barcode === typed,
+  );
+}

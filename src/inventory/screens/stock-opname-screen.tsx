@@ -1,0 +1,90 @@
+import Checklist from '@mui/icons-material/ChecklistRtl';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { useNavigator } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { DocumentStatusChip } from '../../core/screens/status-labels.tsx';
+import { useDetail } from '../../core/screens/use-detail.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { StockOpnameRow } from '../opname-records.ts';
+import { StartStockOpnameDialog } from './start-stock-opname-dialog.tsx';
+import { StockOpnameDetailScreen } from './stock-opname-detail-screen.tsx';
+
+/** The stock counts of the user's outlets. */
+export function StockOpnameScreen() {
+  const { showDialog } = useNavigator();
+  const opnames = useRead(call.inventory.listStockOpnames);
+  const detail = useDetail(StockOpnameDetailScreen, 'Pilih stock opname di kiri');
+  const start = async () => {
+    const id = await showDialog<string>(<StartStockOpnameDialog />);
+    if (id !== undefined) detail.open(id);
+  };
+  return (
+    <ListScreen
+      title="Stock opname (hitung stok)"
+      add={useMay('inventory.adjust') && { label: 'Mulai stock opname', onClick: start }}
+      detail={detail}
+      listWidth={400}
+    >
+      <ListHead>
+        <Typography variant="body2" color="textSecondary">
+          Hitung stok fisik lalu samakan dengan stok di aplikasi. Selisihnya tercatat di kartu stok.
+        </Typography>
+      </ListHead>
+      <LongList
+        rows={opnames}
+        idOf={({ id }) => id}
+        empty={'Belum ada stock opname. Mulai dengan "Mulai stock opname", mis. setiap akhir bulan.'}
+      >
+        {(opname) => (
+          <OpnameItem opname={opname} selected={opname.id === detail.openId} onClick={() => detail.open(opname.id)} />
+        )}
+      </LongList>
+    </ListScreen>
+  );
+}
+
+interface OpnameItemProps {
+  opname: StockOpnameRow;
+  selected: boolean;
+  onClick: () => void;
+}
+
+function OpnameItem({ opname, selected, onClick }: OpnameItemProps) {
+  const { number, status, createdAt, itemCount, countedCount, diffCount, note } = opname;
+  const details = [
+    formatDayMonthTime(createdAt),
+    `${itemCount} barang`,
+    `${countedCount} dihitung`,
+    diffCount > 0 && `${diffCount} selisih`,
+    note,
+  ];
+  return (
+    <ListItemButton divider selected={selected} onClick={onClick}>
+      <ListItemIcon>
+        <Checklist />
+      </ListItemIcon>
+      <ListItemText
+        disableTypography
+        primary={
+          <Stack direction="row" sx={{ alignItems: 'center', gap: 1 }}>
+            <Typography noWrap>{number}</Typography>
+            <DocumentStatusChip status={status} />
+          </Stack>
+        }
+        secondary={
+          <Typography variant="body2" color="textSecondary">
+            {details.filter(Boolean).join(' · ')}
+          </Typography>
+        }
+      />
+    </ListItemButton>
+  );
+}

@@ -1,0 +1,135 @@
+import Save from '@mui/icons-material/SaveOutlined';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { parseQtyMilli } from '../../catalog/quantities.ts';
+import { type InventoryVariantRow, variantDisplayName } from '../../catalog/variant-rows.ts';
+import { validationError } from '../../core/errors.ts';
+import { formatQtyWithUnit } from '../../core/formats.ts';
+import { outletLabel } from '../../core/outlets.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { type Form, useForm } from '../../core/screens/use-form.ts';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { QuantityRow } from './quantity-row.tsx';
+
+interface TransferForm {
+  toId: string | null;
+  note: string;
+  /** By variant. */
+  quantities: Readonly<Record<string, TypedQuantity>>;
+}
+
+interface TypedQuantity {
+  /** Of the goods, to find them again. */
+  name: string;
+  text: string;
+}
+
+const emptyForm: TransferForm = { toId: null, note: '', quantities: {} };
+
+/** Writes down what shall go to another outlet, and closes with the id of the draft. */
+export function StockTransferFormScreen() {
+  const close = useClose<string>();
+  const list = useLongSearch({ search: '' });
+  const offer = useRead(call.catalog.loadTransferableGoods, list.wanted);
+  const form = useForm(
+    emptyForm,
+    async ({ toId, note, quantities }) => {
+      const lines = Object.entries(quantities).flatMap(([variantId, { name, text }]) => {
+        if (text.trim() === '') return [];
+        const qtyMilli = parseQtyMilli(text);
+        if (qtyMilli === null) {
+          list.change({ search: name });
+          throw validationError('Jumlah tidak valid', `quantities.${variantId}`);
+        }
+        return qtyMilli > 0 ? [{ variantId, qtyMilli }] : [];
+      });
+      if (toId === null) throw validationError('Pilih outlet tujuan', 'toId');
+      close((await call.inventory.createStockTransfer({ toId, note, lines })).id);
+    },
+    { savedText: 'Draf transfer dibuat', draft: 'stock-transfer' },
+  );
+  const chosen = Object.values(form.values.quantities).filter(({ text }) => text.trim() !== '').length;
+  useStayOpen(form.busy);
+  useUnsavedCheck(form.isChanged && !form.busy);
+  return (
+    <Screen
+      title={offer && `Transfer dari ${offer.fromName}`}
+      footer={
+        <MaxWidthContainer>
+          {/* The search hides most of them. */}
+          {chosen > 0 && <Typography sx={{ mb: 1, textAlign: 'center' }}>{chosen} barang dipilih</Typography>}
+          <SaveButton
+            fullWidth
+            size="large"
+            startIcon={<Save />}
+            busy={form.busy}
+            data-testid="transfer-save-draft"
+            onClick={() => form.submit()}
+          >
+            Simpan draf
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      {offer && (
+        <Stack ref={form.ref} sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: 2 }}>
+          <ListHead>
+            <SelectField
+              id="transfer-to-outlet"
+              label="Ke outlet"
+              options={offer.destinations.map((outlet) => ({ id: outlet.id, name: outletLabel(outlet) }))}
+              {...form.choice('toId')}
+            />
+            <TextField
+              label="Catatan (opsional)"
+              {...form.field('note')}
+              slotProps={{ htmlInput: { autoCapitalize: 'sentences' } }}
+            />
+            <SectionHeader title="Barang" />
+          </ListHead>
+          <ListSearch
+            hint="Cari nama, SKU, atau barcode"
+            value={list.wanted.search}
+            onChange={(search) => list.change({ search })}
+          />
+          <LongList
+            rows={offer.goods}
+            idOf={({ variant_id }) => variant_id}
+            search={list}
+            empty={list.wanted.search.trim() ? 'Tidak ada barang yang cocok' : 'Belum ada barang berstok.'}
+          >
+            {(row) => <GoodsRow row={row} form={form} />}
+          </LongList>
+        </Stack>
+      )}
+    </Screen>
+  );
+}
+
+function GoodsRow({ row, form }: { row: InventoryVariantRow; form: Form<TransferForm> }) {
+  const { variant_id, on_hand_milli, unit_code } = row;
+  const { quantities } = form.values;
+  const name = variantDisplayName(row);
+  return (
+    <QuantityRow
+      name={name}
+      details={`Stok ${formatQtyWithUnit(on_hand_milli, unit_code)}`}
+      placeholder="0"
+      unit={unit_code}
+      data-testid={`transfer-qty-${name}`}
+      value={quantities[variant_id]?.text ?? ''}
+      onChange={(event) =>
+        form.change({ quantities: { ...quantities, [variant_id]: { name, text: event.target.value } } })
+      }
+      {...form.mark(`quantities.${variant_id}`)}
+    />
+  );
+}

@@ -1,0 +1,107 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import { requireActiveLocation } from '../store/outlet-row.ts';
+import { movementIdOf } from './document-movements.ts';
+import { qtyMilliPlainText, recordStockMovement, stockLevelRow } from './ledger.ts';
+import { requireMovable } from './moved-goods.ts';
+import { getStockTransfer, requireBranchDevice, type TransferLine, transferLines } from './transfer-records.ts';
+
+/** The goods leave their outlet, at what they cost there now. */
+export function sendStockTransfer(context: RequestContext, transferId: string): void {
+  const { database, session } = context;
+  runInTransaction(database, () => {
+    const { number, from_location_id: fromId, to_location_id: toId } = getStockTransfer(database, transferId, 'DRAFT');
+    const from = requireActiveLocation(database, fromId);
+    const to = requireActiveLocation(database, toId);
+    requireBranchDevice(database, fromId, 'Pengiriman transfer');
+    const lines = transferLines(database, transferId);
+    if (lines.length === 0) throw invalidError('Transfer belum berisi barang');
+    if (requireBusinessProfile(context).allow_negative_stock === 0) requireEnoughStock(database, from, lines);
+
+    const now = nowIso();
+    for (const { id, variant_id, qty_milli, goods } of lines) {
+      requireMovable(goods);
+      const { avgCost } = recordStockMovement(database, {
+        id: movementIdOf(id, 'SEND'),
+        variantId: variant_id,
+        locationId: fromId,
+        type: 'TRANSFER_OUT',
+        qtyMilli: -qty_milli,
+        refType: 'transfer',
+        refId: transferId,
+        reason: `Transfer ${number} ke ${to.name}`,
+        userId: session.userId,
+        at: now,
+      });
+      updateWhere(database, 'stock_transfer_items', { unit_cost: avgCost }, 'id = ?', [id]);
+    }
+    updateWhere(database, 'stock_transfers', { status: 'SENT', sent_at: now, updated_at: now }, 'id = ?', [transferId]);
+    writeAuditLog(database, session.userId, 'SEND', 'stock_transfers', {
+      entityId: transferId,
+      before: { status: 'DRAFT' },
+      after: { status: 'SENT', number },
+    });
+  });
+}
+
+function requireEnoughStock(database: AppDatabase, from: Row<'locations'>, lines: readonly TransferLine[]): void {
+  const short = lines.flatMap(({ variant_id, qty_milli, goods }) => {
+    const onHandMilli = stockLevelRow(database, variant_id, from.id)?.on_hand_milli ?? 0;
+    if (onHandMilli >= qty_milli) return [];
+    return [`${goods.name} (stok ${qtyMilliPlainText(onHandMilli)}, dikirim ${qtyMilliPlainText(qty_milli)})`];
+  });
+  if (short.length > 0) {
+    throw new AppError(
+      'INSUFFICIENT_STOCK',
+      `Stok di ${from.name} tidak mencukupi (stok minus tidak diizinkan): ${short.join(', ')}`,
+    );
+  }
+}
+
+/** Gives up a draft, or takes back what is on its way. Tells whether goods came back. */
+export function cancelStockTransfer({ database, session }: RequestContext, transferId: string): boolean {
+  return runInTransaction(database, () => {
+    const { number, status, from_location_id: fromId } = getStockTransfer(database, transferId);
+    const isOnItsWay = status === 'SENT';
+    if (status !== 'DRAFT' && !isOnItsWay) {
+      throw invalidError('Hanya transfer draf atau yang sedang dikirim yang bisa dibatalkan');
+    }
+    const now = nowIso();
+    if (isOnItsWay) {
+      requireBranchDevice(database, fromId, 'Pembatalan transfer yang sudah dikirim');
+      const sent = database.selectAll<Pick<Row<'stock_movements'>, 'id' | 'variant_id' | 'qty_milli' | 'unit_cost'>>(
+        "SELECT id, variant_id, qty_milli, unit_cost FROM stock_movements WHERE ref_type = 'transfer' AND ref_id = ? AND type = 'TRANSFER_OUT' AND location_id = ? ORDER BY id",
+        [transferId, fromId],
+      );
+      for (const { id, variant_id, qty_milli, unit_cost } of sent) {
+        recordStockMovement(database, {
+          id: movementIdOf(id, 'TAKE_BACK'),
+          variantId: variant_id,
+          locationId: fromId,
+          type: 'TRANSFER_IN',
+          qtyMilli: -qty_milli,
+          unitCost: unit_cost,
+          refType: 'transfer',
+          refId: transferId,
+          reason: `Batal transfer ${number}`,
+          userId: session.userId,
+          at: now,
+        });
+      }
+    }
+    updateWhere(database, 'stock_transfers', { status: 'CANCELLED', updated_at: now }, 'id = ?', [transferId]);
+    writeAuditLog(database, session.userId, 'CANCEL', 'stock_transfers', {
+      entityId: transferId,
+      before: { status },
+      after: { status: 'CANCELLED' },
+    });
+    return isOnItsWay;
+  });
+}

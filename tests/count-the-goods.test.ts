@@ -1,0 +1,46 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { addGoods, fillSetupWizard, signIn } from './support/steps.ts';
+
+let phone: Phone;
+let page: Page;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+  page = await phone.open();
+  await fillSetupWizard(page);
+  await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+test('what was counted survives a lost page, and is posted once', async () => {
+  await page.getByTestId('home-opname').click();
+  await page.getByRole('button', { name: 'Mulai stock opname' }).click();
+  await page.getByRole('button', { name: 'Mulai', exact: true }).click();
+  await page.getByLabel('Jumlah dihitung').fill('7,5');
+  await page.getByText('Selisih -2,5 pcs').waitFor();
+  await page.reload();
+
+  await signIn(page);
+  await page.getByTestId('home-opname').click();
+  await page.getByText('0 dihitung').click();
+  await page.getByText('1 dari 1 barang dihitung').waitFor();
+  await page.getByRole('button', { name: 'Posting' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Posting' }).click();
+  await page.getByText('Jumlah hitung harus bilangan bulat untuk satuan ini').waitFor();
+  await page.getByLabel('Jumlah dihitung').fill('7');
+  await page.getByRole('button', { name: 'Posting' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Posting' }).click();
+  await page.getByText('Dihitung 7 pcs · Selisih -3 pcs').waitFor();
+  await page.goBack();
+  await page.goBack();
+
+  await page.getByTestId('home-products').click();
+  await page.getByText('7 pcs', { exact: true }).waitFor();
+  expect(phone.problems).toEqual([]);
+});
