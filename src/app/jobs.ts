@@ -11,6 +11,7 @@ import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { customerTexts } from '../customers/customer-indexes.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
+import { orderTexts } from '../service_orders/order-indexes.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first; at once when missing. */
@@ -30,7 +31,7 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos];
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
-  { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, [variantTexts, customerTexts]) },
+  { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, [variantTexts, customerTexts, orderTexts]) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },

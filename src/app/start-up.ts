@@ -15,8 +15,9 @@ import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
-import { saleHookRegistry } from '../pos/sale-hook-registry.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
+import { orderIndexes } from '../service_orders/order-indexes.ts';
+import { saleHookRegistry } from './sale-hook-registry.ts';
 
 /** What start-up needs of the device that the app runs on. */
 interface Platform {
@@ -38,6 +39,7 @@ const deviceSchema = [
   drawerCheckpointsSchema,
   customerIndexes,
   saleIndexes,
+  orderIndexes,
 ].join('');
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */

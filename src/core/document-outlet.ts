@@ -13,10 +13,12 @@ export function mayAccessOutlet({ database, session }: RequestContext, locationI
 /** For whoever opens or changes a document: those of other outlets are out of reach. */
 export function requireOwnOutletDocument(context: RequestContext, locationId: string | null): void {
   if (mayAccessOutlet(context, locationId)) return;
-  const { database } = context;
-  const name = findLocation(database, documentOutletId(database, locationId))?.name ?? 'lain';
+  const name = documentOutletName(context.database, locationId);
   throw new AppError('OTHER_OUTLET', `Dokumen ini milik outlet ${name} — di luar akses Anda`);
 }
+
+export const documentOutletName = (database: AppDatabase, locationId: string | null): string =>
+  findLocation(database, documentOutletId(database, locationId))?.name ?? 'lain';
 
 const documentOutletId = (database: AppDatabase, locationId: string | null): string | null =>
   locationId ?? database.selectOne<{ id: string }>('SELECT id FROM locations WHERE is_default = 1 LIMIT 1')?.id ?? null;

@@ -1,3 +1,5 @@
+import type { WorkshopMode } from '../identity.ts';
+
 /** In the order in which they are offered. */
 export const vehicleTypeLabels = {
   MOTOR: 'Motor',
@@ -7,3 +9,14 @@ export const vehicleTypeLabels = {
 } as const;
 
 export type VehicleType = keyof typeof vehicleTypeLabels;
+
+export const isVehicleType = (type: string): type is VehicleType => Object.hasOwn(vehicleTypeLabels, type);
+
+/** Reminders, warranty and the queue know only these two. */
+export type VehicleClass = 'MOTOR' | 'CAR';
+
+/** What is neither motorcycle nor car counts as what the workshop mostly serves. */
+export function vehicleModeOfType(type: string | null, mode: WorkshopMode): VehicleClass {
+  if (type === 'MOTOR') return 'MOTOR';
+  return type === 'CAR_SMALL' || type === 'CAR_BIG' || mode === 'CAR' ? 'CAR' : 'MOTOR';
+}

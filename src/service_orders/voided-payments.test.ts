@@ -1,10 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { insertRow } from '../../core/database/rows.ts';
-import { addCustomer } from '../../testing/test-customers.ts';
-import { addGoods } from '../../testing/test-products.ts';
-import { sell, storedData } from '../../testing/test-sales.ts';
-import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
-import { addTables } from '../../testing/test-tables.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell, storedData } from '../testing/test-sales.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
 let store: TestStore;
 let oil: string;
@@ -14,9 +13,9 @@ beforeEach(() => {
 });
 
 /** An order that was paid by one sale, and picked up with what was added to it by another. */
-async function addPaidOrder(prepaid: boolean) {
+async function addPaidOrder() {
   const pickup = await sell(store, [[oil, 1_000]]);
-  const payment = prepaid ? await sell(store, [[oil, 1_000]]) : null;
+  const payment = await sell(store, [[oil, 1_000]]);
   insertRow(store.database, 'service_orders', {
     id: 'order',
     number: 'WO-1',
@@ -26,8 +25,8 @@ async function addPaidOrder(prepaid: boolean) {
     received_at: '',
     picked_up_at: '2026-05-09',
     sale_id: pickup.saleId,
-    prepaid_sale_id: payment?.saleId,
-    paid_full_at: payment && '2026-05-08',
+    prepaid_sale_id: payment.saleId,
+    paid_full_at: '2026-05-08',
     created_at: '',
     updated_at: '',
   });
@@ -40,18 +39,17 @@ const notes = () => store.database.selectAll('SELECT status, note FROM service_o
 const ready = { status: 'READY', sale_id: null, picked_up_at: null, prepaid_sale_id: null, paid_full_at: null };
 
 test('an order paid in two steps is reopened in two, the last one first', async () => {
-  addTables(store, 'laundry_quota_txns');
-  const { pickup, payment } = await addPaidOrder(true);
+  const { pickup, payment } = await addPaidOrder();
   const before = storedData(store);
-  await expect(store.call.sales.voidSale(String(payment?.saleId), 'Salah input')).rejects.toMatchObject({
+  await expect(store.call.sales.voidSale(payment.saleId, 'Salah input')).rejects.toMatchObject({
     code: 'INVALID',
     message: `Batalkan (void) dulu transaksi pengambilan ${pickup.number} order WO-1, baru pembayaran lunasnya`,
   });
   expect(storedData(store)).toEqual(before);
 
   await store.call.sales.voidSale(pickup.saleId, 'Salah input');
-  expect(order()).toEqual({ ...ready, prepaid_sale_id: payment?.saleId, paid_full_at: '2026-05-08' });
-  await store.call.sales.voidSale(String(payment?.saleId), 'Salah input');
+  expect(order()).toEqual({ ...ready, prepaid_sale_id: payment.saleId, paid_full_at: '2026-05-08' });
+  await store.call.sales.voidSale(payment.saleId, 'Salah input');
   expect(order()).toEqual(ready);
   expect(notes()).toEqual([
     { status: 'READY', note: 'Penjualan di-void — order kembali ke Siap Diambil' },
@@ -60,19 +58,11 @@ test('an order paid in two steps is reopened in two, the last one first', async 
 });
 
 test('an order that was paid beforehand and picked up without a sale of its own is reopened at once', async () => {
-  addTables(store, 'laundry_quota_txns');
-  const { payment } = await addPaidOrder(true);
+  const { payment } = await addPaidOrder();
   store.database.execute('UPDATE service_orders SET sale_id = NULL');
-  await store.call.sales.voidSale(String(payment?.saleId), 'Salah input');
+  await store.call.sales.voidSale(payment.saleId, 'Salah input');
   expect(order()).toEqual(ready);
   expect(notes()).toEqual([
     { status: 'READY', note: 'Pembayaran lunas di-void — order belum dibayar dan kembali ke Siap Diambil' },
   ]);
-});
-
-test('a build without prepaid visits leaves its orders alone', async () => {
-  const { pickup } = await addPaidOrder(false);
-  const before = order();
-  await store.call.sales.voidSale(pickup.saleId, 'Salah input');
-  expect(order()).toEqual(before);
 });

@@ -1,0 +1,42 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Row } from '../core/schema/contract.ts';
+import type { OrderLine } from './order-records.ts';
+
+/** What a customer said about a line of the estimate. Whoever changes their mind decides once more. */
+export type LineApproval = Row<'service_order_approvals'>;
+
+/** The decisions that still stand, the oldest first. */
+export const serviceOrderApprovals = (database: AppDatabase, orderId: string): LineApproval[] =>
+  approvalsOfOrders(database, [orderId]);
+
+export const approvalsOfOrders = (database: AppDatabase, orderIds: readonly string[]): LineApproval[] =>
+  database.selectAll(
+    `SELECT * FROM service_order_approvals WHERE order_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
+     ORDER BY at, id`,
+    [JSON.stringify(orderIds)],
+  );
+
+/** The decision that counts, by line. Of two at the same time every device takes the same one. */
+export function latestApprovalsByLine(approvals: readonly LineApproval[]): Map<string, LineApproval> {
+  const latest = new Map<string, LineApproval>();
+  for (const approval of approvals) {
+    if (approval.deleted_at !== null) continue;
+    const known = latest.get(approval.line_id);
+    const isNewer = !known || approval.at > known.at || (approval.at === known.at && approval.id > known.id);
+    if (isNewer) latest.set(approval.line_id, approval);
+  }
+  return latest;
+}
+
+type PricedLine = Pick<OrderLine, 'unit_price' | 'needs_price'>;
+
+/** Customers decide about what costs them something, once they can be told how much. */
+export const isApprovableLine = (kind: string, { unit_price, needs_price }: PricedLine): boolean =>
+  kind === 'WORKSHOP' && unit_price > 0 && needs_price !== 1;
+
+/** The customer has never said anything about the line; boards count these. Bills go by `splitLinesByApproval`. */
+export const isAwaitingApproval = (
+  kind: string,
+  line: PricedLine & Pick<OrderLine, 'id'>,
+  latest: ReadonlyMap<string, LineApproval>,
+): boolean => isApprovableLine(kind, line) && !latest.has(line.id);

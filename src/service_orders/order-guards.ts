@@ -1,0 +1,83 @@
+import { hasPermission } from '../core/access.ts';
+import { permissions } from '../core/config/roles.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { documentOutletName, mayAccessOutlet } from '../core/document-outlet.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import { currentLocationIdOrNull } from '../core/location.ts';
+import { findLocation } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import type { ApprovalSummary } from './billable-lines.ts';
+import type { ServiceOrder } from './order-records.ts';
+import { isClosed } from './order-statuses.ts';
+
+/** Mechanics work on orders, but whatever moves money is refused them by its name, such as "Menerima DP". */
+export function requireCashierRight(context: RequestContext, action: string): void {
+  if (hasPermission(context, 'sales.checkout')) return;
+  const right = permissions['sales.checkout'];
+  throw new AppError('FORBIDDEN', `${action} memerlukan hak "${right}" (peran Petugas tidak memegang uang)`);
+}
+
+/** An order on its way to another outlet, which has not taken it in yet. */
+export const pendingOrderTransfer = (database: AppDatabase, orderId: string): Row<'service_order_transfers'> | null =>
+  database.selectOne(
+    "SELECT * FROM service_order_transfers WHERE order_id = ? AND status = 'SENT' AND deleted_at IS NULL",
+    [orderId],
+  );
+
+/** Only the outlet that has the vehicle changes its order. */
+export function requireNotInTransfer(
+  { database }: RequestContext,
+  { id, location_id }: Pick<ServiceOrder, 'id' | 'location_id'>,
+): void {
+  const transfer = pendingOrderTransfer(database, id);
+  if (transfer) {
+    const target = findLocation(database, transfer.to_location_id)?.name ?? 'outlet lain';
+    throw new AppError(
+      'IN_TRANSFER',
+      `Order sedang dipindah ke ${target}. Terima dulu di outlet tujuan atau batalkan pemindahan.`,
+    );
+  }
+  const notice = otherBranchNotice(database, location_id);
+  if (notice !== null) throw new AppError('OTHER_BRANCH', notice);
+}
+
+/** Tells whose order it is when it isn't this outlet's. */
+export function otherBranchNotice(database: AppDatabase, locationId: string | null): string | null {
+  const here = currentLocationIdOrNull(database);
+  if (!locationId || here === null || locationId === here) return null;
+  const name = findLocation(database, locationId)?.name ?? 'lain';
+  return `Order ini milik cabang ${name}. Perubahan, pengambilan, dan pembayaran hanya bisa di cabang ${name}.`;
+}
+
+/** For whoever opens an order. While it is on its way, both outlets see it. */
+export function requireOrderVisible(
+  context: RequestContext,
+  { id, location_id }: Pick<ServiceOrder, 'id' | 'location_id'>,
+): void {
+  if (mayAccessOutlet(context, location_id)) return;
+  const { database } = context;
+  const transfer = pendingOrderTransfer(database, id);
+  if (transfer && mayAccessOutlet(context, transfer.to_location_id)) return;
+  throw new AppError(
+    'OTHER_OUTLET',
+    `Order ini milik outlet ${documentOutletName(database, location_id)}, ambil di sana`,
+  );
+}
+
+/** Whether an order can still be changed, and here. */
+export function requireChangeableOrder(context: RequestContext, order: ServiceOrder): void {
+  requireNotInTransfer(context, order);
+  if (isClosed(order.status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak dapat diubah');
+}
+
+/** What still has to be settled before an order can be billed, or null. */
+export function pricingBlockerMessage({ unpriced, pending }: ApprovalSummary): string | null {
+  if (unpriced.length > 0) {
+    return `Masih ada ${unpriced.length} temuan mekanik yang belum diberi harga. Beri harga atau hapus dulu.`;
+  }
+  if (pending.length > 0) {
+    return `Masih ada ${pending.length} item yang menunggu keputusan pelanggan. Tandai setuju atau tolak dulu.`;
+  }
+  return null;
+}

@@ -1,0 +1,31 @@
+import { type TextIndex, textIndexSchema } from '../core/database/text-index.ts';
+
+const detail = (key: string) => `json_extract(o.details_json, '$.${key}')`;
+
+/**
+ * What people look for an order by, with the order as "o" and its customer as "c". Plates are also found without their
+ * blanks.
+ */
+export const orderWordsSql = `concat_ws(' ', o.number, c.name, c.phone, ${detail('plate')}, replace(${detail('plate')}, ' ', ''),
+  ${['brand', 'model', 'color', 'complaint', 'problem'].map(detail).join(', ')})`;
+
+export const orderTexts: TextIndex = {
+  name: 'service_order_texts',
+  table: 'service_orders',
+  texts: `SELECT o.rowid AS row, ${orderWordsSql} AS words FROM service_orders o LEFT JOIN customers c ON c.id = o.customer_id`,
+  sources: {
+    service_orders: { columns: ['number', 'customer_id', 'details_json'], rows: 'NEW.rowid' },
+    customers: {
+      columns: ['name', 'phone'],
+      rows: 'SELECT rowid FROM service_orders WHERE customer_id = NEW.id',
+    },
+  },
+};
+
+/** Let a workshop with 100,000 orders list and search them without a pause. */
+export const orderIndexes = `
+  CREATE INDEX IF NOT EXISTS service_orders_newest_idx ON service_orders (received_at, number);
+  CREATE INDEX IF NOT EXISTS service_orders_sale_idx ON service_orders (sale_id) WHERE sale_id IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS service_orders_prepaid_idx ON service_orders (prepaid_sale_id) WHERE prepaid_sale_id IS NOT NULL;
+  ${textIndexSchema(orderTexts)}
+`;

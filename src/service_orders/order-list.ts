@@ -1,0 +1,154 @@
+import { hasPermission, locationFilterSql, locationScopeFor } from '../core/access.ts';
+import { maskMiddle } from '../core/audit.ts';
+import type { SqlValue } from '../core/database/database.ts';
+import { rowsWithText } from '../core/database/text-index.ts';
+import { currentLocationId } from '../core/location.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
+import { orderTexts, orderWordsSql } from './order-indexes.ts';
+import type { ServiceOrder } from './order-records.ts';
+import { isOverdue, statusesSql, unfinishedStatuses } from './order-statuses.ts';
+
+/** The tabs of the list. An order that is late stands under "Belum selesai" too. */
+export const orderListFilters = {
+  open: 'Belum selesai',
+  ready: 'Siap diambil',
+  overdue: 'Terlambat',
+  done: 'Selesai',
+  all: 'Semua',
+} as const;
+
+export type OrderListFilter = keyof typeof orderListFilters;
+
+export interface OrderSearch {
+  filter: OrderListFilter;
+  /** Part of a number, a plate, or a customer's name or phone. It also finds the orders of the user's other outlets. */
+  search?: string;
+  limit: number;
+}
+
+/** An order as lists and boards show it. */
+export interface ServiceOrderListItem {
+  id: string;
+  number: string;
+  kind: string;
+  status: string;
+  receivedAt: string;
+  promisedAt: string | null;
+  isOverdue: boolean;
+  assigneeUserId: string | null;
+  customerId: string;
+  customerName: string;
+  /** Masked for who may not see customers' contacts. */
+  customerPhone: string | null;
+  locationName: string | null;
+  /** Of all lines, whatever the customer decided. */
+  total: number;
+  /** Of a claim, what is wrong with the work stands as its complaint. */
+  details: WorkshopOrderDetails;
+}
+
+type ListedRow = ServiceOrder & {
+  customer_name: string;
+  customer_phone: string | null;
+  location_name: string | null;
+  total: number;
+  problem: string | null;
+};
+
+/** The workshop's orders, warranty claims among them. What is promised first comes first, and else what is newest. */
+export function listServiceOrders(context: RequestContext, wanted: OrderSearch): ServiceOrderListItem[] {
+  const { database } = context;
+  const now = nowIso();
+  const { where, params } = matchingOrders(context, wanted, now);
+  const order = orderOf[wanted.filter];
+  // The first ones are found with as few tables as possible; what the list shows besides is looked up for them alone.
+  const rows = database.selectAll<ListedRow>(
+    `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
+       json_extract(o.details_json, '$.problem') AS problem, ${orderTotalSql} AS total
+     FROM service_orders o JOIN customers c ON c.id = o.customer_id LEFT JOIN locations l ON l.id = o.location_id
+     WHERE o.rowid IN (SELECT o.rowid FROM service_orders o WHERE ${where} ORDER BY ${order} LIMIT ?) ORDER BY ${order}`,
+    [...params, wanted.limit],
+  );
+  const maySeeContacts = hasPermission(context, 'customers.contact');
+  return rows.map((row) => listItem(row, now, maySeeContacts));
+}
+
+/** The sum of the lines of the order "o", each rounded by itself. */
+export const orderTotalSql = `(SELECT coalesce(sum(CAST(round(unit_price * qty_milli / 1000.0) AS INTEGER)), 0)
+  FROM service_order_lines WHERE order_id = o.id)`;
+
+const byPromise = 'o.promised_at IS NULL, o.promised_at, o.number DESC';
+const byReceipt = 'o.received_at DESC, o.number DESC';
+
+const orderOf: Record<OrderListFilter, string> = {
+  open: byPromise,
+  ready: byPromise,
+  // The plus keeps SQLite on the few orders that are still open.
+  overdue: `+${byReceipt}`,
+  done: byReceipt,
+  all: byReceipt,
+};
+
+const conditionOf: Record<OrderListFilter, string | null> = {
+  open: `o.status IN ${statusesSql(unfinishedStatuses)}`,
+  ready: "o.status = 'READY'",
+  overdue: `o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
+  done: "+o.status IN ('PICKED_UP', 'CANCELLED')",
+  all: null,
+};
+
+/** The condition on the orders "o". */
+function matchingOrders(
+  { database, session }: RequestContext,
+  { filter, search = '' }: OrderSearch,
+  now: string,
+): { where: string; params: SqlValue[] } {
+  const conditions = ["o.kind IN ('WORKSHOP', 'WARRANTY')"];
+  const params: SqlValue[] = [];
+  const add = (sql: string | null, ...values: SqlValue[]) => {
+    if (sql === null) return;
+    conditions.push(sql);
+    params.push(...values);
+  };
+  const typed = search.trim();
+  add(conditionOf[filter], ...(filter === 'overdue' ? [now] : []));
+  if (hasMultipleStores(database)) {
+    const outlets = typed === '' ? currentLocationId(database) : locationScopeFor(database, session.userId, null);
+    const scope = locationFilterSql('o.location_id', outlets);
+    if (scope) add(scope.sql, ...scope.params);
+  }
+  if (typed !== '') {
+    const plain = typed.replace(/\s/g, '');
+    const rows = rowsWithText(database, orderTexts, [typed, plain]);
+    if (rows !== null) add('o.rowid IN (SELECT value FROM json_each(?))', rows);
+    add(
+      `EXISTS (SELECT 1 FROM customers c WHERE c.id = o.customer_id AND (${orderWordsSql} LIKE ? OR ${orderWordsSql} LIKE ?))`,
+      `%${typed}%`,
+      `%${plain}%`,
+    );
+  }
+  return { where: conditions.join(' AND '), params };
+}
+
+function listItem(row: ListedRow, now: string, maySeeContacts: boolean): ServiceOrderListItem {
+  const details = workshopDetails(row);
+  return {
+    id: row.id,
+    number: row.number,
+    kind: row.kind,
+    status: row.status,
+    receivedAt: row.received_at,
+    promisedAt: row.promised_at,
+    isOverdue: isOverdue(row, now),
+    assigneeUserId: row.assignee_user_id,
+    customerId: row.customer_id,
+    customerName: row.customer_name,
+    customerPhone: maySeeContacts ? row.customer_phone : row.customer_phone && maskMiddle(row.customer_phone),
+    locationName: row.location_name,
+    total: row.total,
+    details: { ...details, complaint: details.complaint || (row.problem ?? '') },
+  };
+}

@@ -1,0 +1,42 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import { groupBy } from '../core/group-by.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import type { OrderStatus } from './order-statuses.ts';
+
+export type ServiceOrder = Row<'service_orders'>;
+export type OrderLine = Row<'service_order_lines'>;
+
+export const getServiceOrderRow = (database: AppDatabase, orderId: string): ServiceOrder =>
+  database.selectOne<ServiceOrder>('SELECT * FROM service_orders WHERE id = ?', [orderId]) ??
+  fail(notFoundError('Order layanan'));
+
+export const serviceOrderLines = (database: AppDatabase, orderId: string): OrderLine[] =>
+  linesOfOrders(database, [orderId]).get(orderId) ?? [];
+
+/** By order, each order's in the order in which they were added. */
+export const linesOfOrders = (database: AppDatabase, orderIds: readonly string[]): Map<string, OrderLine[]> =>
+  groupBy(
+    database.selectAll<OrderLine>(
+      'SELECT * FROM service_order_lines WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY created_at, id',
+      [JSON.stringify(orderIds)],
+    ),
+    ({ order_id }) => order_id,
+  );
+
+interface OrderEvent {
+  at: string;
+  note: string;
+  /** Where the order stands from now on, when that has changed. */
+  status?: OrderStatus;
+  /** How the customer was told, or that nobody could be. */
+  channel?: 'WHATSAPP' | 'NONE';
+}
+
+/** Every change of an order is told in its history, in the same transaction. */
+export function addServiceOrderEvent({ database, session }: RequestContext, orderId: string, event: OrderEvent): void {
+  insertRow(database, 'service_order_events', { id: uuidV7(), order_id: orderId, user_id: session.userId, ...event });
+}

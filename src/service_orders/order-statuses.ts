@@ -1,0 +1,65 @@
+/** The way of an order, as messages and papers call its stages. */
+export const orderStatusLabels = {
+  RECEIVED: 'Diterima',
+  ESTIMATE: 'Estimasi',
+  APPROVED: 'Disetujui',
+  IN_PROGRESS: 'Dikerjakan',
+  WAITING_PARTS: 'Menunggu Part',
+  READY: 'Siap Diambil',
+  PICKED_UP: 'Sudah Diambil',
+  CANCELLED: 'Dibatalkan',
+} as const;
+
+export type OrderStatus = keyof typeof orderStatusLabels;
+
+/** A status that only later versions know is shown as it is. */
+export const orderStatusLabel = (status: string): string =>
+  Object.hasOwn(orderStatusLabels, status) ? orderStatusLabels[status as OrderStatus] : status;
+
+/** The same on screens: "Siap diambil". */
+export function orderStatusOnScreen(status: string): string {
+  const label = orderStatusLabel(status);
+  return label.slice(0, 1) + label.slice(1).toLowerCase();
+}
+
+/** Somebody still has to work on the order. */
+export const unfinishedStatuses = ['RECEIVED', 'ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'] as const;
+
+/** The vehicle is still here. */
+export const openStatuses = [...unfinishedStatuses, 'READY'] as const;
+
+/** Nothing of the order can be changed any more. */
+export const isClosed = (status: string): boolean => status === 'PICKED_UP' || status === 'CANCELLED';
+
+/** A list of statuses for SQL: they are fixed words. */
+export const statusesSql = (statuses: readonly OrderStatus[]): string => `('${statuses.join("', '")}')`;
+
+/** Promised for a time that has passed. What stands ready is not late: the customer is. */
+export const isOverdue = (order: { status: string; promised_at: string | null }, now: string): boolean =>
+  order.promised_at !== null &&
+  order.promised_at < now &&
+  (unfinishedStatuses as readonly string[]).includes(order.status);
+
+type Steps = Partial<Record<OrderStatus, readonly OrderStatus[]>>;
+
+const usualSteps: Steps = {
+  RECEIVED: ['IN_PROGRESS'],
+  APPROVED: ['IN_PROGRESS'],
+  IN_PROGRESS: ['WAITING_PARTS', 'READY'],
+  WAITING_PARTS: ['IN_PROGRESS', 'READY'],
+  READY: ['IN_PROGRESS'],
+};
+
+const stepsByKind: Readonly<Record<string, Steps>> = {
+  WORKSHOP: { ...usualSteps, RECEIVED: ['ESTIMATE'], ESTIMATE: ['APPROVED'] },
+  MITRA: {
+    ...usualSteps,
+    RECEIVED: ['ESTIMATE', 'IN_PROGRESS'],
+    ESTIMATE: ['APPROVED'],
+    IN_PROGRESS: ['WAITING_PARTS', 'READY', 'ESTIMATE'],
+  },
+};
+
+/** Where an order may go by hand. Pickup and cancellation have steps of their own, since money moves with them. */
+export const nextStatuses = (status: string, kind: string): readonly OrderStatus[] =>
+  (stepsByKind[kind] ?? usualSteps)[status as OrderStatus] ?? [];
