@@ -153,6 +153,9 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'voidSale',
     ],
   },
+  serviceOrders: {
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': ['changeOrderLines', 'listServiceOrders'],
+  },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },

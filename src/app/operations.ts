@@ -11,6 +11,7 @@ import { operations as inventory } from '../inventory/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
 import { operations as sales } from '../sales/operations.ts';
+import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
 import { operations as store } from '../store/operations.ts';
 import { loadRootState } from './root-state.ts';
@@ -27,6 +28,7 @@ export const doors = {
   customers,
   pos,
   sales,
+  serviceOrders,
   directory,
 } satisfies Record<string, Door>;
 

@@ -68,7 +68,11 @@ export function requireOrderVisible(
 /** Whether an order can still be changed, and here. */
 export function requireChangeableOrder(context: RequestContext, order: ServiceOrder): void {
   requireNotInTransfer(context, order);
-  if (isClosed(order.status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak dapat diubah');
+  requireOpenOrder(order);
+}
+
+export function requireOpenOrder({ status }: Pick<ServiceOrder, 'status'>): void {
+  if (isClosed(status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak dapat diubah');
 }
 
 /** What still has to be settled before an order can be billed, or null. */

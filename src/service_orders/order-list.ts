@@ -60,20 +60,35 @@ type ListedRow = ServiceOrder & {
 
 /** The workshop's orders, warranty claims among them. What is promised first comes first, and else what is newest. */
 export function listServiceOrders(context: RequestContext, wanted: OrderSearch): ServiceOrderListItem[] {
-  const { database } = context;
   const now = nowIso();
   const { where, params } = matchingOrders(context, wanted, now);
   const order = orderOf[wanted.filter];
   // The first ones are found with as few tables as possible; what the list shows besides is looked up for them alone.
-  const rows = database.selectAll<ListedRow>(
-    `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
-       json_extract(o.details_json, '$.problem') AS problem, ${orderTotalSql} AS total
-     FROM service_orders o JOIN customers c ON c.id = o.customer_id LEFT JOIN locations l ON l.id = o.location_id
-     WHERE o.rowid IN (SELECT o.rowid FROM service_orders o WHERE ${where} ORDER BY ${order} LIMIT ?) ORDER BY ${order}`,
+  return selectListItems(
+    context,
+    `o.rowid IN (SELECT o.rowid FROM service_orders o WHERE ${where} ORDER BY ${order} LIMIT ?) ORDER BY ${order}`,
     [...params, wanted.limit],
+    now,
   );
+}
+
+/** Orders "o" that meet a condition, as this user may see them. */
+export function selectListItems(
+  context: RequestContext,
+  where: string,
+  params: readonly SqlValue[],
+  now = nowIso(),
+): ServiceOrderListItem[] {
   const maySeeContacts = hasPermission(context, 'customers.contact');
-  return rows.map((row) => listItem(row, now, maySeeContacts));
+  return context.database
+    .selectAll<ListedRow>(
+      `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
+         json_extract(o.details_json, '$.problem') AS problem, ${orderTotalSql} AS total
+       FROM service_orders o JOIN customers c ON c.id = o.customer_id LEFT JOIN locations l ON l.id = o.location_id
+       WHERE ${where}`,
+      params,
+    )
+    .map((row) => listItem(row, now, maySeeContacts));
 }
 
 /** The sum of the lines of the order "o", each rounded by itself. */

@@ -40,13 +40,13 @@ export function quoteCart(context: RequestContext, cart: QuoteRequest, at = new 
 
 function loadPriceList(
   database: AppDatabase,
-  { lines, customerId = null }: QuoteRequest,
+  { lines, customerId = null, agreedBefore = false }: QuoteRequest,
   locationId: string,
 ): PriceList {
   const variantIds = lines.map(({ variantId }) => variantId);
   const unitOwners = lines.filter(({ uomId }) => uomId).map(({ variantId }) => variantId);
   return {
-    variants: listedVariants(database, variantIds, locationId),
+    variants: listedVariants(database, variantIds, locationId, agreedBefore),
     tiers: priceTiers(database, variantIds, customerId),
     units: unitOwners.length > 0 ? loadUnitsOfVariants(database, unitOwners) : new Map(),
     modifiers: modifierChoices(
@@ -61,6 +61,7 @@ function listedVariants(
   database: AppDatabase,
   variantIds: readonly string[],
   locationId: string,
+  alsoDeleted: boolean,
 ): Map<string, ListedVariant> {
   // What nobody counts in the stock, such as work, comes in any quantity.
   const rows = database.selectAll<Omit<ListedVariant, 'name'> & VariantNames>(
@@ -73,8 +74,8 @@ function listedVariants(
        LEFT JOIN units u ON u.id = i.unit_id
        LEFT JOIN location_prices p ON p.variant_id = v.id AND p.location_id = ?1 AND p.deleted_at IS NULL
        LEFT JOIN stock_levels l ON l.variant_id = v.id AND l.location_id = ?1
-     WHERE v.id IN (SELECT value FROM json_each(?2)) AND v.deleted_at IS NULL`,
-    [locationId, JSON.stringify(variantIds)],
+     WHERE v.id IN (SELECT value FROM json_each(?2)) AND (?3 OR v.deleted_at IS NULL)`,
+    [locationId, JSON.stringify(variantIds), alsoDeleted],
   );
   return new Map(rows.map((row) => [row.id, { ...row, name: variantDisplayName(row) }]));
 }

@@ -32,6 +32,8 @@ export interface QuoteRequest {
   couponCode?: string | null;
   /** Keys of lines, such as fees, that take no promotion, no hook discount and no share of the cart discount. */
   promotionExcludedKeys?: ReadonlySet<string>;
+  /** Bills what was agreed before, such as a service order: also goods that have left the catalogue since. */
+  agreedBefore?: boolean;
 }
 
 /** An option that was chosen with a line. Sales store it in this very form. */

@@ -1,0 +1,174 @@
+import * as v from 'valibot';
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { invalidError, notFoundError } from '../core/errors.ts';
+import { groupThousands } from '../core/formats.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { readJson } from '../core/json.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { RowChange } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { isApprovableLine, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { estimateTotalOfLines } from './line-totals.ts';
+import { changedDetails, workshopDetails } from './order-details.ts';
+import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
+import { changedOrderLine, normalizeOrderLines, type OrderLineEntry, type OrderLineInput } from './order-line-input.ts';
+import { serviceOrderPaymentState } from './order-payment.ts';
+import {
+  addServiceOrderEvent,
+  getServiceOrderRow,
+  type OrderLine,
+  type ServiceOrder,
+  serviceOrderLines,
+} from './order-records.ts';
+import { requireNoItems } from './other-trades/item-orders.ts';
+import { settleTripFees } from './other-trades/trip-fees.ts';
+
+/**
+ * What one person changes on an order. Nobody sends the whole list of lines: what a colleague has added meanwhile would
+ * go with it.
+ */
+export interface OrderLineChanges {
+  add?: readonly OrderLineInput[];
+  /** Only what is named changes. */
+  change?: readonly ({ id: string } & Partial<OrderLineInput>)[];
+  remove?: readonly string[];
+}
+
+/** Gives the ids of the new lines, in their order. */
+export function changeOrderLines(
+  context: RequestContext,
+  orderId: string,
+  { add = [], change = [], remove = [] }: OrderLineChanges,
+): string[] {
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    requireNotInTransfer(context, order);
+    requireNoItems(database, orderId);
+    requireOpenOrder(order);
+    const now = nowIso();
+    const before = serviceOrderLines(database, orderId);
+    const decided = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+    const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order) };
+    const added = normalizeOrderLines(context, add, terms);
+    let isChanged = added.length > 0;
+    for (const { id, ...wanted } of change) {
+      const line = before.find((stored) => stored.id === id);
+      if (!line) throw notFoundError('Baris order');
+      const difference = differenceOf(line, changedOrderLine(context, line, wanted, terms));
+      if (difference === null) continue;
+      if (decided.has(id) && changesBill(difference)) {
+        throw invalidError(
+          `"${line.description}" sudah diputuskan pelanggan — harga & jumlahnya tidak bisa diubah. Tambahkan sebagai item baru.`,
+        );
+      }
+      updateWhere(database, 'service_order_lines', { ...difference, updated_at: now }, 'id = ?', [id]);
+      isChanged = true;
+    }
+    for (const line of before.filter(({ id }) => remove.includes(id))) {
+      if (decided.has(line.id)) {
+        throw invalidError(`"${line.description}" sudah diputuskan pelanggan dan tidak bisa dihapus.`);
+      }
+      database.execute('DELETE FROM service_order_lines WHERE id = ?', [line.id]);
+      isChanged = true;
+    }
+    const ids = insertOrderLines(database, orderId, added, now, batchAfter(before, decided));
+    if (isChanged) noteChangedLines(context, order, before, { add, change, remove }, now);
+    return ids;
+  });
+}
+
+/** Writes lines that `normalizeOrderLines` has checked, and gives their ids. */
+export function insertOrderLines(
+  database: AppDatabase,
+  orderId: string,
+  lines: readonly OrderLineEntry[],
+  now: string,
+  batchNo = 0,
+): string[] {
+  return lines.map((line) => {
+    const id = uuidV7();
+    const stamps = { created_at: now, updated_at: now };
+    insertRow(database, 'service_order_lines', { id, order_id: orderId, batch_no: batchNo, ...line, ...stamps });
+    return id;
+  });
+}
+
+/** What the customer has decided about is closed; whatever comes later is asked for anew, as one more batch. */
+function batchAfter(lines: readonly OrderLine[], decided: ReadonlyMap<string, unknown>): number {
+  const last = Math.max(0, ...lines.map(({ batch_no }) => batch_no));
+  return lines.some(({ id, batch_no }) => batch_no === last && decided.has(id)) ? last + 1 : last;
+}
+
+/** The columns that differ, or null. The others are left to whoever changes them on another device. */
+function differenceOf(line: OrderLine, entry: OrderLineEntry): Partial<OrderLineEntry> | null {
+  const columns = Object.keys(entry) as (keyof OrderLineEntry)[];
+  const different = columns.filter((column) => entry[column] !== line[column]);
+  return different.length === 0 ? null : Object.fromEntries(different.map((column) => [column, entry[column]]));
+}
+
+const changesBill = (difference: Partial<OrderLineEntry>): boolean =>
+  'variant_id' in difference || 'qty_milli' in difference || 'unit_price' in difference;
+
+const isExpress = ({ details_json }: ServiceOrder): boolean =>
+  readJson(details_json, v.object({ express: v.literal(true) })) !== null;
+
+/** Brings the order in step with its lines. */
+function noteChangedLines(
+  context: RequestContext,
+  order: ServiceOrder,
+  before: readonly OrderLine[],
+  changes: OrderLineChanges,
+  now: string,
+): void {
+  const { database, session } = context;
+  const lines = serviceOrderLines(database, order.id);
+  const { estimateRev } = workshopDetails(order);
+  const after: RowChange<'service_orders'> = {};
+  if (estimateOf(order.kind, before) !== estimateOf(order.kind, lines)) {
+    after.details_json = changedDetails(order, { estimateRev: estimateRev + 1 });
+  }
+  const total = estimateTotalOfLines(lines);
+  if ((order.status === 'RECEIVED' || order.status === 'ESTIMATE') && total !== order.estimate_total) {
+    after.estimate_total = total;
+  }
+  if (Object.keys(after).length > 0) {
+    updateWhere(database, 'service_orders', { ...after, updated_at: now }, 'id = ?', [order.id]);
+  }
+  addServiceOrderEvent(context, order.id, { at: now, note: 'Data order diperbarui' });
+  writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {
+    entityId: order.id,
+    before: {
+      lines: before.filter(({ id }) => changes.remove?.includes(id) || changes.change?.some((to) => to.id === id)),
+    },
+    after: { ...after, lines: changes },
+  });
+  settleTripFees(context, order.id, now);
+  if (order.paid_full_at !== null) noteDifferenceAfterPayment(context, order.id, now);
+}
+
+/** What customers are asked to agree to. Who does the work is the workshop's own business. */
+const estimateOf = (kind: string, lines: readonly OrderLine[]): string =>
+  JSON.stringify(
+    lines
+      .filter((line) => isApprovableLine(kind, line))
+      .map(({ id, variant_id, qty_milli, unit_price }) => [id, variant_id, qty_milli, unit_price]),
+  );
+
+/** The customer believes that everything is paid: whoever hands the order over must see that it no longer is. */
+function noteDifferenceAfterPayment(context: RequestContext, orderId: string, now: string): void {
+  const order = getServiceOrderRow(context.database, orderId);
+  const { dueAmount, overpaidAmount } = serviceOrderPaymentState(context, order);
+  if (dueAmount === 0 && overpaidAmount === 0) return;
+  const what = order.kind === 'CARWASH' ? 'Layanan' : 'Berat / layanan';
+  const difference =
+    dueAmount > 0 ? `kurang bayar Rp ${groupThousands(dueAmount)}` : `lebih bayar Rp ${groupThousands(overpaidAmount)}`;
+  addServiceOrderEvent(context, orderId, {
+    at: now,
+    note: `${what} berubah setelah lunas: ${difference} (diselesaikan saat diambil)`,
+  });
+}

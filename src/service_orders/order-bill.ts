@@ -1,0 +1,69 @@
+import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
+import type { PriceQuote, SaleLineInput } from '../catalog/pricing/quote.ts';
+import { quoteCart } from '../catalog/pricing/quote-cart.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { catchAllVariantId, catchAllVariantIds } from './catch-all-variants.ts';
+import { type Reduction, splitFreeAndDiscount } from './order-discount.ts';
+import type { OrderLine, ServiceOrder } from './order-records.ts';
+import { allocateLaundryQuota, type QuotaUse } from './other-trades/laundry-quota.ts';
+
+/** An order's lines as a cart, with what it comes to: what the customer reads is what the pickup posts. */
+export interface OrderBill extends Reduction {
+  cart: SaleLineInput[];
+  quota: QuotaUse | null;
+  quote: PriceQuote;
+}
+
+interface BillTerms {
+  discount: DiscountValue | null;
+  /** What a full stamp card takes off. */
+  free?: number;
+  /** Whether packages that the customer has bought may pay a part. */
+  useQuota?: boolean;
+}
+
+/** Prices are those of the order, whatever the catalogue asks by now; tax, promotions and rounding are those of a sale. */
+export function billServiceOrder(
+  context: RequestContext,
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  { discount, free = 0, useQuota = true }: BillTerms,
+): OrderBill {
+  const { cart, quota } = buildQuoteLines(context, order, lines, useQuota);
+  const request = { lines: cart, customerId: order.customer_id, agreedBefore: true };
+  const quote = quoteCart(context, request);
+  const reduction = splitFreeAndDiscount(free, quoteSubtotal(quote), discount);
+  const { cartDiscount } = reduction;
+  return { cart, quota, quote: cartDiscount ? quoteCart(context, { ...request, cartDiscount }) : quote, ...reduction };
+}
+
+/** What a discount on the whole bill is taken from: before tax, after what each line has lost by itself. */
+export const quoteSubtotal = ({ lines }: PriceQuote): number =>
+  lines.reduce((sum, { gross, lineDiscount }) => sum + gross - lineDiscount, 0);
+
+function buildQuoteLines(
+  { database }: RequestContext,
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  useQuota: boolean,
+): Pick<OrderBill, 'cart' | 'quota'> {
+  const quota = useQuota ? allocateLaundryQuota(database, order, lines) : null;
+  const catchAlls = catchAllVariantIds(database);
+  const cart = lines.map((line) => ({
+    key: line.id,
+    variantId: line.variant_id ?? catchAllVariantId(database, 'NONE'),
+    qtyMilli: line.qty_milli,
+    priceOverride: line.unit_price,
+    fixedReduction: quota?.covered.get(line.id)?.quotaValue ?? null,
+    note: ownTextOf(line, catchAlls),
+    staffUserId: line.staff_user_id ?? order.assignee_user_id,
+  }));
+  return { cart, quota };
+}
+
+/** What a line says where the catalogue has no name for it, as the sale keeps it; null for all others. */
+export function ownTextOf({ variant_id, description }: OrderLine, catchAlls: ReadonlySet<string>): string | null {
+  if (variant_id !== null && !catchAlls.has(variant_id)) return null;
+  // By letters, since a sale can't keep half of one.
+  return Array.from(description).slice(0, 200).join('');
+}

@@ -1,0 +1,97 @@
+import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { customerCreditBalance } from '../customers/store-credit.ts';
+import { billableServiceOrderLines } from './billable-lines.ts';
+import { freeServiceValue } from './free-service.ts';
+import { billServiceOrder } from './order-bill.ts';
+import { serviceOrderDiscount } from './order-discount.ts';
+import type { OrderLine, ServiceOrder } from './order-records.ts';
+import { quotaQtyUsed } from './other-trades/laundry-quota.ts';
+import { prepaidOrderState } from './other-trades/prepaid-orders.ts';
+import { paymentStateOf, type ServiceOrderPaymentState, saleRefOf } from './payment-state.ts';
+
+export interface PaymentTerms {
+  /** What the cashier types at the pickup in place of the discount that was agreed before; null takes that one away. */
+  typedDiscount?: DiscountValue | null;
+  /** Whether packages that the customer has bought may pay a part. */
+  useQuota?: boolean;
+}
+
+export function serviceOrderPaymentState(
+  context: RequestContext,
+  order: ServiceOrder,
+  terms: PaymentTerms = {},
+): ServiceOrderPaymentState {
+  const { database } = context;
+  if (order.status === 'CANCELLED') {
+    return paymentStateOf(order, { mode: 'NONE', billedTotal: 0, paidAmount: 0, dueAmount: 0 });
+  }
+  const prepaidSale = completedSale(database, order.prepaid_sale_id);
+  if (order.status === 'PICKED_UP') return settledOrderState(database, order, prepaidSale);
+  const { lines } = billableServiceOrderLines(database, order);
+  return prepaidSale
+    ? prepaidOrderState(context, order, prepaidSale, lines, terms)
+    : openOrderState(context, order, lines, terms);
+}
+
+/** A voided sale has paid nothing. */
+const completedSale = (database: AppDatabase, saleId: string | null): Row<'sales'> | null =>
+  database.selectOne("SELECT * FROM sales WHERE id = ? AND status = 'COMPLETED'", [saleId]);
+
+/** What a customer has taken home is paid, but for what they still owe. */
+function settledOrderState(
+  database: AppDatabase,
+  order: ServiceOrder,
+  prepaidSale: Row<'sales'> | null,
+): ServiceOrderPaymentState {
+  const sales = [prepaidSale, completedSale(database, order.sale_id)].filter((sale) => sale !== null);
+  const billedTotal = sales.reduce((sum, { grand_total, refunded_total }) => sum + grand_total - refunded_total, 0);
+  const owed = database.selectOne<{ total: number }>(
+    `SELECT coalesce(sum(amount - paid_amount), 0) AS total FROM receivables
+     WHERE status = 'OPEN' AND sale_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(sales.map(({ id }) => id))],
+  );
+  const dueAmount = owed?.total ?? 0;
+  return paymentStateOf(order, {
+    mode: 'DONE',
+    billedTotal,
+    dueAmount,
+    paidAmount: billedTotal - dueAmount,
+    prepaidSale: prepaidSale && saleRefOf(prepaidSale),
+  });
+}
+
+function openOrderState(
+  context: RequestContext,
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  { typedDiscount, useQuota }: PaymentTerms,
+): ServiceOrderPaymentState {
+  const { database } = context;
+  // The deposit lies in the customer's balance, and may have been spent there.
+  const held = Math.max(0, Math.min(order.deposit_amount, customerCreditBalance(database, order.customer_id)));
+  if (lines.length === 0) {
+    const status = held > 0 ? 'PARTIAL' : 'NONE';
+    return paymentStateOf(order, { mode: 'DEPOSIT', status, billedTotal: 0, paidAmount: held, dueAmount: 0 });
+  }
+  const bill = billServiceOrder(context, order, lines, {
+    discount: typedDiscount === undefined ? serviceOrderDiscount(order) : typedDiscount,
+    free: freeServiceValue(database, order, lines),
+    useQuota,
+  });
+  const billedTotal = bill.quote.grandTotal;
+  const depositUsed = Math.min(held, billedTotal);
+  return paymentStateOf(order, {
+    mode: 'DEPOSIT',
+    billedTotal,
+    paidAmount: held,
+    dueAmount: billedTotal - depositUsed,
+    overpaidAmount: held - depositUsed,
+    depositUsed,
+    manualDiscountAmount: bill.discountAmount,
+    freeServiceAmount: bill.freeAmount,
+    quotaQtyMilli: quotaQtyUsed(bill.quota),
+  });
+}

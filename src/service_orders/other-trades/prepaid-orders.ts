@@ -1,0 +1,86 @@
+import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
+import { groupBy } from '../../core/group-by.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { checkSaleReturn, type ReturnLine } from '../../sales/sale-return-check.ts';
+import { catchAllVariantId, catchAllVariantIds } from '../catch-all-variants.ts';
+import { billServiceOrder, ownTextOf } from '../order-bill.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { paymentStateOf, type ServiceOrderPaymentState, saleRefOf } from '../payment-state.ts';
+import { quotaQtyUsed } from './laundry-quota.ts';
+
+/** An order that a sale has paid beforehand, compared with what that sale billed. */
+export function prepaidOrderState(
+  context: RequestContext,
+  order: ServiceOrder,
+  sale: Row<'sales'>,
+  lines: readonly OrderLine[],
+  { typedDiscount = null, useQuota }: { typedDiscount?: DiscountValue | null; useQuota?: boolean },
+): ServiceOrderPaymentState {
+  const { database } = context;
+  const catchAlls = catchAllVariantIds(database);
+  const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ? ORDER BY rowid', [
+    sale.id,
+  ]);
+  const { extraLines, returned } = compareWithSale(
+    groupBy(lines, (line) =>
+      keyOf(line.variant_id ?? catchAllVariantId(database, 'NONE'), line.unit_price, ownTextOf(line, catchAlls)),
+    ),
+    groupBy(items, ({ variant_id, unit_price, note }) => keyOf(variant_id, unit_price, note)),
+  );
+  const extras =
+    extraLines.length > 0 ? billServiceOrder(context, order, extraLines, { discount: typedDiscount, useQuota }) : null;
+  const extrasAmount = extras?.quote.grandTotal ?? 0;
+  const reduced = returned.length > 0 ? checkSaleReturn(database, sale.id, returned) : null;
+  const difference = extrasAmount - (reduced?.total ?? 0);
+  const paidAmount = sale.grand_total - sale.refunded_total;
+  return paymentStateOf(order, {
+    mode: 'PREPAID',
+    billedTotal: paidAmount + difference,
+    paidAmount,
+    dueAmount: Math.max(0, difference),
+    overpaidAmount: Math.max(0, -difference),
+    manualDiscountAmount: extras?.discountAmount ?? 0,
+    quotaQtyMilli: quotaQtyUsed(extras?.quota ?? null),
+    extrasAmount,
+    prepaidSale: saleRefOf(sale),
+    extraLines,
+    reductions: (reduced?.lines ?? []).map(({ item, qtyMilli, amount }) => ({
+      saleItemId: item.id,
+      name: item.name_snapshot,
+      qtyMilli,
+      amount,
+    })),
+  });
+}
+
+const keyOf = (variantId: string, unitPrice: number, text: string | null): string =>
+  [variantId, unitPrice, text ?? ''].join('|');
+
+type SoldItem = Pick<Row<'sale_items'>, 'id' | 'qty_milli' | 'refunded_qty_milli'>;
+
+/** What the order has beyond the sale, and what the sale has beyond the order. The last items go back first. */
+export function compareWithSale(
+  lines: ReadonlyMap<string, readonly OrderLine[]>,
+  items: ReadonlyMap<string, readonly SoldItem[]>,
+): { extraLines: OrderLine[]; returned: ReturnLine[] } {
+  const extraLines = [...lines].flatMap(([key, [first, ...others]]) => {
+    const ordered = [first as OrderLine, ...others].reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+    const extra = ordered - billedMilli(items.get(key));
+    return extra > 0 ? [{ ...(first as OrderLine), id: `${first?.id}-extra`, qty_milli: extra }] : [];
+  });
+  const returned = [...items].flatMap(([key, sold]) => {
+    const ordered = (lines.get(key) ?? []).reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+    let surplus = billedMilli(sold) - ordered;
+    return sold.toReversed().flatMap((item): ReturnLine[] => {
+      const qtyMilli = Math.min(billedMilli([item]), surplus);
+      if (qtyMilli <= 0) return [];
+      surplus -= qtyMilli;
+      return [{ saleItemId: item.id, qtyMilli, restock: true }];
+    });
+  });
+  return { extraLines, returned };
+}
+
+const billedMilli = (items: readonly SoldItem[] = []): number =>
+  items.reduce((sum, { qty_milli, refunded_qty_milli }) => sum + qty_milli - refunded_qty_milli, 0);
