@@ -1,0 +1,31 @@
+import Call from '@mui/icons-material/CallOutlined';
+import Chat from '@mui/icons-material/ChatOutlined';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import { telephoneLink, whatsAppLink } from '../contact-links.ts';
+import { useLinks } from './use-links.ts';
+
+/** Reaches whoever has the number. Never beside a masked one: what is left of it is a stranger's. */
+export function ContactButtons({ phone }: { phone: string }) {
+  const { openExternalLink } = useLinks();
+  return (
+    <Stack direction="row" sx={{ flexShrink: 0 }}>
+      <IconButton
+        color="primary"
+        aria-label="Chat WhatsApp"
+        data-testid="contact-wa"
+        onClick={() => openExternalLink(whatsAppLink(phone, ''), 'WhatsApp')}
+      >
+        <Chat />
+      </IconButton>
+      <IconButton
+        color="primary"
+        aria-label="Telepon"
+        data-testid="contact-call"
+        onClick={() => openExternalLink(telephoneLink(phone), 'telepon')}
+      >
+        <Call />
+      </IconButton>
+    </Stack>
+  );
+}
