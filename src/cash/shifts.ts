@@ -14,6 +14,12 @@ export const openShiftOfUser = ({ database, session }: RequestContext): Row<'shi
     [session.userId],
   );
 
+/** The shifts that cashiers have open at an outlet. */
+export const cashierShiftsAt = (database: AppDatabase, locationId: string): Row<'shifts'>[] =>
+  database.selectAll(`SELECT * FROM shifts WHERE status = 'OPEN' AND location_id = ? AND ${isCashierShiftSql}`, [
+    locationId,
+  ]);
+
 export interface ClosedShift {
   id: string;
   number: string;
