@@ -14,6 +14,8 @@ export interface Choice<Answer> {
   hint?: string | null;
   /** Stands at the end of the row, such as a price. */
   value?: string;
+  /** The answer that holds already. */
+  selected?: boolean;
   id?: string;
 }
 
@@ -29,8 +31,8 @@ export function ChoiceSheet<Answer>({ title, choices }: ChoiceSheetProps<Answer>
     <>
       <DialogTitle sx={{ px: 2, pb: 0 }}>{title}</DialogTitle>
       <List>
-        {choices.map(({ answer, icon: Icon, label, hint, value, id }) => (
-          <ListItemButton key={label} data-testid={id} onClick={() => close(answer)}>
+        {choices.map(({ answer, icon: Icon, label, hint, value, selected, id }) => (
+          <ListItemButton key={id ?? label} data-testid={id} selected={selected} onClick={() => close(answer)}>
             <ListItemIcon>
               <Icon />
             </ListItemIcon>

@@ -8,16 +8,22 @@ interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
   icon: ReactNode;
   title: string;
   details: string;
+  /** Somebody should look at this. */
+  alert?: boolean;
   /** What the row comes to: money or a quantity. */
   amount: ReactNode;
 }
 
 /** A row of a long list that opens what it names. */
-export const ListRow = ({ icon, title, details, amount, ...button }: ListRowProps) => (
+export const ListRow = ({ icon, title, details, alert = false, amount, ...button }: ListRowProps) => (
   <ListItemButton divider sx={{ gap: 1 }} {...button}>
     <ListItemIcon sx={{ minWidth: '2rem' }}>{icon}</ListItemIcon>
     <TextAndAmount amount={amount}>
-      <ListItemText primary={title} secondary={details} />
+      <ListItemText
+        primary={title}
+        secondary={details}
+        slotProps={{ secondary: { color: alert ? 'error' : undefined } }}
+      />
     </TextAndAmount>
   </ListItemButton>
 );

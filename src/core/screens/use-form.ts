@@ -41,6 +41,8 @@ export function useForm<Values extends object>(
   const changes = useDraft(draft);
   const [problems, setProblems] = useState<Problems>({});
   const values = { ...known, ...changes };
+  /** What is filled in at this moment, for a scanner and others that change the form while they cover it. */
+  const current = (): Values => ({ ...known, ...draft.current() });
 
   const frame = useRef<HTMLElement>(null);
   const ref = useCallback((element: HTMLElement | null) => {
@@ -98,7 +100,7 @@ export function useForm<Values extends object>(
   });
 
   const isChanged = Object.keys(changes).length > 0;
-  return { ref, busy: action.busy, submit, values, isChanged, change, field, choice, mark };
+  return { ref, busy: action.busy, submit, values, current, isChanged, change, field, choice, mark };
 }
 
 /** What the parts of a long form get to work with. */

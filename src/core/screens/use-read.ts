@@ -18,7 +18,6 @@ export const readings = new QueryClient({
       retry: false,
       staleTime: Number.POSITIVE_INFINITY,
       gcTime: 0,
-      throwOnError: isWorthTelling,
     },
   },
 });
@@ -34,14 +33,32 @@ export function useRead<Args extends unknown[], Result>(
   operation: Operation<Args, Result>,
   ...args: Args
 ): Result | undefined {
+  return useAnswer(operation, args, isWorthTelling).data;
+}
+
+/** The same for what may be gone, or out of the user's reach: the refusal is there to be shown in its place. */
+export function useReadOrRefusal<Args extends unknown[], Result>(
+  operation: Operation<Args, Result>,
+  ...args: Args
+): { answer: Result | undefined; refusal: string | undefined } {
+  const { data, error } = useAnswer(operation, args, (failure) => !(failure instanceof AppError));
+  return { answer: error ? undefined : data, refusal: error?.message };
+}
+
+function useAnswer<Args extends unknown[], Result>(
+  operation: Operation<Args, Result>,
+  args: Args,
+  throwOnError: (error: Error) => boolean,
+) {
   const [asked, setAsked] = useState(args);
-  const { data, isFetching } = useQuery({
+  const answer = useQuery({
     queryKey: [operation.name, ...asked],
     queryKeyHashFn: keyText,
     // An operation that finds nothing may say so with undefined, which a reading can't hold.
     queryFn: async () => (await operation(...asked)) ?? (null as Result),
     placeholderData: keepPreviousData,
+    throwOnError,
   });
-  if (!isFetching && keyText(asked) !== keyText(args)) setAsked(args);
-  return data;
+  if (!answer.isFetching && keyText(asked) !== keyText(args)) setAsked(args);
+  return answer;
 }

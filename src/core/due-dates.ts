@@ -1,4 +1,4 @@
-import { type DayKey, daysBetween, longDateText, ymdText } from '../core/dates.ts';
+import { type DayKey, daysBetween, longDateText, ymdText } from './dates.ts';
 
 /** "5 Januari 2024", the date with which a stored text begins. */
 export const formatLongDate = (isoText: string): string => longDateText(isoText).replace(/^.*, /, '');
