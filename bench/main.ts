@@ -7,6 +7,9 @@ import { selectPeriodPreset } from '../src/core/periods.ts';
 import { loadCustomerPicker } from '../src/customers/customer-picker.ts';
 import { loadCashierCatalog } from '../src/pos/cashier-catalog.ts';
 import { postSale } from '../src/pos/post-sale.ts';
+import { postGoodsReceipt } from '../src/purchasing/post-goods-receipt.ts';
+import { listReorderSuggestions } from '../src/purchasing/reorder-suggestions.ts';
+import { saveSupplier } from '../src/purchasing/save-supplier.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
@@ -44,6 +47,30 @@ function measureEverydayWork(past: Past): Measured[] {
       idempotencyKey: `${round}`,
       allowPayLater: false,
     });
+  const supplierTexts = { code: '', name: 'Maju', contactName: '', phone: '', email: '', address: '', notes: '' };
+  const supplierId = saveSupplier(context, { ...supplierTexts, paymentTermDays: 30, active: true }, null);
+  const receive = (size: number) => (round: number) =>
+    postGoodsReceipt(context, {
+      id: `${round}`,
+      supplierId,
+      paymentType: 'CREDIT',
+      lines: cart(size, round).map(({ variantId, qtyMilli }) => ({
+        variantId,
+        qtyMilli,
+        damagedQtyMilli: 0,
+        unitCost: 40_000,
+        uomId: null,
+        lots: null,
+      })),
+      accountId: null,
+      dueDate: null,
+      supplierInvoiceNo: '',
+      discount: 0,
+      extraCost: 25_000,
+      note: '',
+      tax: null,
+      paidNow: 0,
+    });
   const cashier = (search: string) => loadCashierCatalog(context, { search, categoryId: null, limit: 100 });
   const stock = (search: string) => loadInventoryList(context, { search, lowStockOnly: false, limit: 100 });
 
@@ -69,6 +96,8 @@ function measureEverydayWork(past: Past): Measured[] {
     },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },
+    { name: 'What to reorder', ...timeReads(() => listReorderSuggestions(context)) },
+    { name: 'Delivery of 200 lines', ...timeWrites(database, receive(200)) },
     { name: 'First sale of the day', ...timeWrites(database, sell(1)) },
   ];
   sell(1)(100);

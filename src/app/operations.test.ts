@@ -62,15 +62,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN': ['cancelStockTransfer', 'createStockTransfer', 'receiveStockTransfer', 'sendStockTransfer'],
   },
   catalog: {
-    'OWNER ADMIN SUPERVISOR MANAGER GUDANG': [
-      'fillUnitCosts',
-      'loadFormSupplier',
-      'loadSupplierPrices',
-      'lookupPurchaseBarcode',
-      'newGoodsReceiptLine',
-      'postStockAdjustment',
-      'startGoodsReceiptForm',
-    ],
+    'OWNER ADMIN SUPERVISOR MANAGER GUDANG': ['lookupPurchaseBarcode', 'postStockAdjustment'],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
       'findVariantByCode',
       'loadCountableGoods',
@@ -122,6 +114,29 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadCustomerPicker',
       'searchCustomers',
     ],
+  },
+  purchasing: {
+    'OWNER ADMIN SUPERVISOR MANAGER GUDANG': [
+      'chooseReceiptSupplier',
+      'listGoodsReceipts',
+      'listReorderSuggestions',
+      'loadGoodsReceiptDetail',
+      'loadSupplierDetail',
+      'loadSupplierList',
+      'pickReceiptGoods',
+      'scanReceiptGoods',
+      'searchSuppliers',
+      'startGoodsReceiptForm',
+    ],
+    'OWNER ADMIN GUDANG': [
+      'deleteSupplier',
+      'isReceiptPosted',
+      'postGoodsReceipt',
+      'saveSupplier',
+      'setSupplierActive',
+    ],
+    'OWNER ADMIN SUPERVISOR MANAGER': ['getPayableDetail', 'listPayables'],
+    'OWNER ADMIN': ['loadPaymentAccounts', 'recordPayablePayment'],
   },
   pos: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [

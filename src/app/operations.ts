@@ -10,6 +10,7 @@ import { operations as directory } from '../directory/operations.ts';
 import { operations as inventory } from '../inventory/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
+import { operations as purchasing } from '../purchasing/operations.ts';
 import { operations as sales } from '../sales/operations.ts';
 import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
@@ -26,6 +27,7 @@ export const doors = {
   catalog,
   cash,
   customers,
+  purchasing,
   pos,
   sales,
   serviceOrders,

@@ -15,6 +15,7 @@ import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
+import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
@@ -38,6 +39,7 @@ const deviceSchema = [
   cashIndexes,
   drawerCheckpointsSchema,
   customerIndexes,
+  purchasingIndexes,
   saleIndexes,
   orderIndexes,
 ].join('');

@@ -1,12 +1,5 @@
 import { forRight, forSignedIn } from '../core/door.ts';
 import { findVariantByCode, lookupPurchaseBarcode, searchCatalogVariants } from './catalog-search.ts';
-import {
-  fillUnitCosts,
-  loadFormSupplier,
-  loadSupplierPrices,
-  newGoodsReceiptLine,
-  startGoodsReceiptForm,
-} from './goods-receipt-form.ts';
 import { loadInventoryList } from './inventory-list.ts';
 import { loadPackageDetail } from './package-detail.ts';
 import { quoteCart } from './pricing/quote-cart.ts';
@@ -27,12 +20,5 @@ export const operations = {
     loadVariantStockCard,
   }),
   ...forRight('inventory.adjust', { postStockAdjustment }),
-  ...forRight('purchasing.view', {
-    fillUnitCosts,
-    loadFormSupplier,
-    loadSupplierPrices,
-    lookupPurchaseBarcode,
-    newGoodsReceiptLine,
-    startGoodsReceiptForm,
-  }),
+  ...forRight('purchasing.view', { lookupPurchaseBarcode }),
 };

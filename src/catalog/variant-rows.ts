@@ -38,6 +38,9 @@ export type VariantNames = Pick<InventoryVariantRow, 'item_name' | 'variant_name
 export const fullVariantName = (itemName: string, variantName: string): string =>
   variantName === '' ? itemName : `${itemName} - ${variantName}`;
 
+/** The same of an item "i" and its variant "v" in a query. */
+export const fullVariantNameSql = "i.name || iif(v.name = '', '', ' - ' || v.name)";
+
 /** The same, but an item's default variant goes by the name of the item. */
 export const variantDisplayName = ({ item_name, variant_name, is_default }: VariantNames): string =>
   is_default === 1 ? item_name : fullVariantName(item_name, variant_name);

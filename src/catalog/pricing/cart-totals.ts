@@ -114,4 +114,4 @@ const taxOf = (net: number, rateBps: number, inclusive: boolean): number =>
 
 const roundToUnit = (sum: number, unit: number): number => (unit > 1 ? unit * roundHalfAwayFromZero(sum / unit) : sum);
 
-const sumOf = (amounts: readonly number[]): number => amounts.reduce((sum, amount) => sum + amount, 0);
+export const sumOf = (amounts: readonly number[]): number => amounts.reduce((sum, amount) => sum + amount, 0);

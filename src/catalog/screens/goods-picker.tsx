@@ -4,7 +4,7 @@ import QrCodeScanner from '@mui/icons-material/QrCodeScanner';
 import IconButton from '@mui/material/IconButton';
 import { useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
-import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { ListRow } from '../../core/screens/list-row.tsx';
@@ -73,7 +73,7 @@ export function GoodsPicker() {
 
 const detailsOf = ({ on_hand_milli, unit_code, cost_price, sku, barcode }: CatalogVariantRow): string =>
   [
-    `stok ${formatQtyMilli(on_hand_milli ?? 0)} ${unit_code ?? ''}`.trim(),
+    `stok ${formatQtyWithUnit(on_hand_milli ?? 0, unit_code)}`,
     cost_price !== null && `HPP ${formatRupiah(cost_price)}`,
     sku,
     barcode,

@@ -6,7 +6,7 @@ import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { movementLabel } from '../../inventory/movement-types.ts';
@@ -39,7 +39,7 @@ export function StockCardContents({ card }: { card: StockCard }) {
 
 function Figures({ card: { variant, stockValue } }: { card: StockCard }) {
   const { on_hand_milli, min_stock_milli, unit_code, sell_price, avg_cost, sku, barcode, category_name } = variant;
-  const withUnit = (qtyMilli: number) => `${formatQtyMilli(qtyMilli)} ${unit_code ?? ''}`.trim();
+  const withUnit = (qtyMilli: number) => formatQtyWithUnit(qtyMilli, unit_code);
   return (
     <Card sx={{ px: 2, py: 1 }}>
       <AmountRow

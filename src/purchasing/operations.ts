@@ -1,0 +1,43 @@
+import { forRight } from '../core/door.ts';
+import { loadGoodsReceiptDetail } from './goods-receipt-detail.ts';
+import { listGoodsReceipts } from './goods-receipt-list.ts';
+import {
+  chooseReceiptSupplier,
+  pickReceiptGoods,
+  scanReceiptGoods,
+  startGoodsReceiptForm,
+} from './goods-receipt-start.ts';
+import { getPayableDetail } from './payable-detail.ts';
+import { listPayables } from './payable-list.ts';
+import { recordPayablePayment } from './payable-payments.ts';
+import { loadPaymentAccounts } from './payment-accounts.ts';
+import { isReceiptPosted, postGoodsReceipt } from './post-goods-receipt.ts';
+import { listReorderSuggestions } from './reorder-suggestions.ts';
+import { deleteSupplier, saveSupplier, setSupplierActive } from './save-supplier.ts';
+import { loadSupplierDetail } from './supplier-detail.ts';
+import { loadSupplierList, searchSuppliers } from './supplier-search.ts';
+
+export const operations = {
+  ...forRight('purchasing.view', {
+    chooseReceiptSupplier,
+    listGoodsReceipts,
+    // Asks for the right to see the stock as well.
+    listReorderSuggestions,
+    loadGoodsReceiptDetail,
+    loadSupplierDetail,
+    loadSupplierList,
+    pickReceiptGoods,
+    scanReceiptGoods,
+    searchSuppliers,
+    startGoodsReceiptForm,
+  }),
+  ...forRight('purchasing.manage', {
+    deleteSupplier,
+    isReceiptPosted,
+    postGoodsReceipt,
+    saveSupplier,
+    setSupplierActive,
+  }),
+  ...forRight('finance.view', { getPayableDetail, listPayables }),
+  ...forRight('finance.manage', { loadPaymentAccounts, recordPayablePayment }),
+};

@@ -1,0 +1,88 @@
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { requireActiveAccount } from '../cash/cash-accounts.ts';
+import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { trimOrNull } from '../core/texts.ts';
+import { nowIso } from '../core/time.ts';
+import { fieldError } from './field-error.ts';
+
+export interface PayablePayment {
+  payableId: string;
+  accountId: string | null;
+  amount: number;
+  note: string;
+}
+
+/** How a payable stands after a payment. */
+export interface PayablePaymentOutcome {
+  rest: number;
+  status: 'OPEN' | 'PAID';
+}
+
+/** Pays a supplier what is owed, or a part of it. */
+export function recordPayablePayment(context: RequestContext, payment: PayablePayment): PayablePaymentOutcome {
+  const { amount, accountId } = payment;
+  if (amount < 1) throw fieldError('amount', 'Nominal harus lebih dari 0');
+  if (!accountId) throw fieldError('accountId', 'Pilih akun kas/bank');
+  const note = trimOrNull(payment.note);
+  if (note && note.length > 500) throw fieldError('note', 'Too big: expected string to have <=500 characters');
+  return runInTransaction(context.database, () => payPayable(context, { ...payment, accountId, note }));
+}
+
+interface CheckedPayment {
+  payableId: string;
+  accountId: string;
+  amount: number;
+  note: string | null;
+}
+
+/** The payment within a transaction of the caller's, who has asked for the right. */
+export function payPayable(context: RequestContext, payment: CheckedPayment): PayablePaymentOutcome {
+  const { payableId, accountId, amount, note } = payment;
+  const { database, session } = context;
+  requireActiveAccount(database, accountId);
+  const payable =
+    database.selectOne<Row<'payables'>>('SELECT * FROM payables WHERE id = ?', [payableId]) ??
+    fail(notFoundError('Utang'));
+  if (payable.status !== 'OPEN') throw invalidError('Utang sudah lunas atau dibatalkan');
+  const rest = payable.amount - payable.paid_amount - amount;
+  if (amount <= 0 || rest < 0) throw invalidError('Nominal melebihi sisa utang', 'amount');
+
+  const id = uuidV7();
+  const at = nowIso();
+  const status = rest > 0 ? 'OPEN' : 'PAID';
+  const paidAmount = payable.paid_amount + amount;
+  insertRow(database, 'payable_payments', {
+    id,
+    payable_id: payableId,
+    at,
+    amount,
+    account_id: accountId,
+    note,
+    user_id: session.userId,
+    created_at: at,
+  });
+  updateWhere(database, 'payables', { paid_amount: paidAmount, status, updated_at: at }, 'id = ?', [payableId]);
+  recordAccountTransaction(database, {
+    accountId,
+    direction: 'OUT',
+    amount,
+    at,
+    category: 'AP_PAYMENT',
+    refType: 'payable_payment',
+    refId: id,
+    userId: session.userId,
+  });
+  bookExpenseOnDrawer(context, { accountId, amount, at, reason: `Bayar utang ${payable.number}`, mayExceed: true });
+  writeAuditLog(database, session.userId, 'PAYMENT', 'payables', {
+    entityId: payableId,
+    after: { payableId, amount, accountId, note, status, paidAmount },
+  });
+  return { rest, status };
+}

@@ -1,0 +1,48 @@
+import { liveAllowedLocationIds } from '../core/access.ts';
+import type { SqlValue } from '../core/database/database.ts';
+import { daysOverdue } from '../core/due-dates.ts';
+import { AppError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+
+/** What the store owes a supplier for one delivery. */
+export interface PayableRow {
+  id: string;
+  number: string;
+  at: string;
+  amount: number;
+  paidAmount: number;
+  status: string;
+  dueDate: string | null;
+  /** 0 also for what is no longer owed. */
+  daysOverdue: number;
+  supplierId: string;
+  supplierName: string;
+  receiptId: string | null;
+  receiptNumber: string | null;
+  supplierInvoiceNo: string | null;
+}
+
+/** The payables "p" with their suppliers "su" and receipts "g"; `rest` is what follows WHERE. */
+export function selectPayables(
+  { database, session }: RequestContext,
+  rest: string,
+  params: readonly SqlValue[],
+): PayableRow[] {
+  // Payables have no outlet: they tell how the whole store stands.
+  if (liveAllowedLocationIds(database, session.userId) !== null) {
+    throw new AppError(
+      'LOCATION_NOT_ALLOWED',
+      'Data ini mencakup semua outlet — hanya untuk pengguna dengan akses semua outlet.',
+    );
+  }
+  return database
+    .selectAll<Omit<PayableRow, 'daysOverdue'>>(
+      `SELECT p.id, p.number, p.at, p.amount, p.paid_amount AS paidAmount, p.status, p.due_date AS dueDate,
+         p.supplier_id AS supplierId, su.name AS supplierName, p.receipt_id AS receiptId, g.number AS receiptNumber,
+         g.supplier_invoice_no AS supplierInvoiceNo
+       FROM payables p JOIN suppliers su ON su.id = p.supplier_id LEFT JOIN goods_receipts g ON g.id = p.receipt_id
+       WHERE ${rest}`,
+      params,
+    )
+    .map((row) => ({ ...row, daysOverdue: row.status === 'OPEN' ? Math.max(0, daysOverdue(row.dueDate)) : 0 }));
+}
