@@ -14,15 +14,19 @@ export interface RootState {
   businessName: string;
   /** Null where the store has only one. */
   outletName: string | null;
+  /** The parts of the app that the store does without. */
+  modulesOff: string[];
 }
 
 export function loadRootState({ database, session }: AppServices): RootState {
   const setupComplete = hasBusinessProfile(database) && !isJoining(database);
+  const off = database.selectAll<{ key: string }>('SELECT key FROM module_flags WHERE enabled = 0');
   return {
     setupComplete,
     branchChoiceNeeded: setupComplete && needsBranchChoice(database),
     session,
     businessName: businessInfoFor(database, null).name,
     outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,
+    modulesOff: off.map(({ key }) => key),
   };
 }

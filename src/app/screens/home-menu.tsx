@@ -1,13 +1,17 @@
 import Checklist from '@mui/icons-material/ChecklistRtl';
 import Goods from '@mui/icons-material/Inventory2Outlined';
+import Truck from '@mui/icons-material/LocalShippingOutlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Menu from '@mui/icons-material/MoreVert';
+import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
 import Pin from '@mui/icons-material/Password';
 import Cash from '@mui/icons-material/PaymentsOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Debt from '@mui/icons-material/RequestQuoteOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
+import Cart from '@mui/icons-material/ShoppingCartOutlined';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
@@ -32,6 +36,10 @@ import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { StockOpnameScreen } from '../../inventory/screens/stock-opname-screen.tsx';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
+import { GoodsReceiptsScreen } from '../../purchasing/screens/goods-receipts-screen.tsx';
+import { PayablesScreen } from '../../purchasing/screens/payables-screen.tsx';
+import { ReorderScreen } from '../../purchasing/screens/reorder-screen.tsx';
+import { SuppliersScreen } from '../../purchasing/screens/suppliers-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
@@ -42,10 +50,11 @@ interface HomeMenuProps {
   businessName: string;
   /** Null where the store has only one. */
   outletName: string | null;
+  modulesOff: readonly string[];
 }
 
 /** The first screen of a signed-in user: a tile for everything that this person may open. */
-export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
+export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps) {
   const session = useSession();
   const { push } = useNavigator();
   const drawer = useDrawerNotices();
@@ -68,6 +77,15 @@ export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
     may('inventory.adjust') && tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),
     tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
   ].filter((offered) => offered !== false);
+  const buys = !modulesOff.includes('purchasing') && may('purchasing.view');
+  const purchaseTiles = [
+    buys && tile('home-receipts', 'Terima barang', GoodsIn, 'purchasing', <GoodsReceiptsScreen />),
+    buys && tile('home-suppliers', 'Supplier', Truck, 'purchasing', <SuppliersScreen />),
+    !modulesOff.includes('finance') &&
+      may('finance.view') &&
+      tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
+    buys && may('inventory.view') && tile('home-reorder', 'Saran belanja', Cart, 'purchasing', <ReorderScreen />),
+  ].filter((offered) => offered !== false);
   const position = positionLabel(session.systemRole, session.roleName);
   const lock = useAction(call.staff.signOut);
   return (
@@ -78,7 +96,7 @@ export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
     >
       {session.systemRole === 'OWNER' && <StorageNotice />}
       {drawer && <DrawerCards notices={drawer} />}
-      {workshopTiles.length === 1 && (
+      {workshopTiles.length === 1 && purchaseTiles.length === 0 && (
         <Alert severity="info">
           Menu untuk {position} belum tersedia di versi ini.
           <br />
@@ -88,6 +106,7 @@ export function HomeMenu({ businessName, outletName }: HomeMenuProps) {
         </Alert>
       )}
       <HomeTileGroup title="Bengkel" tiles={workshopTiles} />
+      <HomeTileGroup title="Pembelian" tiles={purchaseTiles} />
     </HomeMenuLayout>
   );
 }

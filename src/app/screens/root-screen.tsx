@@ -21,10 +21,11 @@ export function Screens() {
 }
 
 /** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
-function RootScreen({ setupComplete, branchChoiceNeeded, session, businessName, outletName }: RootState) {
+function RootScreen(root: RootState) {
+  const { setupComplete, branchChoiceNeeded, session, businessName, outletName, modulesOff } = root;
   if (!setupComplete) return <WelcomeScreen />;
   if (branchChoiceNeeded) return <DeviceOutletChooser businessName={businessName} />;
   const title = [businessName, outletName].filter(Boolean).join(' · ');
   if (!session) return <SignInScreen businessName={title} />;
-  return <HomeMenu key={session.userId} businessName={title} outletName={outletName} />;
+  return <HomeMenu key={session.userId} businessName={title} outletName={outletName} modulesOff={modulesOff} />;
 }

@@ -1,0 +1,61 @@
+import Chat from '@mui/icons-material/ChatOutlined';
+import Button from '@mui/material/Button';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { whatsAppLink } from '../../core/contact-links.ts';
+import { AppError } from '../../core/errors.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import { openLink } from '../../platform/browser/links.ts';
+import type { PartsArrivedNotice } from '../goods-arrival.ts';
+
+/** Names the customers whose parts have come, to be told one after the other. */
+export function PartsArrivedDialog({ notices }: { notices: readonly PartsArrivedNotice[] }) {
+  const close = useClose();
+  return (
+    <>
+      <DialogTitle>Part sudah datang</DialogTitle>
+      <DialogContent data-testid="parts-arrived-dialog">
+        <Stack sx={{ gap: 2 }}>
+          {notices.map((notice) => (
+            <ArrivedParts key={notice.orderNumber} notice={notice} />
+          ))}
+        </Stack>
+      </DialogContent>
+      <DialogActions>
+        <Button variant="contained" data-testid="parts-arrived-ok" onClick={() => close()}>
+          Tutup
+        </Button>
+      </DialogActions>
+    </>
+  );
+}
+
+function ArrivedParts({ notice }: { notice: PartsArrivedNotice }) {
+  const { orderNumber, parts, customerPhone, message } = notice;
+  const tell = useAction(async (phone: string) => {
+    const isOpen = await openLink(whatsAppLink(phone, message));
+    if (!isOpen) throw new AppError('WA', 'WhatsApp tidak bisa dibuka di HP ini');
+  });
+  return (
+    <div>
+      <Typography sx={{ fontWeight: 600 }}>
+        Part untuk {orderNumber} sudah datang: {parts.join(', ')}
+      </Typography>
+      {customerPhone === null ? (
+        <Typography>Pelanggan tidak punya nomor HP — kabari langsung.</Typography>
+      ) : (
+        <Button
+          startIcon={<Chat />}
+          data-testid={`parts-arrived-wa-${orderNumber}`}
+          onClick={() => tell.run(customerPhone)}
+        >
+          Kirim WA ke pelanggan
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,63 @@
+import Button from '@mui/material/Button';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { PayableRow } from '../payable-rows.ts';
+import { PaidFromField } from './paid-from-field.tsx';
+
+/** Pays a supplier, all at once or a part. */
+export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
+  const { id: payableId, supplierName, amount, paidAmount } = payable;
+  const rest = amount - paidAmount;
+  const close = useClose();
+  const { showMessage } = useFeedback();
+  const choices = useRead(call.purchasing.loadPaymentAccounts);
+  const known = { amount: amountFieldText(rest), accountId: choices?.accountId ?? null, note: '' };
+  const form = useForm(known, async (values) => {
+    const payment = { ...values, payableId, amount: amountFromField(values.amount) };
+    const outcome = await call.purchasing.recordPayablePayment(payment);
+    close();
+    showMessage(outcome.status === 'PAID' ? 'Utang lunas' : `Pembayaran dicatat · sisa ${formatRupiah(outcome.rest)}`);
+  });
+  const entered = amountFromField(form.values.amount);
+  const isReady = entered > 0 && entered <= rest && form.values.accountId !== null;
+  return (
+    <FormDialog
+      form={form}
+      title="Bayar utang supplier"
+      submitLabel={`Bayar ${formatRupiah(entered)}`}
+      submitId="payable-pay-save"
+      isReady={isReady}
+    >
+      <Typography>
+        {supplierName} · sisa {formatRupiah(rest)}
+      </Typography>
+      <MoneyField
+        label="Nominal dibayar"
+        data-testid="payable-pay-amount"
+        {...form.field('amount', amountHint(entered, rest))}
+      />
+      <Button onClick={() => form.change({ amount: amountFieldText(rest) })} sx={{ alignSelf: 'start', my: -1 }}>
+        Lunasi semua
+      </Button>
+      {choices?.accounts.length === 0 ? (
+        <Typography>Belum ada akun kas/bank aktif.</Typography>
+      ) : (
+        <PaidFromField id="payable-pay-account" accounts={choices?.accounts ?? []} {...form.choice('accountId')} />
+      )}
+      <TextField label="Catatan (opsional)" {...form.field('note')} />
+    </FormDialog>
+  );
+}
+
+function amountHint(entered: number, rest: number): string | undefined {
+  if (entered > rest) return 'Melebihi sisa utang';
+  return entered > 0 && entered < rest ? `Sisa setelah ini ${formatRupiah(rest - entered)}` : undefined;
+}

@@ -1,0 +1,129 @@
+import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Checkbox from '@mui/material/Checkbox';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { sumOf } from '../../catalog/pricing/cart-totals.ts';
+import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { ReorderSuggestion } from '../reorder-suggestions.ts';
+import { GoodsReceiptFormScreen } from './goods-receipt-form-screen.tsx';
+
+/** What runs out, ready to be ordered. */
+export function ReorderScreen() {
+  const { push } = useNavigator();
+  const found = useRead(call.purchasing.listReorderSuggestions);
+  /** Everything is ticked until somebody says otherwise. */
+  const [excluded, setExcluded] = useState<ReadonlySet<string>>(new Set());
+  const suggestions = found?.suggestions ?? [];
+  const chosen = suggestions.filter(({ variantId }) => !excluded.has(variantId));
+
+  const toggle = (variantId: string) => {
+    const others = new Set(excluded);
+    if (!others.delete(variantId)) others.add(variantId);
+    setExcluded(others);
+  };
+  const order = async () => {
+    await push(
+      <GoodsReceiptFormScreen
+        wanted={chosen.map(({ variantId, suggestedQtyMilli }) => ({ variantId, qtyMilli: suggestedQtyMilli }))}
+      />,
+    );
+    setExcluded(new Set());
+  };
+  return (
+    <Screen
+      title="Saran belanja"
+      footer={
+        found?.mayOrder &&
+        suggestions.length > 0 && (
+          <MaxWidthContainer>
+            <Button
+              variant="contained"
+              size="large"
+              fullWidth
+              startIcon={<GoodsIn />}
+              disabled={chosen.length === 0}
+              data-testid="reorder-create"
+              onClick={order}
+            >
+              Buat barang masuk ({chosen.length})
+            </Button>
+          </MaxWidthContainer>
+        )
+      }
+    >
+      {found && (
+        <MaxWidthContainer>
+          <Typography variant="body2" color="textSecondary">
+            {suggestions.length === 0
+              ? 'Semua stok masih di atas batas minimum. Atur "Stok minimum" di tiap produk agar saran muncul.'
+              : 'Barang di bawah stok minimum. Saran beli = sampai 2× stok minimum. Centang yang mau dibeli.'}
+          </Typography>
+          {suggestions.length > 0 && (
+            <>
+              <Stack direction="row" sx={{ gap: 1 }}>
+                <Button onClick={() => setExcluded(new Set())}>Pilih semua</Button>
+                <Button onClick={() => setExcluded(new Set(suggestions.map(({ variantId }) => variantId)))}>
+                  Kosongkan
+                </Button>
+              </Stack>
+              <Box sx={{ mx: -2 }}>
+                <LongList rows={suggestions} idOf={({ variantId }) => variantId}>
+                  {(suggestion) => (
+                    <SuggestionRow
+                      suggestion={suggestion}
+                      checked={!excluded.has(suggestion.variantId)}
+                      onToggle={() => toggle(suggestion.variantId)}
+                    />
+                  )}
+                </LongList>
+              </Box>
+              <AmountRow
+                label={`Perkiraan biaya (${chosen.length} barang)`}
+                value={formatRupiah(sumOf(chosen.map(({ estimatedCost }) => estimatedCost)))}
+                strong
+              />
+            </>
+          )}
+        </MaxWidthContainer>
+      )}
+    </Screen>
+  );
+}
+
+interface SuggestionRowProps {
+  suggestion: ReorderSuggestion;
+  checked: boolean;
+  onToggle: () => void;
+}
+
+function SuggestionRow({ suggestion, checked, onToggle }: SuggestionRowProps) {
+  const { variantId, name, unitCode, onHandMilli, minStockMilli, suggestedQtyMilli, estimatedCost } = suggestion;
+  return (
+    <ListRow
+      icon={<Checkbox checked={checked} tabIndex={-1} disableRipple sx={{ p: 0 }} />}
+      title={name}
+      details={`Stok ${formatQtyMilli(onHandMilli)} · minimum ${formatQtyWithUnit(minStockMilli, unitCode)}`}
+      alert={onHandMilli <= 0}
+      amount={
+        <>
+          Beli {formatQtyWithUnit(suggestedQtyMilli, unitCode)}
+          <Typography variant="body2" color="textSecondary">
+            ± {formatRupiah(estimatedCost)}
+          </Typography>
+        </>
+      }
+      role="checkbox"
+      aria-checked={checked}
+      data-testid={`reorder-${variantId}`}
+      onClick={onToggle}
+    />
+  );
+}

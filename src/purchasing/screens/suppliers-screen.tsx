@@ -1,0 +1,9 @@
+import { useDetail } from '../../core/screens/use-detail.tsx';
+import { SupplierList } from './supplier-list.tsx';
+import { SupplierPanel } from './supplier-panel.tsx';
+
+/** Everybody whom the store buys from, and what it still owes them. */
+export function SuppliersScreen() {
+  const detail = useDetail(SupplierPanel, 'Pilih supplier di kiri');
+  return <SupplierList title="Supplier" includeInactive detail={detail} onChosen={detail.open} />;
+}

@@ -1,0 +1,72 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import type { FoundCode } from '../../catalog/catalog-search.ts';
+import { GoodsPicker } from '../../catalog/screens/goods-picker.tsx';
+import { AppError } from '../../core/errors.ts';
+import { formatQtyMilli } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import type { Form } from '../../core/screens/use-form.ts';
+import type { GoodsReceiptForm } from '../goods-receipt-form.ts';
+import { addGoodsLine, type GoodsReceiptFormLine, lineUnitCode, withUsualCosts } from '../goods-receipt-line.ts';
+import { ReceiptLineDialog } from './receipt-line-dialog.tsx';
+import { SupplierPicker } from './supplier-picker.tsx';
+
+/** The ways by which a delivery's goods come onto its form, and who brought them. */
+export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
+  const { push, showDialog } = useNavigator();
+  const supplierId = () => form.current().supplier?.id ?? null;
+  const lineAt = (index: number) => form.current().lines[index] as GoodsReceiptFormLine;
+  /** The id goes along: a draft that comes back after its goods were posted must not bring them in again. */
+  const change = (part: Partial<GoodsReceiptForm>) => form.change({ id: form.current().id, ...part });
+
+  /** Gives its place in the list. */
+  const add = (line: GoodsReceiptFormLine): number => {
+    const { lines, index } = addGoodsLine(form.current().lines, line);
+    change({ lines });
+    return index;
+  };
+
+  const changeLine = (index: number, part: Partial<GoodsReceiptFormLine>) =>
+    change({ lines: form.current().lines.with(index, { ...lineAt(index), ...part }) });
+
+  const editLine = async (index: number) => {
+    const edited = await showDialog<Partial<GoodsReceiptFormLine> | null>(<ReceiptLineDialog line={lineAt(index)} />);
+    if (edited) changeLine(index, edited);
+    else if (edited === null) change({ lines: form.current().lines.toSpliced(index, 1) });
+  };
+
+  const pick = useAction(async () => {
+    const found = await push<FoundCode>(<GoodsPicker />);
+    if (!found) return;
+    const { row, unit } = found;
+    const line = await call.purchasing.pickReceiptGoods(supplierId(), row.variant_id, unit?.id ?? null);
+    if (line) await editLine(add(line));
+  });
+
+  /** Gives what the scanner says about the code. */
+  const takeCode = async (code: string): Promise<string> => {
+    const scanned = await call.purchasing.scanReceiptGoods(supplierId(), code);
+    if (!scanned) throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar`);
+    const line = lineAt(add(scanned));
+    return `${line.label} +1 ${lineUnitCode(line) ?? ''} (${formatQtyMilli(line.qtyMilli)})`;
+  };
+
+  const chooseSupplier = useAction(async () => {
+    const chosenId = await push<string>(<SupplierPicker />);
+    if (chosenId === undefined) return;
+    const variantIds = form.current().lines.map(({ variantId }) => variantId);
+    const { supplier, usualCosts } = await call.purchasing.chooseReceiptSupplier(chosenId, variantIds);
+    change({ supplier, dueDate: null, lines: withUsualCosts(form.current().lines, usualCosts) });
+  });
+
+  return {
+    chooseSupplier: () => chooseSupplier.run(),
+    pick: () => pick.run(),
+    scan: () => push(<CodeScanScreen title="Scan barang masuk" onCode={takeCode} />),
+    editLine,
+    changeLine,
+  };
+}
+
+export type ReceiptGoods = ReturnType<typeof useReceiptGoods>;

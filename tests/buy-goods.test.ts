@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { addGoods, fillSetupWizard, signIn } from './support/steps.ts';
+
+let phone: Phone;
+let page: Page;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+  page = await phone.open();
+  await fillSetupWizard(page);
+  await addGoods(page, { name: 'Oli mesin', price: '65000', stock: '2' });
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+/** The phone throws the page away, and its user comes back to the form. */
+async function losePage(): Promise<void> {
+  await page.reload();
+  await signIn(page);
+  await page.getByTestId('home-receipts').click();
+  await page.getByTestId('receipt-add').click();
+}
+
+test('a delivery survives a lost page, and is paid in two parts', async () => {
+  await page.getByTestId('home-receipts').click();
+  await page.getByTestId('receipt-add').click();
+  await page.getByTestId('gr-supplier').click();
+  await page.getByTestId('supplier-search').fill('Jaya Motor');
+  await page.getByTestId('supplier-add').click();
+  await page.getByTestId('sup-tempo').fill('14');
+  await page.getByTestId('sup-save').click();
+  await page.getByTestId('gr-add-item').click();
+  await page.getByText('Oli mesin').click();
+  await page.getByTestId('gl-qty').fill('10');
+  await page.getByTestId('gl-cost').fill('40000');
+  await page.getByTestId('gl-damaged').fill('1');
+  await page.getByTestId('gl-ok').click();
+  await page.getByTestId('gr-extra').fill('9000');
+  await page.getByText('modal akhir Rp41.000/pcs').waitFor();
+
+  await losePage();
+  await page.getByTestId('gr-supplier').getByText('Jaya Motor').waitFor();
+  await page.getByTestId('gr-pay-CREDIT').click();
+  await page.getByTestId('gr-paid-now-switch').click();
+  await page.getByTestId('gr-paid-now').fill('100000');
+  await page.getByRole('button', { name: 'Simpan · Rp369.000' }).click();
+  await page.getByTestId('gr-result-remaining').getByText('Rp269.000').waitFor();
+  // The form that comes back shows what became of it.
+  await losePage();
+  await page.getByTestId('receipt-payable').click();
+  await page.getByTestId('payable-pay').click();
+  await page.getByTestId('payable-pay-save').click();
+  await page.getByText('Utang lunas').waitFor();
+  await page.getByTestId('payable-remaining').getByText('Lunas').waitFor();
+  for (let screen = 0; screen < 3; screen++) await page.goBack();
+
+  await page.getByTestId('home-products').click();
+  await page.getByText('11 pcs').waitFor();
+  expect(phone.problems).toEqual([]);
+});
