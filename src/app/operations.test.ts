@@ -83,6 +83,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'countDailyDrawer',
       'loadDailyDrawerScreen',
       'loadDrawerToday',
+      'loadShiftRecap',
       'loadShiftScreen',
       'openShift',
       'recordDrawerCash',

@@ -90,11 +90,15 @@ function closeShiftWithCount(
   return database.selectOne('SELECT * FROM shifts WHERE id = ?', [shift.id]) as Row<'shifts'>;
 }
 
+export interface DailyDrawerCountResult extends DrawerCountResult {
+  drawerId: string;
+}
+
 /**
  * Counts the outlet's daily drawer. The difference is booked at once, so that the drawer goes on with the counted cash;
  * it stays open until another day begins.
  */
-export function countDailyDrawer(context: RequestContext, countedCash: number, note: string): DrawerCountResult {
+export function countDailyDrawer(context: RequestContext, countedCash: number, note: string): DailyDrawerCountResult {
   const { database, session } = context;
   if (cashRecordingMode(database) !== 'NO_SHIFT') {
     throw invalidError('Hitung uang laci hanya untuk cara Tanpa shift');
@@ -111,7 +115,7 @@ export function countDailyDrawer(context: RequestContext, countedCash: number, n
       after: { expected, counted: countedCash, diff: result.diff },
       note: remark || null,
     });
-    return result;
+    return { ...result, drawerId: drawer.id };
   });
 }
 

@@ -12,6 +12,7 @@ import { openShift } from './open-shift.ts';
 import { loadPaymentSettings } from './payment-screens.ts';
 import { updatePaymentSettings } from './payment-settings.ts';
 import { saveQrisPicture } from './qris-picture.ts';
+import { loadShiftRecap } from './shift-recap.ts';
 import { staffShiftOffer } from './staff-cash-advice.ts';
 
 export const operations = {
@@ -35,7 +36,12 @@ export const operations = {
     recordDrawerCash,
     skipCloseStoreReminderToday,
   }),
-  ...forRight(['shift.manage', 'sales.checkout'], { loadDailyDrawerScreen, loadDrawerToday, loadShiftScreen }),
+  ...forRight(['shift.manage', 'sales.checkout'], {
+    loadDailyDrawerScreen,
+    loadDrawerToday,
+    loadShiftRecap,
+    loadShiftScreen,
+  }),
   ...forRight(['finance.view', 'finance.manage'], { listCashAccounts }),
   ...forRight('settings.manage', { saveQrisPicture, updatePaymentSettings }),
 };

@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box';
-import ListItem from '@mui/material/ListItem';
+import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { dayLabel } from '../../core/dates.ts';
@@ -11,12 +11,19 @@ interface CashDayTileProps {
   day: DrawerSummary;
   /** Tells outlets apart where a list holds several. */
   extraLabel?: string;
+  onClick: () => void;
 }
 
-export function CashDayTile({ day, extraLabel }: CashDayTileProps) {
+export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
   const date = dayLabel(day.drawerDay);
   return (
-    <ListItem disableGutters divider data-testid={`cash-day-${day.shift.number}`} sx={{ gap: 2 }}>
+    <ListItemButton
+      disableGutters
+      divider
+      data-testid={`cash-day-${day.shift.number}`}
+      onClick={onClick}
+      sx={{ gap: 2 }}
+    >
       <ListItemText
         primary={extraLabel ? `${date} · ${extraLabel}` : date}
         secondary={drawerDayText(day).join('\n')}
@@ -28,6 +35,6 @@ export function CashDayTile({ day, extraLabel }: CashDayTileProps) {
         </Typography>
         <Typography sx={{ fontWeight: 700 }}>{formatRupiah(expectedCashInDrawer(day.summary))}</Typography>
       </Box>
-    </ListItem>
+    </ListItemButton>
   );
 }

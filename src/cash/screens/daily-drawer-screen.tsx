@@ -1,7 +1,9 @@
+import Print from '@mui/icons-material/PrintOutlined';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardActions from '@mui/material/CardActions';
 import CardContent from '@mui/material/CardContent';
+import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
@@ -14,6 +16,7 @@ import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { formatShortDateTime } from '../business-day.ts';
 import { drawerTodayText } from '../drawer-day-text.ts';
 import { type DrawerSummary, expectedCashInDrawer } from '../drawer-figures.ts';
@@ -29,10 +32,21 @@ export function DailyDrawerScreen() {
   const mayCount = useMay('shift.manage');
   const page = useRead(call.cash.loadDailyDrawerScreen);
   const { openDailyDrawerCount } = useDrawerCounts();
+  const recap = usePrintOrShare(call.cash.loadShiftRecap);
+  const today = page?.current?.shift.id;
   return (
     <Screen
       title="Uang laci"
-      actions={<CashModeButton />}
+      actions={
+        <>
+          {today && (
+            <IconButton aria-label="Cetak rekap hari ini" disabled={recap.busy} onClick={() => recap.run(today)}>
+              <Print />
+            </IconButton>
+          )}
+          <CashModeButton />
+        </>
+      }
       footer={mayCount && <DrawerActions countLabel="Hitung uang laci" onCount={openDailyDrawerCount} />}
     >
       {page && (
@@ -68,7 +82,7 @@ export function DailyDrawerScreen() {
           )}
           <List disablePadding>
             {page.recent.map((day) => (
-              <CashDayTile key={day.shift.id} day={day} />
+              <CashDayTile key={day.shift.id} day={day} onClick={() => recap.run(day.shift.id)} />
             ))}
           </List>
         </MaxWidthContainer>

@@ -1,10 +1,13 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
+import type { Row } from '../../core/schema/contract.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import { type DrawerCountResult, drawerCountResult } from '../count-result.ts';
+import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { drawerCountResult } from '../count-result.ts';
+import type { DailyDrawerCountResult } from '../drawer-count.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';
 import { CountDialog } from './count-dialog.tsx';
 
@@ -13,13 +16,16 @@ export function useDrawerCounts() {
   const session = useSession();
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
+  const recap = usePrintOrShare(call.cash.loadShiftRecap);
   return {
     openDailyDrawerCount: async () => {
-      const result = await showDialog<DrawerCountResult>(<DailyDrawerCount userName={session.name} />);
-      if (result) showMessage(result.text);
+      const result = await showDialog<DailyDrawerCountResult>(<DailyDrawerCount userName={session.name} />);
+      if (!result) return;
+      const printRecap = () => recap.run(result.drawerId);
+      showMessage(result.text, { action: { label: 'Cetak rekap', run: printRecap } });
     },
     openOwnShiftClose: async (expected: number) => {
-      const closed = await showDialog(
+      const closed = await showDialog<Row<'shifts'>>(
         <CountDialog
           title="Tutup shift"
           expected={expected}
@@ -29,7 +35,9 @@ export function useDrawerCounts() {
           save={call.cash.closeOwnShift}
         />,
       );
-      if (closed) showMessage('Shift ditutup');
+      if (!closed) return;
+      showMessage('Shift ditutup');
+      await recap.run(closed.id);
     },
     openOwnerShiftClose: async ({ shiftId, userName, expectedCash }: OpenShiftInfo) => {
       const closed = await showDialog(

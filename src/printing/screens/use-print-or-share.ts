@@ -19,8 +19,15 @@ export function useCanPrint(): boolean | undefined {
   return settings && printJobs.isSupported && hasPrinter(settings);
 }
 
-/** Prints a document where a printer is set, and otherwise shares it as text; `run(true)` shares it in any case. */
-export function usePrintOrShare(makeDocument: () => Promise<ReadyDocument>): Action<[shareOnly?: boolean], void> {
+interface PrintOrShare<Args extends unknown[]> extends Action<Args, void> {
+  /** Shares the text in any case. */
+  share: Action<Args, void>['run'];
+}
+
+/** Prints a document where a printer is set, and otherwise shares it as text. */
+export function usePrintOrShare<Args extends unknown[]>(
+  makeDocument: (...args: Args) => Promise<ReadyDocument>,
+): PrintOrShare<Args> {
   const { showMessage } = useFeedback();
   const closed = useClosed();
 
@@ -36,12 +43,13 @@ export function usePrintOrShare(makeDocument: () => Promise<ReadyDocument>): Act
     }
   };
 
-  return useAction(async (shareOnly = false) => {
-    const { print, ...text } = await makeDocument();
+  const { run, busy } = useAction(async (shareOnly: boolean, ...args: Args) => {
+    const { print, ...text } = await makeDocument(...args);
     if (print && printJobs.isSupported && !shareOnly) {
       await send(print);
     } else if ((await shareText(text)) === 'copied') {
-      showMessage('Teks disalin. Tempel di WhatsApp atau aplikasi lain.');
+      showMessage(`${text.subject} disalin. Tempel di WhatsApp atau aplikasi lain.`);
     }
   });
+  return { busy, run: (...args) => run(false, ...args), share: (...args) => run(true, ...args) };
 }

@@ -12,7 +12,7 @@ export function ReceiptActions({ saleId }: { saleId: string }) {
   return (
     <>
       {canPrint && (
-        <Button startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.run(true)}>
+        <Button startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.share()}>
           Bagikan
         </Button>
       )}

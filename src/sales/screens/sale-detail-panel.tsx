@@ -153,7 +153,7 @@ function ReceiptButtons({ saleId }: { saleId: string }) {
   const receipt = usePrintOrShare(() => call.sales.loadSaleReceipt(saleId, { copy: true, deviceLine: true }));
   return (
     <Box sx={sideBySide}>
-      <Button variant="outlined" startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.run(true)}>
+      <Button variant="outlined" startIcon={<Share />} disabled={receipt.busy} onClick={() => receipt.share()}>
         Bagikan
       </Button>
       <Button

@@ -1,0 +1,158 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import { groupThousands } from '../core/formats.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
+import {
+  emptyReceiptLine,
+  formatNumericDateTime,
+  type ReceiptLayout,
+  type ReceiptLine,
+  receiptLayout,
+  receiptLine,
+} from '../printing/receipt-lines.ts';
+import { expectedCashInDrawer, type ShiftSummary } from './drawer-figures.ts';
+import { paymentMethodLabel } from './payment-methods.ts';
+import { summarizeShift } from './shift-summary.ts';
+
+type RecappedShift = Row<'shifts'> & { userName: string | null };
+
+/** What a cashier signs at the end of a shift, or keeps of a day of the drawer. */
+export function loadShiftRecap(context: RequestContext, shiftId: string): ReadyDocument {
+  const { database } = context;
+  const shift =
+    database.selectOne<RecappedShift>(
+      'SELECT s.*, u.name AS userName FROM shifts s LEFT JOIN users u ON u.id = s.user_id WHERE s.id = ?',
+      [shiftId],
+    ) ?? fail(notFoundError('Shift'));
+  const { name } = requireBusinessProfile(context);
+  const summary = summarizeShift(database, shift);
+  const title = isAutoDailyDrawer(shift) ? 'Rekap laci harian' : 'Rekap shift';
+  return readyDocument(context, title, (columns) => {
+    const layout = receiptLayout(columns);
+    const { centered, dashes, pair, paragraph } = layout;
+    return [
+      ...centered(name, true),
+      ...centered(title.toUpperCase(), true, true),
+      dashes,
+      ...aboutShift(layout, shift),
+      dashes,
+      ...aboutSales(layout, summary),
+      dashes,
+      ...aboutPayments(layout, summary, unseenPayments(database, shiftId)),
+      dashes,
+      ...aboutDrawer(layout, shift, summary),
+      ...aboutMovements(layout, database, shiftId),
+      ...(shift.note === null ? [] : paragraph(`Catatan: ${shift.note}`)),
+      emptyReceiptLine,
+      pair('Kasir', 'Supervisor'),
+      emptyReceiptLine,
+      emptyReceiptLine,
+      pair('(________)', '(________)'),
+    ];
+  });
+}
+
+const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
+
+const aboutShift = ({ pair }: ReceiptLayout, shift: RecappedShift): ReceiptLine[] => [
+  pair('No', shift.number),
+  pair(isAutoDailyDrawer(shift) ? 'Dibuka oleh' : 'Kasir', shift.userName ?? '-'),
+  pair('Buka', formatNumericDateTime(shift.opened_at)),
+  pair('Tutup', shift.closed_at === null ? 'masih buka' : formatNumericDateTime(shift.closed_at)),
+];
+
+function aboutSales({ pair }: ReceiptLayout, summary: ShiftSummary): ReceiptLine[] {
+  const { completedDiscount, completedDue, voidedCount, refundCount } = summary;
+  const lines = [
+    pair('Jumlah transaksi', `${summary.completedCount}`),
+    pair('Total penjualan', groupThousands(summary.completedTotal)),
+  ];
+  if (completedDiscount > 0) lines.push(pair('Total diskon', groupThousands(completedDiscount)));
+  if (completedDue > 0) lines.push(pair('Belum dibayar', groupThousands(completedDue)));
+  return [
+    ...lines,
+    pair(`Void (${voidedCount})`, groupThousands(summary.voidedTotal)),
+    pair(`Refund (${refundCount})`, groupThousands(summary.refundTotal)),
+  ];
+}
+
+interface UnseenPayments {
+  count: number;
+  amount: number;
+}
+
+/** Payments that nobody has seen arrive, and the sales that they are for. */
+const unseenPayments = (database: AppDatabase, shiftId: string): UnseenPayments =>
+  database.selectOne<UnseenPayments>(
+    `SELECT count(DISTINCT s.id) AS count, coalesce(sum(p.amount), 0) AS amount
+     FROM sales s JOIN payments p ON p.sale_id = s.id
+     WHERE s.shift_id = ? AND s.status = 'COMPLETED' AND p.verification_status = 'PENDING'`,
+    [shiftId],
+  ) as UnseenPayments;
+
+function aboutPayments(
+  { pair }: ReceiptLayout,
+  { paymentsByMethod, refundsByMethod }: ShiftSummary,
+  unseen: UnseenPayments,
+): ReceiptLine[] {
+  const lines = [heading('Per metode bayar')];
+  if (paymentsByMethod.length === 0) lines.push(receiptLine('  -'));
+  for (const { method, amount } of paymentsByMethod) {
+    lines.push(pair(`  ${paymentMethodLabel(method)}`, groupThousands(amount)));
+  }
+  if (refundsByMethod.length > 0) lines.push(heading('Refund per metode'));
+  for (const { method, count, total } of refundsByMethod) {
+    lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(total)}`));
+  }
+  if (unseen.count > 0) {
+    lines.push(heading('Belum terverifikasi'), pair(`  Perlu cek (${unseen.count})`, groupThousands(unseen.amount)));
+  }
+  return lines;
+}
+
+function aboutDrawer({ pair }: ReceiptLayout, shift: RecappedShift, summary: ShiftSummary): ReceiptLine[] {
+  const { receivablePayments } = summary;
+  const isDay = isAutoDailyDrawer(shift);
+  const lines = [
+    heading('Kas laci'),
+    pair(isDay ? '  Sisa kemarin' : '  Modal awal', groupThousands(summary.openingCash)),
+    pair('  Penjualan tunai', groupThousands(summary.cashSales)),
+  ];
+  if (receivablePayments !== 0) lines.push(pair('  Pelunasan piutang', groupThousands(receivablePayments)));
+  // What was signed at the close stays, also when another device has sent a sale since.
+  const expected = (isDay ? null : shift.expected_cash) ?? expectedCashInDrawer(summary);
+  lines.push(
+    pair('  Kas masuk', groupThousands(summary.cashIn)),
+    pair('  Kas keluar', `-${groupThousands(summary.cashOut)}`),
+    pair('  Refund tunai', `-${groupThousands(summary.cashRefunds)}`),
+    pair('Seharusnya', groupThousands(expected), { bold: true }),
+  );
+  // The counts of a daily drawer are among its movements.
+  if (isDay || shift.counted_cash === null) return lines;
+  const difference = shift.cash_diff ?? shift.counted_cash - expected;
+  const kind = difference === 0 ? '' : difference < 0 ? ' (kurang)' : ' (lebih)';
+  return [
+    ...lines,
+    pair('Dihitung', groupThousands(shift.counted_cash), { bold: true }),
+    pair(`Selisih${kind}`, groupThousands(difference), { bold: true }),
+  ];
+}
+
+function aboutMovements({ dashes, pair }: ReceiptLayout, database: AppDatabase, shiftId: string): ReceiptLine[] {
+  const movements = database.selectAll<Pick<Row<'cash_movements'>, 'type' | 'amount' | 'reason'>>(
+    'SELECT type, amount, reason FROM cash_movements WHERE shift_id = ? ORDER BY at, rowid',
+    [shiftId],
+  );
+  if (movements.length === 0) return [];
+  return [
+    dashes,
+    heading('Kas masuk/keluar'),
+    ...movements.map(({ type, amount, reason }) =>
+      pair(`  ${type === 'IN' ? '+' : '-'} ${reason ?? ''}`, groupThousands(amount)),
+    ),
+  ];
+}
