@@ -1,3 +1,4 @@
+import { accountSumsSchema } from '../cash/account-sums.ts';
 import { cashIndexes } from '../cash/cash-indexes.ts';
 import { persistDefaultCashMode } from '../cash/cash-settings.ts';
 import { drawerCheckpointsSchema } from '../cash/drawer-checkpoints.ts';
@@ -37,6 +38,7 @@ const deviceSchema = [
   catalogIndexes,
   stockTotalsSchema,
   cashIndexes,
+  accountSumsSchema,
   drawerCheckpointsSchema,
   customerIndexes,
   purchasingIndexes,

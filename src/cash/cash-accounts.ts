@@ -58,7 +58,7 @@ export function ensureOutletDrawerAccount(database: AppDatabase, locationId: str
 }
 
 /** Makes an account with a fixed id, which is the same on every device, unless it is there. */
-function ensureCashAccount(
+export function ensureCashAccount(
   database: AppDatabase,
   { id, name, type, locationId = null }: { id: string; name: string; type: string; locationId?: string | null },
 ): string {
@@ -69,9 +69,7 @@ function ensureCashAccount(
 }
 
 /** The balance of the `cash_accounts` row called "a" in a query. */
-const balanceSql = `a.opening_balance + coalesce((
-  SELECT sum(CASE direction WHEN 'IN' THEN amount ELSE -amount END) FROM account_transactions WHERE account_id = a.id
-), 0)`;
+export const balanceSql = '(a.opening_balance + (SELECT amount FROM account_sums WHERE account_id = a.id))';
 
 export function accountBalance(database: AppDatabase, accountId: string): number {
   const account = database.selectOne<{ balance: number }>(
