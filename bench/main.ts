@@ -5,6 +5,7 @@ import { quoteCart } from '../src/catalog/pricing/quote-cart.ts';
 import { loadVariantStockCard } from '../src/catalog/stock-card.ts';
 import { selectPeriodPreset } from '../src/core/periods.ts';
 import { loadCustomerPicker } from '../src/customers/customer-picker.ts';
+import { loadCashBook } from '../src/finance/cash-book-page.ts';
 import { loadCashierCatalog } from '../src/pos/cashier-catalog.ts';
 import { postSale } from '../src/pos/post-sale.ts';
 import { postGoodsReceipt } from '../src/purchasing/post-goods-receipt.ts';
@@ -22,6 +23,7 @@ interface Measured extends Timing {
   target?: number;
 }
 
+const wholeCashBook = { branch: null, accountId: null, userId: null, direction: null, order: 'NEWEST' } as const;
 const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
 const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
 const oneOf = (list: readonly string[], round: number) => list[round % list.length] as string;
@@ -93,6 +95,11 @@ function measureEverydayWork(past: Past): Measured[] {
       ...timeReads(() =>
         loadTransactions(context, { period: selectPeriodPreset('month'), search: '', branch: 'ALL', limit: 100 }),
       ),
+    },
+    {
+      name: 'Cash book of this month',
+      target: 75,
+      ...timeReads(() => loadCashBook(context, { ...wholeCashBook, period: selectPeriodPreset('month') })),
     },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },

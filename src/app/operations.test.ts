@@ -104,6 +104,20 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN SUPERVISOR MANAGER': ['listCashAccounts'],
     'OWNER ADMIN': ['saveQrisPicture', 'updatePaymentSettings'],
   },
+  finance: {
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [
+      'depositToCompanyCash',
+      'fetchExpenseReceipt',
+      'loadExpenseForm',
+      'loadExpenses',
+      'loadOutletCash',
+      'receiveCourierDeposit',
+      'recordExpense',
+      'sendExpenseReceipt',
+    ],
+    'OWNER ADMIN SUPERVISOR MANAGER': ['exportCashBook', 'loadCashBook'],
+    'OWNER ADMIN': ['loadExpenseCategories', 'saveExpenseCategories', 'transferBetweenAccounts', 'voidExpense'],
+  },
   customers: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': ['createCustomer', 'quickCreateCustomer', 'updateCustomer'],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [

@@ -7,6 +7,7 @@ import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { operations as customers } from '../customers/operations.ts';
 import { operations as directory } from '../directory/operations.ts';
+import { operations as finance } from '../finance/operations.ts';
 import { operations as inventory } from '../inventory/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
@@ -26,6 +27,7 @@ export const doors = {
   inventory,
   catalog,
   cash,
+  finance,
   customers,
   purchasing,
   pos,

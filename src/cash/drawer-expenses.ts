@@ -34,6 +34,19 @@ export function bookExpenseOnDrawer(context: RequestContext, expense: Expense): 
   return shift.id;
 }
 
+interface Income {
+  accountId: string;
+  amount: number;
+  at: string;
+  reason: string;
+}
+
+/** The same for money that comes to a drawer's account: it lies in that drawer now, if there is one. */
+export function bookIncomeOnDrawer(context: RequestContext, { accountId, amount, at, reason }: Income): void {
+  const shift = drawerBehind(context, accountId);
+  if (shift) recordCashMovement(context, { shiftId: shift.id, type: 'IN', amount, at, reason });
+}
+
 /**
  * Where the cash of an account lies now. Who has no drawer, such as the warehouse, pays from that of the cashier on
  * duty; among several nobody can tell whose it was.

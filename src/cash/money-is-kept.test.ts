@@ -1,12 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { currentLocationId } from '../core/location.ts';
+import { customPeriod } from '../core/periods.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
+import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { payBack, takeDebtPayment } from '../testing/test-takings.ts';
 import { currentCashShift } from './booking-shift.ts';
-import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
+import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
 import { listOpenShifts } from './mode-change.ts';
@@ -32,9 +37,22 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   const drawers = new Map<string, number>();
   let atHome = 0;
   let inBank = 0;
+  let inCompanyCash = 0;
   const sales: { id: string; shiftOf: string | null; cash: number }[] = [];
+  const expenses: { id: string; amount: number; isFromBank: boolean }[] = [];
+  const drawerAccount = ensureOutletDrawerAccount(database, currentLocationId(database));
+  const bankAccount = accountForPaymentMethod(database, 'TRANSFER');
   /** The part of each sale that is not paid in cash. */
   const transfer = 1000;
+
+  const wholeBook = () => ({
+    period: customPeriod(new Date(2026, 0, 1), new Date()),
+    branch: null,
+    accountId: null,
+    userId: null,
+    direction: null,
+    order: 'NEWEST' as const,
+  });
 
   let user = owner;
   const cashAtHand = () => drawers.get(user) ?? box;
@@ -48,6 +66,32 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
       box += amount;
       isBoxInUse = true;
     }
+  }
+
+  /** The drawer from which somebody pays: an own one, the box (null), or that of the only cashier who has one. */
+  function drawerOf(person: string): string | null | undefined {
+    if (drawers.has(person)) return person;
+    if (!usesShifts()) return null;
+    return drawers.size === 1 ? [...drawers.keys()][0] : undefined;
+  }
+
+  /** Where nobody has a drawer, the money is in somebody's pocket. */
+  function moveFrom(drawer: string | null | undefined, amount: number): void {
+    if (drawer === undefined) atHome += amount;
+    else move(amount, drawer);
+  }
+
+  /** Pays from the account of the drawer. What isn't in there the owner alone can pay, out of the own pocket. */
+  async function payFromDrawer(amount: number, pay: () => Promise<unknown>): Promise<boolean> {
+    const drawer = drawerOf(user);
+    const isThere = drawer !== undefined && amount <= (drawer === null ? box : (drawers.get(drawer) as number));
+    if (!isThere && user !== owner) {
+      await expect(pay()).rejects.toThrow('Nominal melebihi uang tunai di laci');
+      return false;
+    }
+    await pay();
+    moveFrom(isThere ? drawer : undefined, -amount);
+    return true;
   }
 
   async function openShift(): Promise<void> {
@@ -124,6 +168,59 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     move(-amount);
   }
 
+  async function spend(): Promise<void> {
+    const amount = 2 * someAmount();
+    const isFromBank = user === owner && random(3) === 0;
+    const pay = async () => {
+      const expense = await payExpense(store, { amount, accountId: isFromBank ? bankAccount : null });
+      expenses.push({ ...expense, amount, isFromBank });
+    };
+    if (isFromBank) {
+      await pay();
+      inBank -= amount;
+    } else await payFromDrawer(amount, pay);
+  }
+
+  async function voidExpense(): Promise<void> {
+    const [expense] = expenses.splice(random(expenses.length), 1);
+    if (!expense) return;
+    const { id, amount, isFromBank } = expense;
+    const paidBy = database.selectOne<Row<'shifts'>>(
+      'SELECT * FROM shifts WHERE id = (SELECT shift_id FROM expenses WHERE id = ?)',
+      [id],
+    );
+    workAs(store, owner);
+    await call.finance.voidExpense(id, 'Salah input');
+    if (isFromBank) inBank += amount;
+    else if (!paidBy) atHome += amount;
+    else if (isAutoDailyDrawer(paidBy)) moveFrom(paidBy.status === 'OPEN' ? null : drawerOf(owner), amount);
+    // The cashier has counted, and gone home.
+    else moveFrom(paidBy.status === 'OPEN' ? paidBy.user_id : undefined, amount);
+  }
+
+  async function bringToBank(): Promise<void> {
+    user = owner;
+    workAs(store, owner);
+    const amount = 3 * someAmount();
+    const accounts = { fromAccountId: drawerAccount, toAccountId: bankAccount };
+    await payFromDrawer(amount, () => call.finance.transferBetweenAccounts({ ...accounts, amount, note: '' }));
+    inBank += amount;
+  }
+
+  async function fetchFromBank(): Promise<void> {
+    workAs(store, owner);
+    const amount = someAmount();
+    const accounts = { fromAccountId: bankAccount, toAccountId: drawerAccount };
+    await call.finance.transferBetweenAccounts({ ...accounts, amount, note: '' });
+    inBank -= amount;
+    moveFrom(drawerOf(owner), amount);
+  }
+
+  async function depositCash(): Promise<void> {
+    const amount = 3 * someAmount();
+    if (await payFromDrawer(amount, () => call.finance.depositToCompanyCash(amount, ''))) inCompanyCash += amount;
+  }
+
   async function count(): Promise<void> {
     const [expected, counted] = [cashAtHand(), countOf(cashAtHand())];
     if (drawers.has(user)) {
@@ -162,8 +259,9 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     }
   }
 
-  const often = [sellBolts, sellBolts, sellBolts, takeOldDebt, takeCashOut];
-  const actions = [...often, ...often, putCashIn, voidSale, returnGoods, count, openShift, tellFirstCash, changeMode];
+  const often = [sellBolts, sellBolts, sellBolts, takeOldDebt, takeCashOut, spend];
+  const atTill = [putCashIn, voidSale, returnGoods, count, openShift, tellFirstCash, changeMode];
+  const actions = [...often, ...often, ...atTill, voidExpense, bringToBank, fetchFromBank, depositCash];
   for (let step = 0; step < 400; step++) {
     vi.setSystemTime(Date.now() + 1 + random(5 * 60 * 60_000));
     if (step % 10 === 0) keepDrawerCheckpoints(database);
@@ -178,5 +276,10 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     const balanceOf = (method: string) => accountBalance(database, accountForPaymentMethod(database, method));
     expect(balanceOf('CASH')).toBe(shifts.reduce((sum, cash) => sum + cash, box) + atHome);
     expect(balanceOf('TRANSFER')).toBe(inBank);
+    const companyCash = inCompanyCash && accountBalance(database, 'company-cash');
+    expect(companyCash).toBe(inCompanyCash);
+    workAs(store, owner);
+    const { book } = await call.finance.loadCashBook(wholeBook());
+    expect(book.inTotal - book.outTotal).toBe(balanceOf('CASH') + inBank + inCompanyCash);
   }
 });

@@ -2,7 +2,8 @@ import type { Permission } from './config/roles.ts';
 import type { AppDatabase, SqlValue } from './database/database.ts';
 import { AppError } from './errors.ts';
 import { readTexts } from './json.ts';
-import { listLocations } from './outlets.ts';
+import { currentLocationId } from './location.ts';
+import { hasMultipleStores, listLocations } from './outlets.ts';
 import type { RequestContext } from './request-context.ts';
 import type { AppServices } from './services.ts';
 import { loadUserSession, type UserSession } from './session.ts';
@@ -51,7 +52,7 @@ export function liveAllowedLocationIds(database: AppDatabase, userId: string): s
 }
 
 /** Which outlets one query may read: one, some, or all of them when null. */
-type LocationScope = string | readonly string[] | null;
+export type LocationScope = string | readonly string[] | null;
 
 export function locationScopeFor(database: AppDatabase, userId: string, requested: string | null): LocationScope {
   const allowed = allowedLocationIds(database, userId);
@@ -65,10 +66,26 @@ export function locationScopeFor(database: AppDatabase, userId: string, requeste
   return allowed.length === 1 ? (allowed[0] as string) : allowed;
 }
 
+/**
+ * The scope of a list that the user can narrow to one outlet: null asks for that of this device, "ALL" for all that the
+ * user may see. A store with a single outlet has nothing to narrow.
+ */
+export function branchScopeFor({ database, session }: RequestContext, branch: string | null): LocationScope {
+  if (branch !== null && branch !== 'ALL') return locationScopeFor(database, session.userId, branch);
+  if (!hasMultipleStores(database)) return null;
+  return branch === null ? currentLocationId(database) : locationScopeFor(database, session.userId, null);
+}
+
 /** A piece of SQL with the values of its placeholders. */
 export interface SqlPart {
   sql: string;
   params: SqlValue[];
+}
+
+/** One condition out of several. What is null asks for nothing. */
+export function allOf(...conditions: readonly (SqlPart | null)[]): SqlPart {
+  const asked = conditions.filter((condition) => condition !== null);
+  return { sql: asked.map(({ sql }) => sql).join(' AND '), params: asked.flatMap(({ params }) => params) };
 }
 
 /** The condition that keeps a query within the scope; null when everything may be read. */

@@ -59,8 +59,17 @@ export function dayLabel(key: DayKey): string {
 export const shortDateText = (date: Date): string =>
   `${date.getDate()} ${shortMonthNames[date.getMonth()]} ${date.getFullYear()}`;
 
+/** "09:07", in local time. */
+export const timeText = (time: Date): string => `${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
+
 /** "5 Jan 09:07", in local time. */
 export function formatDayMonthTime(timestamp: string): string {
   const time = new Date(timestamp);
-  return `${time.getDate()} ${shortMonthNames[time.getMonth()]} ${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
+  return `${time.getDate()} ${shortMonthNames[time.getMonth()]} ${timeText(time)}`;
+}
+
+/** "05/01 09:07", in local time. */
+export function shortDateTime(timestamp: string): string {
+  const time = new Date(timestamp);
+  return `${pad2(time.getDate())}/${pad2(time.getMonth() + 1)} ${timeText(time)}`;
 }

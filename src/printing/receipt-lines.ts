@@ -1,5 +1,4 @@
-import { ymdText } from '../core/dates.ts';
-import { pad2 } from '../core/formats.ts';
+import { timeText, ymdText } from '../core/dates.ts';
 
 /** One line of a document with a fixed number of columns: the same lines are printed, shared and shown. */
 export interface ReceiptLine {
@@ -98,7 +97,7 @@ export function receiptLinesToText(lines: readonly ReceiptLine[], columns: numbe
 export function formatNumericDateTime(isoText: string): string {
   const time = new Date(isoText);
   if (Number.isNaN(time.getTime())) throw new Error(`invalid date-time ${isoText}`);
-  return `${formatNumericDate(ymdText(time))} ${pad2(time.getHours())}:${pad2(time.getMinutes())}`;
+  return `${formatNumericDate(ymdText(time))} ${timeText(time)}`;
 }
 
 /** "05/01/2026" from a text that begins with "2026-01-05". */

@@ -1,3 +1,5 @@
+import Bank from '@mui/icons-material/AccountBalanceOutlined';
+import Expenses from '@mui/icons-material/CallMade';
 import Checklist from '@mui/icons-material/ChecklistRtl';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Truck from '@mui/icons-material/LocalShippingOutlined';
@@ -10,6 +12,7 @@ import Cash from '@mui/icons-material/PaymentsOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import Debt from '@mui/icons-material/RequestQuoteOutlined';
+import Deposits from '@mui/icons-material/SavingsOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
 import Cart from '@mui/icons-material/ShoppingCartOutlined';
 import Alert from '@mui/material/Alert';
@@ -34,6 +37,9 @@ import {
 } from '../../core/screens/home-pieces.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { CashBookScreen } from '../../finance/screens/cash-book-screen.tsx';
+import { ExpensesScreen } from '../../finance/screens/expenses-screen.tsx';
+import { OutletCashScreen } from '../../finance/screens/outlet-cash-screen.tsx';
 import { StockOpnameScreen } from '../../inventory/screens/stock-opname-screen.tsx';
 import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
 import { GoodsReceiptsScreen } from '../../purchasing/screens/goods-receipts-screen.tsx';
@@ -77,14 +83,21 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
     may('inventory.adjust') && tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),
     tile('home-settings', 'Pengaturan', Settings, 'settings', settings),
   ].filter((offered) => offered !== false);
+  const hasFinance = !modulesOff.includes('finance');
   const buys = !modulesOff.includes('purchasing') && may('purchasing.view');
   const purchaseTiles = [
     buys && tile('home-receipts', 'Terima barang', GoodsIn, 'purchasing', <GoodsReceiptsScreen />),
     buys && tile('home-suppliers', 'Supplier', Truck, 'purchasing', <SuppliersScreen />),
-    !modulesOff.includes('finance') &&
-      may('finance.view') &&
-      tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
+    hasFinance && may('finance.view') && tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
     buys && may('inventory.view') && tile('home-reorder', 'Saran belanja', Cart, 'purchasing', <ReorderScreen />),
+  ].filter((offered) => offered !== false);
+  const keepsMoney = may('shift.manage') || may('finance.manage');
+  /** Who reads reports looks at all outlets first. */
+  const branch = outletName !== null && may('reports.view') ? 'ALL' : null;
+  const moneyTiles = [
+    keepsMoney && tile('home-expenses', 'Pengeluaran', Expenses, 'money', <ExpensesScreen branch={branch} />),
+    keepsMoney && tile('home-cash', 'Kas & setoran', Deposits, 'money', <OutletCashScreen branch={branch} />),
+    may('finance.view') && tile('home-mutations', 'Kas & bank', Bank, 'money', <CashBookScreen branch={branch} />),
   ].filter((offered) => offered !== false);
   const position = positionLabel(session.systemRole, session.roleName);
   const lock = useAction(call.staff.signOut);
@@ -107,6 +120,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
       )}
       <HomeTileGroup title="Bengkel" tiles={workshopTiles} />
       <HomeTileGroup title="Pembelian" tiles={purchaseTiles} />
+      {hasFinance && <HomeTileGroup title="Keuangan" tiles={moneyTiles} />}
     </HomeMenuLayout>
   );
 }

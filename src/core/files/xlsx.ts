@@ -61,10 +61,10 @@ function columnLetters(column: number): string {
   return column < 26 ? last : columnLetters(Math.floor(column / 26) - 1) + last;
 }
 
-/** XML has no way to write control characters: one from a barcode scanner would make the whole file unreadable. */
+/** XML has no way to write most control characters: one from a barcode scanner would make the whole file unreadable. */
 const xmlEscape = (text: string): string =>
   text
-    .replace(/(?![\t\n\r])\p{Cc}|[\uFFFE\uFFFF]/gu, '')
+    .replace(/(?![\t\n\r\x7F-\x9F])\p{Cc}|[\uFFFE\uFFFF]/gu, '')
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')

@@ -1,6 +1,7 @@
 import DirectionsCar from '@mui/icons-material/DirectionsCarOutlined';
 import Checkbox from '@mui/material/Checkbox';
 import FormControlLabel from '@mui/material/FormControlLabel';
+import FormHelperText from '@mui/material/FormHelperText';
 import InputAdornment from '@mui/material/InputAdornment';
 import Radio from '@mui/material/Radio';
 import RadioGroup from '@mui/material/RadioGroup';
@@ -141,23 +142,34 @@ interface RadioRowsProps<Value extends string> {
   /** Null while none is chosen. */
   value: Value | null;
   onChange: (value: Value) => void;
+  error?: boolean;
+  helperText?: string;
 }
 
 /** Things of which one holds, each with what it means. */
-export const RadioRows = <Value extends string>({ label, options, value, onChange }: RadioRowsProps<Value>) => (
-  <RadioGroup aria-label={label} value={value} onChange={(_, chosen) => onChange(chosen as Value)}>
-    {options.map((option) => (
-      <FormControlLabel
-        key={option.value}
-        data-testid={option.id}
-        value={option.value}
-        label={<HintedLabel {...option} />}
-        control={<Radio />}
-        sx={{ py: 0.75 }}
-      />
-    ))}
-  </RadioGroup>
-);
+export const RadioRows = <Value extends string>(props: RadioRowsProps<Value>) => {
+  const { label, options, value, onChange, error = false, helperText } = props;
+  return (
+    <RadioGroup aria-label={label} value={value} onChange={(_, chosen) => onChange(chosen as Value)}>
+      {helperText && (
+        // Marked in place of the group, which may be taller than the screen: this is what must come in sight.
+        <FormHelperText error={error} aria-invalid={error} tabIndex={-1}>
+          {helperText}
+        </FormHelperText>
+      )}
+      {options.map((option) => (
+        <FormControlLabel
+          key={option.value}
+          data-testid={option.id}
+          value={option.value}
+          label={<HintedLabel {...option} />}
+          control={<Radio />}
+          sx={{ py: 0.75 }}
+        />
+      ))}
+    </RadioGroup>
+  );
+};
 
 const HintedLabel = ({ label, hint }: OptionProps) => (
   <>

@@ -14,6 +14,7 @@ interface FormDialogProps {
   submitLabel: string;
   /** The stable key of the submit button. */
   submitId?: string;
+  cancelLabel?: string;
   /** What is submitted is hard to take back. */
   isDangerous?: boolean;
   /** False while what was entered can't be used. */
@@ -25,7 +26,8 @@ interface FormDialogProps {
 
 /** Asks for a few things at once. */
 export function FormDialog(props: FormDialogProps) {
-  const { form, title, submitLabel, submitId, isDangerous, isReady = true, otherActions, children } = props;
+  const { form, title, submitLabel, submitId, cancelLabel = 'Batal', isDangerous, isReady = true } = props;
+  const { otherActions, children } = props;
   const { ref, busy, submit } = form;
   const close = useClose();
   useStayOpen(busy);
@@ -48,7 +50,7 @@ export function FormDialog(props: FormDialogProps) {
       <DialogActions>
         {otherActions}
         <Button disabled={busy} onClick={() => close()}>
-          Batal
+          {cancelLabel}
         </Button>
         <SaveButton
           type="submit"

@@ -6,7 +6,7 @@ import type { ReactNode } from 'react';
 
 interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
   icon: ReactNode;
-  title: string;
+  title: ReactNode;
   details: string;
   /** Somebody should look at this. */
   alert?: boolean;

@@ -2,18 +2,20 @@ import PhotoCamera from '@mui/icons-material/PhotoCameraOutlined';
 import PhotoLibrary from '@mui/icons-material/PhotoLibraryOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
 import { takePhoto } from '../../platform/browser/photos.ts';
-import type { PhotoSource, PickedPhoto } from '../../platform/photos.ts';
+import type { PhotoRequest, PhotoSource, PickedPhoto } from '../../platform/photos.ts';
 import { AppError, errorText } from '../errors.ts';
 import { ChoiceSheet } from './choice-sheet.tsx';
 import { useFeedback } from './feedback.tsx';
 
 /** `const photo = await takeFrom('GALLERY')`: null when the user changed their mind, or was told why it didn't work. */
-export function usePhotoSource(): (source: PhotoSource) => Promise<Uint8Array | null> {
+export function usePhotoSource(
+  size?: Omit<PhotoRequest, 'source'>,
+): (source: PhotoSource) => Promise<Uint8Array | null> {
   const { showError } = useFeedback();
   return async (source) => {
     const isCamera = source === 'CAMERA';
     try {
-      return await takePhoto({ source, longestSide: 1600, quality: isCamera ? 0.7 : 0.8 });
+      return await takePhoto({ source, longestSide: 1600, quality: isCamera ? 0.7 : 0.8, ...size });
     } catch (error) {
       const what = isCamera ? 'Kamera' : 'Galeri';
       showError(new AppError('CAMERA', `${what} tidak bisa dibuka: ${errorText(error)}`));

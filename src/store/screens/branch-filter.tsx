@@ -4,7 +4,7 @@ import RadioButtonUnchecked from '@mui/icons-material/RadioButtonUnchecked';
 import Storefront from '@mui/icons-material/Storefront';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import { useNavigator } from 'kovani_mobile_ui';
+import { clampLines, useNavigator } from 'kovani_mobile_ui';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
@@ -38,9 +38,13 @@ export function BranchFilter({ value, onChange }: BranchFilterProps) {
       startIcon={<Storefront />}
       endIcon={<ArrowDropDown />}
       onClick={choose}
-      sx={{ flexShrink: 0 }}
+      // On a phone the title needs the room.
+      sx={{ flexShrink: 0, px: { xs: 0.5, sm: 1 }, '& .MuiButton-startIcon': { display: { xs: 'none', sm: 'flex' } } }}
     >
-      <Box component="span" sx={{ maxWidth: 120, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' }}>
+      <Box
+        component="span"
+        sx={{ ...clampLines(2), maxWidth: { xs: 72, sm: 120 }, lineHeight: 1.25, textAlign: 'left' }}
+      >
         {chosenName(value, outlets)}
       </Box>
     </Button>

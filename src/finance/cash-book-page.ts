@@ -1,0 +1,21 @@
+import { listCashAccounts } from '../cash/cash-accounts.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { type CashBook, type CashBookSearch, cashBook } from './cash-book.ts';
+
+interface Choice {
+  id: string;
+  name: string;
+}
+
+/** The cash book with what it can be narrowed to. */
+export interface CashBookPage {
+  book: CashBook;
+  accounts: Choice[];
+  staff: Choice[];
+}
+
+export const loadCashBook = (context: RequestContext, wanted: CashBookSearch): CashBookPage => ({
+  book: cashBook(context, wanted),
+  accounts: listCashAccounts(context).map(({ id, name }) => ({ id, name })),
+  staff: context.database.selectAll('SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name'),
+});

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { manageOutlet } from '../core/location.ts';
+import { selectPeriodPreset } from '../core/periods.ts';
+import { nowIso } from '../core/time.ts';
+import { payExpense } from '../testing/test-expenses.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { takePayment } from '../testing/test-takings.ts';
+import type { CashBookSearch } from './cash-book.ts';
+import { cashBookRowLabel } from './cash-book-text.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  store = openWorkshop();
+});
+afterEach(() => vi.useRealTimers());
+
+const today = (change: Partial<CashBookSearch> = {}): CashBookSearch => ({
+  period: selectPeriodPreset('today'),
+  branch: null,
+  accountId: null,
+  userId: null,
+  direction: null,
+  order: 'NEWEST',
+  ...change,
+});
+const bookOf = async (change?: Partial<CashBookSearch>) => (await store.call.finance.loadCashBook(today(change))).book;
+const account = (method: string) => accountForPaymentMethod(store.database, method);
+const spend = (amount: number, isPrive: boolean) =>
+  payExpense(store, { amount, isPrive, accountId: account('TRANSFER') });
+
+/** A customer who pays in credit and gets something on top. */
+function topUp(amount: number, bonus: number): void {
+  const { database } = store;
+  const at = nowIso();
+  const stamps = { at, created_at: at };
+  const customerId = uuidV7();
+  insertRow(database, 'customers', { id: customerId, name: 'Tono', created_at: at, updated_at: at });
+  const credit = { customer_id: customerId, ref_type: 'customer_credit', ref_id: 'topup', ...stamps };
+  insertRow(database, 'customer_credits', { id: 'bonus', amount: bonus, kind: 'BONUS', ...credit });
+  recordAccountTransaction(database, {
+    ...{ accountId: account('CASH'), direction: 'IN', amount, at, category: 'OTHER_IN' },
+    ...{ refType: 'customer_credit', refId: 'topup' },
+  });
+}
+
+test('the profit is what sales brought, less costs and bonuses; moves between accounts and private money are neither', async () => {
+  const { call, database } = store;
+  const sale = takePayment(store, { CASH: 1_000_000 });
+  updateWhere(database, 'sales', { refunded_total: 100_000 }, 'id = ?', [sale]);
+  await spend(200_000, false);
+  await spend(50_000, true);
+  topUp(75_000, 25_000);
+  await call.finance.depositToCompanyCash(300_000, '');
+  const book = await bookOf();
+  expect(book).toMatchObject({
+    inTotal: 1_075_000,
+    outTotal: 250_000,
+    count: 6,
+    byUser: [
+      { name: null, inTotal: 1_075_000, count: 2 },
+      { name: 'Ani', outTotal: 250_000, count: 4 },
+    ],
+    revenue: 900_000,
+    expenseTotal: 200_000,
+    priveTotal: 50_000,
+    bonusTotal: 25_000,
+    netProfit: 675_000,
+  });
+  expect(new Set(book.rows.map(cashBookRowLabel))).toEqual(
+    new Set(['Penjualan', 'Pengeluaran', 'Top up saldo', 'Transfer']),
+  );
+  // The results are those of the period, whatever the list is narrowed to.
+  expect(await bookOf({ direction: 'OUT', accountId: account('TRANSFER') })).toMatchObject({
+    count: 2,
+    revenue: 900_000,
+    bonusTotal: 0,
+    netProfit: 700_000,
+  });
+});
+
+test('the list ends at 500 entries, the totals do not', async () => {
+  const { database } = store;
+  for (let amount = 1; amount <= 600; amount++) {
+    recordAccountTransaction(database, {
+      accountId: account('CASH'),
+      direction: 'IN',
+      amount,
+      at: nowIso(),
+      category: 'HADIAH',
+    });
+  }
+  const { rows, count, inTotal } = await bookOf({ order: 'LARGEST' });
+  expect([rows.length, count, inTotal]).toEqual([500, 600, 180_300]);
+  expect([rows[0]?.amount, rows[0] && cashBookRowLabel(rows[0])]).toEqual([600, 'HADIAH']);
+});
+
+test('entries of the bank belong to the outlet that they were for', async () => {
+  const { database } = store;
+  const east = addOutlet(store, 'Timur');
+  takePayment(store, { TRANSFER: 1000 });
+  database.execute("UPDATE account_transactions SET ref_type = 'sale', ref_id = (SELECT id FROM sales)");
+  manageOutlet(database, east);
+  const { id } = await spend(300, false);
+  await store.call.finance.voidExpense(id, 'dobel');
+  expect(await bookOf()).toMatchObject({ inTotal: 300, outTotal: 300, revenue: 0 });
+  expect(await bookOf({ branch: 'ALL' })).toMatchObject({ inTotal: 1300, revenue: 1000 });
+
+  workAs(store, addStaff(store, 'Budi', 'SUPERVISOR', { location_ids_json: JSON.stringify([east]) }));
+  expect(await bookOf({ branch: 'ALL' })).toMatchObject({ inTotal: 300 });
+});

@@ -1,0 +1,147 @@
+import type { MoneyDirection } from '../cash/account-transactions.ts';
+import { allOf, branchScopeFor, type LocationScope, locationFilterSql, type SqlPart } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { type PeriodSelection, periodTimes } from '../core/periods.ts';
+import type { RequestContext } from '../core/request-context.ts';
+
+export interface CashBookSearch {
+  period: PeriodSelection;
+  /** As `BranchFilter` gives it. */
+  branch: string | null;
+  accountId: string | null;
+  userId: string | null;
+  direction: MoneyDirection | null;
+  order: 'NEWEST' | 'LARGEST';
+}
+
+/** Money that came to an account or left it. */
+export interface CashBookRow {
+  id: string;
+  at: string;
+  direction: MoneyDirection;
+  amount: number;
+  category: string;
+  refType: string | null;
+  note: string | null;
+  accountName: string;
+  userName: string | null;
+}
+
+/** What the store moves between its own accounts is neither in nor out, but it counts. */
+interface MovedMoney {
+  inTotal: number;
+  outTotal: number;
+  count: number;
+}
+
+export interface CashBookUserTotal extends MovedMoney {
+  /** Null for what the app booked by itself. */
+  userId: string | null;
+  name: string | null;
+}
+
+/** How the business did in the period, whatever else the book is narrowed to. */
+interface Results {
+  revenue: number;
+  expenseTotal: number;
+  /** What the owner took for private use. */
+  priveTotal: number;
+}
+
+export interface CashBook extends MovedMoney, Results {
+  /** The first of all entries that were found; the totals are those of all. */
+  rows: CashBookRow[];
+  byUser: CashBookUserTotal[];
+  /** What the store gave on top when customers paid in credit. */
+  bonusTotal: number;
+  netProfit: number;
+}
+
+const mostRows = 500;
+
+export function cashBook(context: RequestContext, wanted: CashBookSearch): CashBook {
+  const { database } = context;
+  const scope = branchScopeFor(context, wanted.branch);
+  const entries = matchingEntries(wanted, scope);
+  const byUser = totalsByUser(database, entries);
+  const sumOf = (total: keyof MovedMoney) => byUser.reduce((sum, user) => sum + user[total], 0);
+  const results = resultsOf(database, wanted.period, scope);
+  const bonusTotal = topUpBonuses(database, entries);
+  return {
+    rows: listEntries(database, entries, wanted.order),
+    inTotal: sumOf('inTotal'),
+    outTotal: sumOf('outTotal'),
+    count: sumOf('count'),
+    byUser,
+    ...results,
+    bonusTotal,
+    netProfit: results.revenue - results.expenseTotal - bonusTotal,
+  };
+}
+
+/** An account of the whole store, such as the bank's: its entries belong to the outlet of what they were for. */
+const outletOfEntry = `coalesce(a.location_id, CASE t.ref_type
+  WHEN 'sale' THEN (SELECT location_id FROM sales WHERE id = t.ref_id)
+  WHEN 'expense' THEN (SELECT location_id FROM expenses WHERE id = t.ref_id)
+  WHEN 'expense_void' THEN (SELECT location_id FROM expenses WHERE id = t.ref_id)
+  WHEN 'service_order' THEN (SELECT location_id FROM service_orders WHERE id = t.ref_id) END)`;
+
+/** The condition on the entries "t" and their accounts "a". */
+const matchingEntries = (wanted: CashBookSearch, scope: LocationScope): SqlPart =>
+  allOf(
+    { sql: 't.at >= ? AND t.at <= ?', params: periodTimes(wanted.period) },
+    locationFilterSql(outletOfEntry, scope),
+    isWanted('t.account_id', wanted.accountId),
+    isWanted('t.user_id', wanted.userId),
+    isWanted('t.direction', wanted.direction),
+  );
+
+const isWanted = (column: string, value: string | null): SqlPart | null =>
+  value === null ? null : { sql: `${column} = ?`, params: [value] };
+
+const entriesWithAccounts = 'account_transactions t JOIN cash_accounts a ON a.id = t.account_id';
+
+const listEntries = (database: AppDatabase, { sql, params }: SqlPart, order: CashBookSearch['order']): CashBookRow[] =>
+  database.selectAll(
+    `SELECT t.id, t.at, t.direction, t.amount, t.category, t.ref_type AS refType, t.note, a.name AS accountName,
+       u.name AS userName
+     FROM ${entriesWithAccounts} LEFT JOIN users u ON u.id = t.user_id
+     WHERE ${sql} ORDER BY ${order === 'LARGEST' ? 't.amount DESC, ' : ''}t.at DESC, t.id LIMIT ?`,
+    [...params, mostRows],
+  );
+
+const totalsByUser = (database: AppDatabase, { sql, params }: SqlPart): CashBookUserTotal[] =>
+  database.selectAll(
+    `SELECT t.user_id AS userId, u.name,
+       total(t.amount) FILTER (WHERE t.direction = 'IN' AND t.category <> 'TRANSFER') AS inTotal,
+       total(t.amount) FILTER (WHERE t.direction = 'OUT' AND t.category <> 'TRANSFER') AS outTotal, count(*) AS count
+     FROM ${entriesWithAccounts} LEFT JOIN users u ON u.id = t.user_id
+     WHERE ${sql} GROUP BY t.user_id ORDER BY inTotal DESC, u.name`,
+    params,
+  );
+
+function resultsOf(database: AppDatabase, period: PeriodSelection, scope: LocationScope): Results {
+  const { sql, params } = allOf(
+    { sql: 'at >= ? AND at <= ?', params: periodTimes(period) },
+    // The plus keeps SQLite on the index of the times.
+    locationFilterSql('+location_id', scope),
+  );
+  return database.selectOne<Results>(
+    `SELECT
+       (SELECT total(grand_total - refunded_total) FROM sales WHERE status = 'COMPLETED' AND ${sql}) AS revenue,
+       total(amount) FILTER (WHERE prive = 0) AS expenseTotal, total(amount) FILTER (WHERE prive = 1) AS priveTotal
+     FROM expenses WHERE voided_at IS NULL AND ${sql}`,
+    [...params, ...params],
+  ) as Results;
+}
+
+/** Of the top-ups among the entries. */
+const topUpBonuses = (database: AppDatabase, { sql, params }: SqlPart): number =>
+  (
+    database.selectOne<{ total: number }>(
+      `SELECT total(amount) AS total FROM customer_credits
+       WHERE kind = 'BONUS' AND ref_type = 'customer_credit' AND ref_id IN (
+         SELECT t.ref_id FROM ${entriesWithAccounts} WHERE t.ref_type = 'customer_credit' AND ${sql})`,
+      params,
+    ) as { total: number }
+  ).total;

@@ -1,0 +1,123 @@
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { requireOpenShift } from '../cash/booking-shift.ts';
+import { ensureOutletDrawerAccount, requireActiveAccount } from '../cash/cash-accounts.ts';
+import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
+import { hasPermission } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
+import { nextDocumentNumber } from '../core/numbers.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { trimOrNull } from '../core/texts.ts';
+import { nowIso } from '../core/time.ts';
+
+export interface NewExpense {
+  /** Given to the form that makes it: one id is one expense, however often it is sent. */
+  id: string;
+  category: string;
+  amount: number;
+  /** When the money was paid. */
+  at: string;
+  /** Null pays from the outlet's drawer. */
+  accountId: string | null;
+  payee: string;
+  note: string;
+  /** The owner took the money for private use, which is no cost of the business. */
+  isPrive: boolean;
+}
+
+interface RecordedExpense {
+  id: string;
+  number: string;
+}
+
+/** Notes money that was paid out, and takes it from its account and from the drawer behind that. */
+export function recordExpense(context: RequestContext, expense: NewExpense): RecordedExpense {
+  const { id, amount, isPrive } = expense;
+  const category = expense.category.trim();
+  if (isPrive && !hasPermission(context, 'finance.manage')) {
+    throw new AppError('FORBIDDEN', 'Prive (uang pribadi pemilik) hanya bisa dicatat Pemilik atau Admin');
+  }
+  if (category === '') throw invalidError('Kategori wajib diisi', 'category');
+  if (amount <= 0) throw invalidError('Nominal harus lebih dari 0', 'amount');
+  const { database } = context;
+  return runInTransaction(
+    database,
+    () => findRecorded(database, id, category, amount) ?? postExpense(context, { ...expense, category }),
+  );
+}
+
+/** The same expense sent again. What was changed since must not look saved. */
+function findRecorded(database: AppDatabase, id: string, category: string, amount: number): RecordedExpense | null {
+  const recorded = database.selectOne<RecordedExpense & { isSame: boolean }>(
+    'SELECT id, number, category = ? AND amount = ? AS isSame FROM expenses WHERE id = ?',
+    [category, amount, id],
+  );
+  if (!recorded) return null;
+  const { isSame, number } = recorded;
+  if (!isSame) throw invalidError(`Isian ini sudah tersimpan sebagai ${number}. Tutup dulu, lalu catat yang baru.`);
+  return { id, number };
+}
+
+function postExpense(context: RequestContext, expense: NewExpense): RecordedExpense {
+  const { database, session } = context;
+  const { id, category, amount, at, isPrive } = expense;
+  const locationId = currentLocationId(database);
+  const accountId = payingAccount(context, expense.accountId, locationId);
+  const now = nowIso();
+  const number = nextDocumentNumber(database, 'EXP');
+  const payee = trimOrNull(expense.payee);
+  const note = trimOrNull(expense.note);
+  insertRow(database, 'expenses', {
+    id,
+    number,
+    at,
+    category,
+    amount,
+    account_id: accountId,
+    payee,
+    note,
+    user_id: session.userId,
+    location_id: locationId,
+    prive: isPrive,
+    created_at: now,
+    updated_at: now,
+  });
+  recordAccountTransaction(database, {
+    accountId,
+    direction: 'OUT',
+    amount,
+    at,
+    category: 'EXPENSE',
+    refType: 'expense',
+    refId: id,
+    userId: session.userId,
+    note: [number, category, payee].filter(Boolean).join(' · '),
+  });
+  const reason = `${number} · ${isPrive ? 'Prive' : category}`;
+  const mayExceed = hasPermission(context, 'finance.manage');
+  const shiftId = bookExpenseOnDrawer(context, { accountId, amount, at, reason, mayExceed });
+  if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
+  writeAuditLog(database, session.userId, 'CREATE', 'expenses', {
+    entityId: id,
+    after: { category, amount, accountId, payee, note, prive: isPrive, photoUrl: null, number, locationId },
+  });
+  return { id, number };
+}
+
+/** A cashier pays from the outlet's drawer, and only while answering for one. */
+function payingAccount(context: RequestContext, chosenId: string | null, locationId: string): string {
+  const { database } = context;
+  const drawerId = ensureOutletDrawerAccount(database, locationId);
+  const accountId = chosenId || drawerId;
+  if (!hasPermission(context, 'finance.manage')) {
+    if (accountId !== drawerId) {
+      throw new AppError('FORBIDDEN', 'Kasir hanya bisa mencatat pengeluaran dari kas outlet');
+    }
+    requireOpenShift(context, 'Buka shift terlebih dahulu', 'NO_OPEN_SHIFT');
+  }
+  return requireActiveAccount(database, accountId).id;
+}

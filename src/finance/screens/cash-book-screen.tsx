@@ -1,0 +1,184 @@
+import Export from '@mui/icons-material/FileDownloadOutlined';
+import PlainTable from '@mui/icons-material/NotesOutlined';
+import Document from '@mui/icons-material/PictureAsPdfOutlined';
+import Table from '@mui/icons-material/TableChartOutlined';
+import Box from '@mui/material/Box';
+import Card from '@mui/material/Card';
+import CardContent from '@mui/material/CardContent';
+import Divider from '@mui/material/Divider';
+import IconButton from '@mui/material/IconButton';
+import ListItem from '@mui/material/ListItem';
+import Typography from '@mui/material/Typography';
+import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import type { MoneyDirection } from '../../cash/account-transactions.ts';
+import { shortDateTime } from '../../core/dates.ts';
+import { formatRupiah, groupThousands } from '../../core/formats.ts';
+import { selectPeriodPreset } from '../../core/periods.ts';
+import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { PeriodPicker } from '../../core/screens/period-picker.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { StatusLabel } from '../../core/screens/status-labels.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useShareFile } from '../../core/screens/use-share-file.ts';
+import { BranchFilter } from '../../store/screens/branch-filter.tsx';
+import type { CashBook, CashBookRow, CashBookSearch } from '../cash-book.ts';
+import { cashBookRowLabel, cashBookTitle } from '../cash-book-text.ts';
+
+const directions: readonly { direction: MoneyDirection | null; label: string }[] = [
+  { direction: null, label: 'Semua' },
+  { direction: 'IN', label: 'Masuk' },
+  { direction: 'OUT', label: 'Keluar' },
+];
+
+/** Where the money of some days came from and went. */
+export function CashBookScreen({ branch: firstBranch }: { branch: string | null }) {
+  const [wanted, setWanted] = useState<CashBookSearch>({
+    period: selectPeriodPreset('today'),
+    branch: firstBranch,
+    accountId: null,
+    userId: null,
+    direction: null,
+    order: 'NEWEST',
+  });
+  const change = (part: Partial<CashBookSearch>) => setWanted((now) => ({ ...now, ...part }));
+  const page = useRead(call.finance.loadCashBook, wanted);
+  const isLargestFirst = wanted.order === 'LARGEST';
+  return (
+    <ListScreen
+      title={cashBookTitle}
+      actions={
+        <>
+          <BranchFilter value={wanted.branch} onChange={(branch) => change({ branch })} />
+          <ExportButton wanted={wanted} />
+        </>
+      }
+    >
+      <ListHead>
+        <PeriodPicker period={wanted.period} onChanged={(period) => change({ period })} />
+        <ChipRow>
+          {directions.map(({ direction, label }) => (
+            <ChoiceChip
+              key={label}
+              label={label}
+              selected={direction === wanted.direction}
+              onClick={() => change({ direction })}
+            />
+          ))}
+          <ChoiceChip
+            label={isLargestFirst ? 'Urut: terbesar' : 'Urut: terbaru'}
+            selected={false}
+            onClick={() => change({ order: isLargestFirst ? 'NEWEST' : 'LARGEST' })}
+          />
+        </ChipRow>
+        {page && (
+          <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+            <SelectField
+              label="Akun"
+              value={wanted.accountId}
+              options={[{ id: null, name: 'Semua akun' }, ...page.accounts]}
+              onChange={(accountId) => change({ accountId })}
+            />
+            <SelectField
+              label="Pegawai"
+              value={wanted.userId}
+              options={[{ id: null, name: 'Semua pegawai' }, ...page.staff]}
+              onChange={(userId) => change({ userId })}
+            />
+          </Box>
+        )}
+        {page && <Summary book={page.book} />}
+      </ListHead>
+      <LongList rows={page?.book.rows} idOf={({ id }) => id} empty="Tidak ada mutasi">
+        {(row) => <Entry row={row} />}
+      </LongList>
+    </ListScreen>
+  );
+}
+
+const formats = [
+  { answer: 'xlsx', icon: Table, label: 'Ekspor Excel (.xlsx)' },
+  { answer: 'csv', icon: PlainTable, label: 'Ekspor CSV' },
+  { answer: 'pdf', icon: Document, label: 'Ekspor PDF' },
+] as const;
+
+function ExportButton({ wanted }: { wanted: CashBookSearch }) {
+  const { showSheet } = useNavigator();
+  const book = useShareFile(call.finance.exportCashBook);
+  const chooseFormat = async () => {
+    const format = await showSheet<'xlsx' | 'csv' | 'pdf'>(<ChoiceSheet title="Ekspor" choices={formats} />);
+    if (format) await book.run(wanted, format);
+  };
+  return (
+    <IconButton aria-label="Ekspor" disabled={book.busy} onClick={chooseFormat}>
+      <Export />
+    </IconButton>
+  );
+}
+
+function Summary({ book }: { book: CashBook }) {
+  const { inTotal, outTotal, revenue, expenseTotal, netProfit, priveTotal, byUser, count, rows } = book;
+  return (
+    <div>
+      <Card variant="outlined">
+        <CardContent>
+          <AmountRow strong label="Pemasukan" value={formatRupiah(inTotal)} color="success.main" />
+          <AmountRow strong label="Pengeluaran" value={formatRupiah(outTotal)} color="error.main" />
+          <Divider sx={{ my: 1 }} />
+          <AmountRow label="Omzet penjualan" value={formatRupiah(revenue)} />
+          <AmountRow label="Biaya (pengeluaran, tanpa prive)" value={formatRupiah(expenseTotal)} />
+          <AmountRow strong label="Laba bersih" value={formatRupiah(netProfit)} />
+          {priveTotal > 0 && <AmountRow label="Prive (uang pribadi pemilik)" value={formatRupiah(priveTotal)} />}
+          <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
+            Transfer antar akun & setoran tidak dihitung sebagai pemasukan / pengeluaran. Laba bersih belum dikurangi
+            harga pokok barang.
+          </Typography>
+        </CardContent>
+      </Card>
+      {byUser.length > 0 && <SectionHeader title="Per pegawai" />}
+      {byUser.map((user) => (
+        <AmountRow
+          key={user.userId}
+          label={`${user.name ?? 'Sistem'} (${groupThousands(user.count)})`}
+          value={`+${formatRupiah(user.inTotal)} / -${formatRupiah(user.outTotal)}`}
+        />
+      ))}
+      <SectionHeader title={`Mutasi (${groupThousands(count)})`} />
+      {count > rows.length && (
+        <Typography color="textSecondary">
+          Yang tampil dan bisa diekspor hanya {rows.length} mutasi pertama. Persempit dengan pilihan di atas.
+        </Typography>
+      )}
+    </div>
+  );
+}
+
+function Entry({ row }: { row: CashBookRow }) {
+  const { at, direction, amount, category, note, accountName, userName } = row;
+  const label = cashBookRowLabel(row);
+  const [sign, color] = direction === 'IN' ? ['+', 'success.main'] : ['-', 'error.main'];
+  return (
+    <ListItem component="div" divider>
+      <TextAndAmount
+        amount={
+          <Box component="span" sx={{ color: category === 'TRANSFER' ? 'text.secondary' : color }}>
+            {sign}
+            {formatRupiah(amount)}
+          </Box>
+        }
+      >
+        <Typography>{note ? `${label} · ${note}` : label}</Typography>
+        <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1, color: 'text.secondary' }}>
+          <Typography variant="body2">{shortDateTime(at)}</Typography>
+          <StatusLabel tone="neutral">{accountName}</StatusLabel>
+          {userName && <Typography variant="body2">{userName}</Typography>}
+        </Box>
+      </TextAndAmount>
+    </ListItem>
+  );
+}

@@ -1,0 +1,185 @@
+import PhotoCamera from '@mui/icons-material/PhotoCameraOutlined';
+import PhotoLibrary from '@mui/icons-material/PhotoLibraryOutlined';
+import Alert from '@mui/material/Alert';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { AppError } from '../../core/errors.ts';
+import { amountFromField } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { DateTimeField, dateTimeFieldText } from '../../core/screens/date-time-field.tsx';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { MoneyField, RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
+import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { isoUtc } from '../../core/time.ts';
+import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
+import { accountWithBalance } from '../account-text.ts';
+import type { ExpenseFormStart } from '../expense-form.ts';
+
+const title = 'Catat pengeluaran';
+
+/** Closes with true once the expense is saved. */
+export function ExpenseFormScreen() {
+  const start = useRead(call.finance.loadExpenseForm);
+  return start ? <ExpenseForm start={start} /> : <Screen title={title} />;
+}
+
+const emptyExpense = {
+  category: null as string | null,
+  amount: '',
+  payee: '',
+  note: '',
+  isPrive: false,
+};
+
+const aYear = 365 * 86_400_000;
+
+function ExpenseForm({ start }: { start: ExpenseFormStart }) {
+  const { id, categories, accounts, drawerAccountId, canPay, hasOwnShift } = start;
+  const close = useClose<boolean>();
+  const { showMessage } = useFeedback();
+  const [now] = useState(() => new Date());
+  const [photo, setPhoto] = useState<Uint8Array | null>(null);
+  const known = { ...emptyExpense, id, at: dateTimeFieldText(now), accountId: drawerAccountId };
+  const firstDay = new Date(now.getTime() - aYear);
+
+  const save = async (typed: typeof known) => {
+    const { number } = await call.finance.recordExpense({
+      ...typed,
+      category: typed.category ?? '',
+      amount: amountFromField(typed.amount),
+      at: isoUtc(new Date(typed.at)),
+    });
+    const problem = photo && (await sendReceipt(typed.id, photo));
+    showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {
+      seconds: problem ? 10 : 4,
+    });
+    close(true);
+  };
+  const form = useForm(known, save, {
+    draft: 'expense',
+    check: ({ category, at }) => ({
+      category: category === null ? 'Pilih kategori dulu' : undefined,
+      at:
+        at >= dateTimeFieldText(firstDay) && at <= dateTimeFieldText(new Date())
+          ? undefined
+          : 'Pilih waktu dalam setahun terakhir',
+    }),
+  });
+  const { busy, field, values, change } = form;
+  useStayOpen(busy);
+  useUnsavedCheck((form.isChanged || photo !== null) && !busy);
+
+  return (
+    <Screen
+      title={title}
+      footer={
+        <MaxWidthContainer>
+          <SaveButton fullWidth size="large" busy={busy} data-testid="expense-save" onClick={() => form.submit()}>
+            Simpan pengeluaran
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer>
+        <Stack ref={form.ref} sx={{ gap: 2 }}>
+          {!canPay && <Alert severity="warning">Buka shift dulu: pengeluaran kasir diambil dari uang di laci.</Alert>}
+          <SectionHeader title="Kategori" />
+          <RadioRows
+            label="Kategori"
+            options={categories.map(({ name, description }) => ({
+              value: name,
+              label: name,
+              hint: description ?? undefined,
+              id: `expense-cat-${name}`,
+            }))}
+            {...form.choice('category')}
+            // The draft must know the id: a page that was lost while it saved then finds the expense recorded.
+            onChange={(category) => change({ category, id: values.id })}
+          />
+          <MoneyField label="Nominal" {...field('amount')} />
+          <DateTimeField label="Tanggal & jam" first={firstDay} last={now} {...field('at')} />
+          {accounts ? (
+            <SelectField
+              id="expense-account"
+              label="Sumber akun"
+              options={accounts.map(accountWithBalance)}
+              {...form.choice('accountId')}
+            />
+          ) : (
+            <Typography>
+              Sumber akun: {hasOwnShift ? 'Kas outlet (uang di laci shift Anda)' : 'Kas outlet (uang di laci)'}
+            </Typography>
+          )}
+          <TextField label="Penerima / toko (opsional)" {...field('payee')} />
+          <TextField label="Keterangan (opsional)" multiline minRows={2} {...field('note')} />
+          {accounts && (
+            <SwitchRow
+              id="expense-prive"
+              label="Prive (uang pribadi pemilik)"
+              hint="Tidak dihitung sebagai biaya usaha di laba bersih"
+              checked={values.isPrive}
+              onChange={(isPrive) => change({ isPrive })}
+            />
+          )}
+        </Stack>
+        <ReceiptPhoto photo={photo} onChange={setPhoto} />
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+/** Says what kept the photo from the server: the expense itself is saved. */
+async function sendReceipt(expenseId: string, photo: Uint8Array): Promise<string | null> {
+  try {
+    await call.finance.sendExpenseReceipt(expenseId, photo);
+    return null;
+  } catch (error) {
+    if (error instanceof AppError) return error.message;
+    throw error;
+  }
+}
+
+interface ReceiptPhotoProps {
+  photo: Uint8Array | null;
+  onChange: (photo: Uint8Array | null) => void;
+}
+
+function ReceiptPhoto({ photo, onChange }: ReceiptPhotoProps) {
+  const takeFrom = usePhotoSource({ longestSide: 1200, quality: 0.75 });
+  const replaceFrom = async (source: 'CAMERA' | 'GALLERY') => {
+    const taken = await takeFrom(source);
+    if (taken) onChange(taken);
+  };
+  return (
+    <>
+      <SectionHeader title="Foto nota (opsional)" />
+      {photo && (
+        <Box sx={{ mb: 1 }}>
+          <PhotoPicture photo={photo} alt="Foto nota" sx={{ width: 1, height: 180, objectFit: 'cover' }} />
+          <Button onClick={() => onChange(null)}>Hapus foto</Button>
+        </Box>
+      )}
+      <Stack direction="row" sx={{ gap: 1, '& > *': { flex: 1 } }}>
+        <Button variant="outlined" startIcon={<PhotoCamera />} onClick={() => replaceFrom('CAMERA')}>
+          Kamera
+        </Button>
+        <Button variant="outlined" startIcon={<PhotoLibrary />} onClick={() => replaceFrom('GALLERY')}>
+          Galeri
+        </Button>
+      </Stack>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
+        Foto dikirim ke server saat online (butuh sinkronisasi aktif).
+      </Typography>
+    </>
+  );
+}

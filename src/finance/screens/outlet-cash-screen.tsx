@@ -1,0 +1,191 @@
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardContent from '@mui/material/CardContent';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import type { CashAccountOption } from '../../cash/cash-accounts.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { BranchFilter } from '../../store/screens/branch-filter.tsx';
+import type { CourierCash, DrawerNow, OutletCash } from '../outlet-cash.ts';
+import { AmountDialog } from './amount-dialog.tsx';
+import { TransferDialog } from './transfer-dialog.tsx';
+
+const title = 'Kas & setoran';
+
+/** Where the store's cash lies, and its way from the couriers to the drawer and on to the company. */
+export function OutletCashScreen({ branch: firstBranch }: { branch: string | null }) {
+  const [branch, setBranch] = useState(firstBranch);
+  const page = useRead(call.finance.loadOutletCash, branch);
+  const filter = <BranchFilter value={branch} onChange={setBranch} />;
+  if (!page) return <Screen title={title} actions={filter} />;
+  const { here, accounts, outlets } = page;
+  return (
+    <Screen
+      title={title}
+      actions={filter}
+      footer={
+        (here || accounts) && (
+          <MaxWidthContainer>
+            <Stack direction="row" useFlexGap sx={{ gap: 1, flexWrap: 'wrap', '& > *': { flex: '1 1 12rem' } }}>
+              {accounts && <TransferButton accounts={accounts} />}
+              {here && <DepositButton drawer={here.drawer} />}
+            </Stack>
+          </MaxWidthContainer>
+        )
+      }
+    >
+      <MaxWidthContainer>
+        {here ? (
+          outlets.map((outlet) => <CashHere key={outlet.id} outlet={outlet} drawer={here.drawer} />)
+        ) : (
+          <CashOfOutlets outlets={outlets} />
+        )}
+        {accounts && (
+          <>
+            <SectionHeader title="Saldo akun" />
+            {accounts.map(({ id, name, balance }) => (
+              <AmountRow key={id} label={name} value={formatRupiah(balance)} />
+            ))}
+          </>
+        )}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+function TransferButton({ accounts }: { accounts: readonly CashAccountOption[] }) {
+  const { showDialog } = useNavigator();
+  return (
+    <Button variant="outlined" onClick={() => showDialog(<TransferDialog accounts={accounts} />)}>
+      Transfer antar akun
+    </Button>
+  );
+}
+
+function DepositButton({ drawer }: { drawer: DrawerNow | null }) {
+  const { showDialog } = useNavigator();
+  const label = 'Setor ke kas perusahaan';
+  const deposit = (
+    <AmountDialog
+      title={label}
+      submitLabel="Setor"
+      hint={drawer ? mostText(drawer.expectedCash) : 'Langsung tercatat di kas perusahaan'}
+      save={call.finance.depositToCompanyCash}
+      savedText={(amount) => `Setoran ${amount} tercatat`}
+    />
+  );
+  return (
+    <Button variant="contained" onClick={() => showDialog(deposit)}>
+      {label}
+    </Button>
+  );
+}
+
+const mostText = (amount: number): string => `Maksimal ${formatRupiah(amount)}`;
+
+const outletTitle = (name: string | null): string => (name === null ? 'Kas outlet' : `Kas outlet · ${name}`);
+const balanceLabel = 'Saldo kas outlet (semua shift)';
+
+function CashHere({ outlet: { name, cash, couriers }, drawer }: { outlet: OutletCash; drawer: DrawerNow | null }) {
+  return (
+    <>
+      <Card variant="outlined">
+        <CardContent>
+          <Typography component="h2" sx={{ fontWeight: 600, mb: 1 }}>
+            {outletTitle(name)}
+          </Typography>
+          <Typography variant="body2">{balanceLabel}</Typography>
+          <Typography variant="h4" component="p" sx={{ fontWeight: 700 }}>
+            {formatRupiah(cash)}
+          </Typography>
+          {drawer && (
+            <AmountRow
+              label={drawer.isOwnShift ? 'Uang di laci shift Anda' : 'Uang di laci'}
+              value={formatRupiah(drawer.expectedCash)}
+            />
+          )}
+          <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
+            Saldo kas outlet = saldo awal akun + semua uang tunai masuk − keluar. Modal awal shift tidak ikut dihitung.
+          </Typography>
+        </CardContent>
+      </Card>
+      <SectionHeader title="Setoran kurir" />
+      {couriers.length === 0 && (
+        <Typography color="textSecondary">Tidak ada uang tagihan yang dibawa kurir.</Typography>
+      )}
+      <List disablePadding>
+        {couriers.map((courier) => (
+          <CourierRow key={courier.courierUserId} courier={courier} />
+        ))}
+      </List>
+    </>
+  );
+}
+
+function CourierRow({ courier: { courierUserId, name, amount } }: { courier: CourierCash }) {
+  const { showDialog } = useNavigator();
+  const receipt = (
+    <AmountDialog
+      title={`Terima setoran ${name}`}
+      submitLabel="Terima"
+      initialAmount={amount}
+      hint={mostText(amount)}
+      save={(received, note) => call.finance.receiveCourierDeposit(courierUserId, received, note)}
+      savedText={(received) => `Setoran kurir ${received} diterima`}
+    />
+  );
+  return (
+    <ListItem divider disableGutters>
+      <ListItemText primary={name} secondary={`Membawa ${formatRupiah(amount)}`} />
+      <Button onClick={() => showDialog(receipt)}>Terima</Button>
+    </ListItem>
+  );
+}
+
+/** Looked at from elsewhere: money is handed over at the outlet itself. */
+function CashOfOutlets({ outlets }: { outlets: readonly OutletCash[] }) {
+  const sumOf = (amounts: readonly number[]) => formatRupiah(amounts.reduce((sum, amount) => sum + amount, 0));
+  const carried = outlets.flatMap(({ couriers }) => couriers.map(({ amount }) => amount));
+  return (
+    <Stack sx={{ gap: 2 }}>
+      {outlets.length >= 2 && (
+        <Card variant="outlined">
+          <CardContent>
+            <Typography component="h2">Total kas outlet ({outlets.length} cabang)</Typography>
+            <Typography variant="h4" component="p" sx={{ fontWeight: 700 }}>
+              {sumOf(outlets.map(({ cash }) => cash))}
+            </Typography>
+            {carried.length > 0 && <AmountRow label="Dibawa kurir" value={sumOf(carried)} />}
+          </CardContent>
+        </Card>
+      )}
+      {outlets.map(({ id, name, cash, couriers }) => (
+        <Card key={id} variant="outlined">
+          <CardContent>
+            <Typography component="h2" sx={{ fontWeight: 600 }}>
+              {outletTitle(name)}
+            </Typography>
+            <AmountRow strong label={balanceLabel} value={formatRupiah(cash)} />
+            {couriers.map((courier) => (
+              <AmountRow
+                key={courier.courierUserId}
+                label={`Dibawa kurir ${courier.name}`}
+                value={formatRupiah(courier.amount)}
+              />
+            ))}
+          </CardContent>
+        </Card>
+      ))}
+      <Typography color="textSecondary">
+        Setoran ke kas perusahaan dan terima setoran kurir dilakukan di HP cabang masing-masing.
+      </Typography>
+    </Stack>
+  );
+}

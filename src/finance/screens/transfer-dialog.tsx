@@ -1,0 +1,31 @@
+import TextField from '@mui/material/TextField';
+import { useClose } from 'kovani_mobile_ui';
+import type { CashAccountOption } from '../../cash/cash-accounts.ts';
+import { amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { accountWithBalance } from '../account-text.ts';
+
+export function TransferDialog({ accounts }: { accounts: readonly CashAccountOption[] }) {
+  const close = useClose();
+  const { showMessage } = useFeedback();
+  const start = { fromAccountId: accounts[0]?.id ?? '', toAccountId: accounts[1]?.id ?? '', amount: '', note: '' };
+  const form = useForm(start, async (typed) => {
+    const amount = amountFromField(typed.amount);
+    await call.finance.transferBetweenAccounts({ ...typed, amount });
+    close();
+    showMessage(`Transfer ${formatRupiah(amount)} tercatat`);
+  });
+  return (
+    <FormDialog form={form} title="Transfer antar akun" submitLabel="Transfer" isReady={form.values.toAccountId !== ''}>
+      <SelectField label="Dari akun" options={accounts.map(accountWithBalance)} {...form.choice('fromAccountId')} />
+      <SelectField label="Ke akun" options={accounts} {...form.choice('toAccountId')} />
+      <MoneyField label="Nominal" {...form.field('amount')} />
+      <TextField label="Catatan (opsional)" {...form.field('note')} />
+    </FormDialog>
+  );
+}

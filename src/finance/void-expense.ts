@@ -1,0 +1,61 @@
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { recordCashMovement } from '../cash/cash-movements.ts';
+import { bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { nowIso } from '../core/time.ts';
+import { voidPayoutsOfExpense } from './commission-payouts.ts';
+
+/** Takes an expense back that was wrong: its money returns, and the entry stays for all to see. */
+export function voidExpense(context: RequestContext, expenseId: string, givenReason: string): void {
+  const reason = givenReason.trim();
+  if (reason === '') throw invalidError('Alasan pembatalan wajib diisi', 'reason');
+  const { database, session } = context;
+  runInTransaction(database, () => {
+    const expense =
+      database.selectOne<Row<'expenses'>>('SELECT * FROM expenses WHERE id = ?', [expenseId]) ??
+      fail(notFoundError('Pengeluaran'));
+    if (expense.voided_at !== null) throw invalidError('Pengeluaran sudah dibatalkan');
+    const { number, amount, account_id: accountId } = expense;
+    const now = nowIso();
+    const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
+    updateWhere(database, 'expenses', { voided_at: now, note, updated_at: now }, 'id = ?', [expenseId]);
+    recordAccountTransaction(database, {
+      accountId,
+      direction: 'IN',
+      amount,
+      at: now,
+      category: 'EXPENSE',
+      refType: 'expense_void',
+      refId: expenseId,
+      userId: session.userId,
+      note: `Batal ${number}: ${reason}`,
+    });
+    returnToDrawer(context, expense, now);
+    writeAuditLog(database, session.userId, 'VOID', 'expenses', {
+      entityId: expenseId,
+      before: { voidedAt: null },
+      after: { voidedAt: now, reason },
+      note: reason,
+    });
+    voidPayoutsOfExpense(context, expenseId, reason, now);
+  });
+}
+
+/**
+ * The money comes back into the drawer that paid. Who closed a shift has counted it, and that count stays; a daily
+ * drawer closes uncounted, and its cash has gone on into today's.
+ */
+function returnToDrawer(context: RequestContext, expense: Row<'expenses'>, at: string): void {
+  const { shift_id: shiftId, account_id: accountId, amount, number } = expense;
+  const shift = context.database.selectOne<Row<'shifts'>>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
+  if (!shift) return;
+  const reason = `Batal ${number}`;
+  if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', amount, at, reason });
+  else if (isAutoDailyDrawer(shift)) bookIncomeOnDrawer(context, { accountId, amount, at, reason });
+}

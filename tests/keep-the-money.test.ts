@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { fillSetupWizard } from './support/steps.ts';
+
+let phone: Phone;
+let page: Page;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+  page = await phone.open();
+  await fillSetupWizard(page);
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+const open = (tile: string) => page.getByTestId(tile).click();
+const fillAmount = (amount: string) => page.getByLabel('Nominal').fill(amount);
+
+test('the owner pays a bill, brings cash to the company and finds both in the cash book', async () => {
+  await open('home-shift');
+  await page.getByRole('button', { name: 'Kas masuk' }).click();
+  await fillAmount('500000');
+  await page.getByLabel('Keterangan').fill('Uang kecil');
+  await page.getByRole('dialog').getByRole('button', { name: 'Simpan' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.goBack();
+
+  await open('home-expenses');
+  await page.getByTestId('expense-add').click();
+  // Each refusal takes the user to its field.
+  await page.getByTestId('expense-save').click();
+  await page.getByText('Pilih kategori dulu').waitFor();
+  await page.getByTestId('expense-cat-Air').click();
+  await page.getByTestId('expense-save').click();
+  await page.getByText('Nominal harus lebih dari 0').waitFor();
+  await page.keyboard.type('75000');
+  await page.getByTestId('expense-save').click();
+  await page.getByText('Total pengeluaran hari ini').waitFor();
+  await page.getByText('-Rp75.000').waitFor();
+  await page.goBack();
+
+  await open('home-cash');
+  await page.getByRole('button', { name: 'Setor ke kas perusahaan' }).click();
+  await page.getByText('Maksimal Rp425.000').waitFor();
+  await fillAmount('400000');
+  await page.getByRole('button', { name: 'Setor', exact: true }).click();
+  await page.getByText('Setoran Rp400.000 tercatat').waitFor();
+  await page.goBack();
+
+  await open('home-mutations');
+  await page.getByText('Mutasi (4)').waitFor();
+  const saved = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Ekspor' }).click();
+  await page.getByText('Ekspor PDF').click();
+  expect((await saved).suggestedFilename()).toMatch(/^pemasukan-pengeluaran-\d+\.pdf$/);
+  await page.goBack();
+
+  await page.getByText('Rp25.000', { exact: true }).waitFor();
+  expect(phone.problems).toEqual([]);
+});
