@@ -48,16 +48,20 @@ export function DecimalField({ unit, 'data-testid': id, ...props }: FieldProps &
   );
 }
 
+/** For a field in capitals, before its change is read. The cursor stays where it was. */
+export function writeCapitals(input: HTMLInputElement | HTMLTextAreaElement): void {
+  const { selectionStart, selectionEnd } = input;
+  input.value = input.value.toUpperCase();
+  input.setSelectionRange(selectionStart, selectionEnd);
+}
+
 export function PlateField({ onChange, ...props }: FieldProps) {
   return (
     <TextField
       placeholder="B 1234 XYZ"
       {...props}
       onChange={(event) => {
-        const input = event.target;
-        const { selectionStart, selectionEnd } = input;
-        input.value = input.value.toUpperCase();
-        input.setSelectionRange(selectionStart, selectionEnd);
+        writeCapitals(event.target);
         onChange?.(event);
       }}
       slotProps={{

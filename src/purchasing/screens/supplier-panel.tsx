@@ -12,13 +12,12 @@ import AlertTitle from '@mui/material/AlertTitle';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
-import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
-import type { ReactElement, ReactNode } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { call } from '../../core/screens/call.ts';
 import { ContactButtons } from '../../core/screens/contact-buttons.tsx';
+import { IconRow } from '../../core/screens/icon-row.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import type { SupplierDetail } from '../supplier-detail.ts';
@@ -97,22 +96,6 @@ function ContactRows({ supplier }: { supplier: Row<'suppliers'> }) {
     </Stack>
   );
 }
-
-interface IconRowProps {
-  icon: ReactElement;
-  actions?: ReactNode;
-  children: string;
-}
-
-const IconRow = ({ icon, actions, children }: IconRowProps) => (
-  <Stack direction="row" sx={{ gap: 1.5, alignItems: 'center', color: 'text.secondary' }}>
-    {icon}
-    <Typography color="textPrimary" sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere', whiteSpace: 'pre-line' }}>
-      {children}
-    </Typography>
-    {actions}
-  </Stack>
-);
 
 function Figures({ detail: { supplier, totalPurchases, payableBalance } }: { detail: SupplierDetail }) {
   const days = supplier.payment_term_days;

@@ -6,11 +6,11 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useWindowSize } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { PinPad } from '../../core/screens/pin-pad.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { SignInUser } from '../sign-in.ts';
-import { StaffAvatar } from './staff-avatar.tsx';
 
 const titleBarHeight = 64;
 
@@ -46,7 +46,7 @@ export function SignInScreen({ businessName }: { businessName: string }) {
 function Identity({ user, children }: { user: SignInUser; children?: ReactNode }) {
   return (
     <Stack direction="row" sx={{ gap: 2, alignItems: 'center' }}>
-      <StaffAvatar name={user.name} />
+      <PersonAvatar name={user.name} />
       <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
         <Typography noWrap sx={{ fontWeight: 600 }}>
           {user.name}

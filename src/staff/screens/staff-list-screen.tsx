@@ -10,6 +10,7 @@ import { clampLines, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
+import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { useMay, useSession } from '../../core/screens/session.tsx';
 import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -18,7 +19,6 @@ import type { RoleRecord } from '../roles.ts';
 import type { StaffListRow } from '../staff-directory.ts';
 import { ActivityLogScreen } from './activity-log-screen.tsx';
 import { RolesScreen } from './roles-screen.tsx';
-import { StaffAvatar } from './staff-avatar.tsx';
 import { StaffFormScreen } from './staff-form-screen.tsx';
 
 /** Everybody who works here, and what each role may do. */
@@ -82,7 +82,7 @@ function StaffRow({ user, ...button }: StaffRowProps) {
   return (
     <ListRow
       data-testid={`staff-${id}`}
-      icon={<StaffAvatar name={name} active={active} />}
+      icon={<PersonAvatar name={name} active={active} />}
       title={name}
       details={details.filter(Boolean).join(' · ')}
       amount={isSelf ? 'Anda' : <ChevronRight />}

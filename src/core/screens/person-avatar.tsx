@@ -1,7 +1,7 @@
 import Avatar from '@mui/material/Avatar';
 
-/** The first letter of somebody's name; grey for who no longer works here. */
-export const StaffAvatar = ({ name, active = true }: { name: string; active?: boolean }) => (
+/** The first letter of somebody's name; grey for who is no longer active. */
+export const PersonAvatar = ({ name, active = true }: { name: string; active?: boolean }) => (
   <Avatar sx={active ? { bgcolor: 'primary.main', color: 'primary.contrastText' } : undefined}>
     {[...name][0]?.toUpperCase() ?? '?'}
   </Avatar>

@@ -1,0 +1,23 @@
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import type { ReactElement, ReactNode } from 'react';
+
+interface IconRowProps {
+  icon: ReactElement;
+  /** The stable key of the row. */
+  id?: string;
+  /** What can be done with it, such as calling a number. */
+  actions?: ReactNode;
+  children: string;
+}
+
+/** One fact about somebody; the icon says what it is. */
+export const IconRow = ({ icon, id, actions, children }: IconRowProps) => (
+  <Stack direction="row" data-testid={id} sx={{ gap: 1.5, alignItems: 'center', color: 'text.secondary' }}>
+    {icon}
+    <Typography color="textPrimary" sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere', whiteSpace: 'pre-line' }}>
+      {children}
+    </Typography>
+    {actions}
+  </Stack>
+);
