@@ -127,7 +127,10 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'findDuplicatePhoneCustomers',
       'getCustomer',
       'loadCustomerPicker',
+      'loadTopupForm',
+      'loadTopupReceipt',
       'searchCustomers',
+      'topUpCustomerCredit',
     ],
   },
   purchasing: {

@@ -5,23 +5,18 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 
 /** `if (await ensureCanTakeCash())`: false when the user was told what must be done first. */
-export function useCashCheck(): () => Promise<boolean> {
+export function useCashCheck(text = 'Buka shift dulu sebelum menerima pembayaran.'): () => Promise<boolean> {
   const { showDialog, push } = useNavigator();
   const check = useAction(call.cash.canTakeCash);
   return async () => {
     const mayTake = await check.run();
-    if (mayTake === false && (await showDialog<boolean>(shiftQuestion))) {
+    if (mayTake === false && (await showDialog<boolean>(shiftQuestion(text)))) {
       await push(<ShiftDrawerScreen />);
     }
     return mayTake === true;
   };
 }
 
-const shiftQuestion = (
-  <ConfirmDialog
-    title="Shift belum dibuka"
-    text="Buka shift dulu sebelum menerima pembayaran."
-    cancelLabel="Nanti"
-    confirmLabel="Buka shift"
-  />
+const shiftQuestion = (text: string) => (
+  <ConfirmDialog title="Shift belum dibuka" text={text} cancelLabel="Nanti" confirmLabel="Buka shift" />
 );

@@ -1,0 +1,125 @@
+import Box from '@mui/material/Box';
+import Card from '@mui/material/Card';
+import CardActionArea from '@mui/material/CardActionArea';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { type ReactNode, useState } from 'react';
+import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
+import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { StatusLabel } from '../../core/screens/status-labels.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { TopupResult } from '../top-up/top-up.ts';
+import type { TopupForm, TopupPreset } from '../top-up/top-up-presets.ts';
+import { shiftNeededForTopup } from '../top-up/top-up-texts.ts';
+
+/** Takes money for a customer's store credit, and closes with what became of it. */
+export function TopupScreen({ customerId }: { customerId: string }) {
+  const state = useRead(call.customers.loadTopupForm, customerId);
+  return state ? <Topup customerId={customerId} state={state} /> : <Screen title="Top up saldo" />;
+}
+
+const methods = { CASH: 'Tunai', TRANSFER: 'Transfer', QRIS_STATIC: 'QRIS' };
+
+function Topup({ customerId, state: { customerName, balance, presets } }: { customerId: string; state: TopupForm }) {
+  const close = useClose<TopupResult>();
+  // One number as long as the screen is open: a second tap finds the first one's top-up.
+  const [number] = useState(() => crypto.randomUUID());
+  const form = useForm(
+    { productId: presets[0]?.id ?? null, amount: '', method: 'CASH' as keyof typeof methods },
+    async ({ productId, amount, method }) =>
+      close(
+        await call.customers.topUpCustomerCredit({
+          customerId,
+          number,
+          method,
+          productId,
+          amount: productId === null ? amountFromField(amount) : null,
+        }),
+      ),
+  );
+  const { busy, values } = form;
+  const chosen = presets.find(({ id }) => id === values.productId);
+  const price = chosen?.price ?? amountFromField(values.amount);
+  useStayOpen(busy);
+  const ensureCanTakeCash = useCashCheck(shiftNeededForTopup);
+  const save = async () => {
+    if (values.method !== 'CASH' || (await ensureCanTakeCash())) await form.submit();
+  };
+  return (
+    <Screen
+      title={`Top up saldo ${customerName}`}
+      footer={
+        <MaxWidthContainer maxWidth={640}>
+          <SaveButton fullWidth size="large" busy={busy} data-testid="topup-save" onClick={save}>
+            {price > 0 ? `Terima ${formatRupiah(price)}` : 'Simpan'}
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer maxWidth={640}>
+        <Stack ref={form.ref} sx={{ gap: 1.5 }}>
+          <Typography>Saldo sekarang {formatRupiah(balance)}</Typography>
+          {presets.map((preset) => (
+            <AmountCard
+              key={preset.id}
+              id={`topup-${preset.id}`}
+              selected={values.productId === preset.id}
+              onClick={() => form.change({ productId: preset.id })}
+            >
+              <PresetText preset={preset} />
+            </AmountCard>
+          ))}
+          <AmountCard
+            id="topup-other"
+            selected={values.productId === null}
+            onClick={() => form.change({ productId: null })}
+            more={<MoneyField label="Nominal" autoFocus {...form.field('amount')} />}
+          >
+            <Typography sx={{ fontWeight: 600 }}>Nominal lain</Typography>
+          </AmountCard>
+          <ToggleChoice id="topup-method" options={methods} {...form.choice('method')} />
+          <PaymentDestination method={values.method} />
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+interface AmountCardProps {
+  id: string;
+  selected: boolean;
+  onClick: () => void;
+  /** What has to be said once it is chosen. */
+  more?: ReactNode;
+  children: ReactNode;
+}
+
+const AmountCard = ({ id, selected, onClick, more, children }: AmountCardProps) => (
+  <Card variant="outlined" sx={selected ? chosenCard : undefined}>
+    <CardActionArea data-testid={id} aria-pressed={selected} onClick={onClick} sx={{ p: 2, font: 'inherit' }}>
+      {children}
+    </CardActionArea>
+    {selected && more && <Box sx={{ p: 2, pt: 1 }}>{more}</Box>}
+  </Card>
+);
+
+const chosenCard = { borderColor: 'primary.main', boxShadow: 'inset 0 0 0 1px var(--mui-palette-primary-main)' };
+
+const PresetText = ({ preset: { name, price, value } }: { preset: TopupPreset }) => (
+  <Stack direction="row" sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
+    <Stack sx={{ flexGrow: 1 }}>
+      <Typography sx={{ fontWeight: 600 }}>{name}</Typography>
+      <Typography variant="body2" color="textSecondary">
+        Bayar {formatRupiah(price)} → saldo {formatRupiah(value)}
+      </Typography>
+    </Stack>
+    {value > price && <StatusLabel tone="success">Bonus {formatRupiah(value - price)}</StatusLabel>}
+  </Stack>
+);

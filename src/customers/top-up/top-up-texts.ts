@@ -1,0 +1,10 @@
+import { formatRupiah } from '../../core/formats.ts';
+import type { TopupResult } from './top-up.ts';
+
+export const shiftNeededForTopup = 'Buka shift terlebih dahulu untuk menerima top up tunai';
+
+/** What the cashier reads out to the customer. */
+export function topupDoneText({ credited, bonus, balance }: TopupResult): string {
+  const withBonus = bonus > 0 ? ` (bonus ${formatRupiah(bonus)})` : '';
+  return `Saldo masuk ${formatRupiah(credited)}${withBonus}.\nSaldo sekarang ${formatRupiah(balance)}.`;
+}
