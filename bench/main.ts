@@ -4,7 +4,7 @@ import { loadInventoryList } from '../src/catalog/inventory-list.ts';
 import { quoteCart } from '../src/catalog/pricing/quote-cart.ts';
 import { loadVariantStockCard } from '../src/catalog/stock-card.ts';
 import { selectPeriodPreset } from '../src/core/periods.ts';
-import { loadCustomerPicker } from '../src/customers/customer-picker.ts';
+import { loadCustomerList } from '../src/customers/customer-list.ts';
 import { loadCashBook } from '../src/finance/cash-book-page.ts';
 import { loadCashierCatalog } from '../src/pos/cashier-catalog.ts';
 import { postSale } from '../src/pos/post-sale.ts';
@@ -87,7 +87,7 @@ function measureEverydayWork(past: Past): Measured[] {
     {
       name: 'Customers: search',
       target: 50,
-      ...timeReads((round) => loadCustomerPicker(context, oneOf(textsOfCustomers, round))),
+      ...timeReads((round) => loadCustomerList(context, { search: oneOf(textsOfCustomers, round), limit: 100 })),
     },
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
     {

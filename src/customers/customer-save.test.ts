@@ -95,5 +95,5 @@ test('price groups come from customers and from prices', async () => {
   addCustomer(store, 'Ani', { customer_group: 'grosir' });
   addCustomer(store, 'Budi', { customer_group: 'GROSIR' });
   addCustomer(store, 'Kasbon', { customer_group: 'STAF', flags_json: '{"staffKasbon":{}}' });
-  expect(await store.call.customers.customerPriceGroups()).toEqual(['BENGKEL', 'GROSIR']);
+  expect(await store.call.customers.loadCustomerForm(null)).toMatchObject({ priceGroups: ['BENGKEL', 'GROSIR'] });
 });

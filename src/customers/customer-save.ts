@@ -1,6 +1,5 @@
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -19,7 +18,7 @@ import {
   validateEmail,
 } from './customer-fields.ts';
 import { notStaffDebtSql } from './customer-search.ts';
-import { type CustomerView, getCustomer, getLiveCustomer } from './customer-view.ts';
+import { type CustomerView, getCustomer, getLiveCustomer, requireNotWalkIn, requireUnmerged } from './customer-view.ts';
 import { findPhoneOwner } from './same-phone.ts';
 
 export interface CustomerInput {
@@ -60,14 +59,8 @@ export function updateCustomer(context: RequestContext, id: string, input: Custo
   const name = checkCustomerName(input.name);
   runInTransaction(database, () => {
     const stored = getLiveCustomer(database, id);
-    if (stored.merged_into !== null) {
-      throw invalidError('Pelanggan ini sudah digabung ke pelanggan lain — ubah data pelanggan utamanya');
-    }
-    if (isWalkInCustomer(id)) {
-      throw invalidError(
-        `${walkInCustomer.name} dipakai bersama untuk order tanpa nama dan tidak dapat diubah, dihapus, atau digabung`,
-      );
-    }
+    requireUnmerged(stored);
+    requireNotWalkIn(id);
     // Who sees masked contacts would save the mask.
     const contacts = hasPermission(context, 'customers.contact')
       ? {}
@@ -104,8 +97,8 @@ function requireUniquePhone(database: AppDatabase, phone: string | null, exceptI
 }
 
 /** The price groups that customers or prices already name. */
-export function customerPriceGroups(context: RequestContext): string[] {
-  const groups = context.database.selectAll<{ name: string }>(
+export function customerPriceGroups(database: AppDatabase): string[] {
+  const groups = database.selectAll<{ name: string }>(
     `SELECT customer_group AS name FROM customers WHERE customer_group IS NOT NULL AND ${notStaffDebtSql}
      UNION SELECT customer_group FROM price_tiers WHERE customer_group IS NOT NULL AND deleted_at IS NULL`,
   );

@@ -1,7 +1,8 @@
 import { hasPermission } from '../core/access.ts';
 import { maskMiddle } from '../core/audit.ts';
+import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { fail, notFoundError } from '../core/errors.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { withMergedCustomers } from './merged-customers.ts';
@@ -36,6 +37,21 @@ export function getLiveCustomer(database: AppDatabase, customerId: string): Row<
     customerId,
   ]);
   return customer ?? fail(notFoundError('Pelanggan'));
+}
+
+/** For whoever changes a customer: what is written on a merged record, nobody would find again. */
+export function requireUnmerged({ merged_into }: Row<'customers'>): void {
+  if (merged_into !== null) {
+    throw invalidError('Pelanggan ini sudah digabung ke pelanggan lain — ubah data pelanggan utamanya');
+  }
+}
+
+export function requireNotWalkIn(customerId: string): void {
+  if (isWalkInCustomer(customerId)) {
+    throw invalidError(
+      `${walkInCustomer.name} dipakai bersama untuk order tanpa nama dan tidak dapat diubah, dihapus, atau digabung`,
+    );
+  }
 }
 
 export function customerView(context: RequestContext, customerId: string): CustomerView {

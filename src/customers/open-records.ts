@@ -39,6 +39,20 @@ const openRecords: OpenRecords[] = [
   { table: 'fnb_orders', countedAs: 'fnbOrders', isOpen: "status NOT IN ('PAID', 'CANCELLED')" },
 ];
 
+/** How many records of each kind are still in progress, the kinds without any left out. */
+export function countOpenRecords(database: AppDatabase, customerId: string, now: string): Map<string, number> {
+  const open = new Map<string, number>();
+  for (const { table, countedAs, isOpen } of openRecords) {
+    if (!countedAs || !hasTable(database, table)) continue;
+    const { count } = database.selectOne(
+      `SELECT count(*) AS count FROM ${table} WHERE customer_id = ?3 AND ${isOpen}`,
+      [null, now, customerId],
+    ) as { count: number };
+    if (count > 0) open.set(countedAs, count);
+  }
+  return open;
+}
+
 /**
  * Gives the records still in progress to the customer that goes on after a merge; what is finished stays where it was
  * booked. Tells how many of each kind moved. Tables that this build doesn't have are passed over.

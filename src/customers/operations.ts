@@ -1,9 +1,19 @@
 import { forRight } from '../core/door.ts';
-import { loadCustomerPicker } from './customer-picker.ts';
-import { createCustomer, customerPriceGroups, quickCreateCustomer, updateCustomer } from './customer-save.ts';
+import { loadCustomerDetail } from './customer-detail.ts';
+import { loadCustomerForm } from './customer-form.ts';
+import { loadCustomerList } from './customer-list.ts';
+import { createCustomer, quickCreateCustomer, updateCustomer } from './customer-save.ts';
 import { searchCustomers } from './customer-search.ts';
 import { getCustomer } from './customer-view.ts';
 import { customerVouchers } from './loyalty/loyalty-vouchers.ts';
+import { registerMember } from './loyalty/membership.ts';
+import { pointsHistory } from './loyalty/points-history.ts';
+import { redeemPointsToBalance } from './loyalty/points-to-balance.ts';
+import { loadRedeemDialog } from './loyalty/redeem-dialog.ts';
+import { redeemReward } from './loyalty/reward-desk.ts';
+import { loadMergeDialog } from './merge-dialog.ts';
+
+import { mergeWhenOnline } from './merge-when-online.ts';
 import { findCustomerWithSamePhone, findDuplicatePhoneCustomers } from './same-phone.ts';
 import { topUpCustomerCredit } from './top-up/top-up.ts';
 import { loadTopupForm } from './top-up/top-up-presets.ts';
@@ -15,12 +25,23 @@ export const operations = {
     findCustomerWithSamePhone,
     findDuplicatePhoneCustomers,
     getCustomer,
-    loadCustomerPicker,
+    loadCustomerDetail,
+    loadCustomerList,
+    loadRedeemDialog,
     loadTopupForm,
     loadTopupReceipt,
+    pointsHistory,
     searchCustomers,
     topUpCustomerCredit, // refuses in its own words who may not take money
   }),
-  ...forRight('customers.manage', { createCustomer, quickCreateCustomer, updateCustomer }),
-  ...forRight('catalog.view', { customerPriceGroups }),
+  ...forRight('customers.manage', {
+    createCustomer,
+    loadCustomerForm,
+    loadMergeDialog,
+    mergeWhenOnline, // the same for who may not move balances
+    quickCreateCustomer,
+    registerMember,
+    updateCustomer,
+  }),
+  ...forRight('sales.checkout', { redeemPointsToBalance, redeemReward }),
 };

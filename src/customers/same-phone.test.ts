@@ -26,24 +26,19 @@ test('short numbers belong to nobody in particular', async () => {
   expect(await store.call.customers.findDuplicatePhoneCustomers()).toEqual([]);
 });
 
-test('the picker tells who shares a number with whom, also to those who see it masked', async () => {
+test('the list tells who shares a number with whom, also to those who see it masked', async () => {
   addCustomer(store, 'Ani', { phone: '0812345678', created_at: '2026-01-01' });
   addCustomer(store, 'Ani S', { phone: '+62812345678', created_at: '2026-01-02' });
   addCustomer(store, 'Budi', { phone: '0857222333', created_at: '2026-01-03' });
+  const wanted = { search: '', limit: 30 };
   const expected = [
     { name: 'Budi', samePhoneAs: null },
     { name: 'Ani S', samePhoneAs: 'Ani' },
     { name: 'Ani', samePhoneAs: 'Ani S' },
   ];
-  expect(await store.call.customers.loadCustomerPicker('')).toMatchObject({
-    customers: expected,
-    mayAddCustomer: true,
-  });
+  expect(await store.call.customers.loadCustomerList(wanted)).toMatchObject(expected);
   workAs(store, addStaff(store, 'Gani', 'GUDANG'));
-  expect(await store.call.customers.loadCustomerPicker('')).toMatchObject({
-    customers: expected,
-    mayAddCustomer: false,
-  });
+  expect(await store.call.customers.loadCustomerList(wanted)).toMatchObject(expected);
   expect((await store.call.customers.findDuplicatePhoneCustomers()).map(({ name }) => name)).toEqual(['Ani', 'Ani S']);
 });
 

@@ -79,7 +79,7 @@ test('the vouchers that a customer can use now are offered', async () => {
   const offered = async () => (await store.call.pos.loadCashierCart({ ...cart, customerId })).customer?.vouchers;
   expect(await offered()).toEqual([]);
   writeSetting(store.database, 'loyalty', { enabled: true });
-  expect(await offered()).toEqual([{ code: open?.code, description: 'Potongan Rp5.000' }]);
+  expect(await offered()).toMatchObject([{ code: open?.code, description: 'Potongan Rp5.000' }]);
 });
 
 test('a cart is sold once, however often it is sent', async () => {

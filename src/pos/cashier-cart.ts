@@ -5,7 +5,7 @@ import { AppError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loyaltySnapshot } from '../customers/loyalty/loyalty-snapshot.ts';
-import { customerVouchers } from '../customers/loyalty/loyalty-vouchers.ts';
+import { type UsableVoucher, usableVouchers } from '../customers/loyalty/loyalty-vouchers.ts';
 import type { Cart, CartLine } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
 import { quoteSale } from './quote-sale.ts';
@@ -25,19 +25,16 @@ export interface CashierCart {
 }
 
 interface CartCustomer {
+  id: string;
   name: string;
   /** "Member M00000012 · Gold · 40 poin" */
   membership: string;
+  /** Those that can be traded for store credit or a reward. */
+  spendablePoints: number;
   /** The points that this sale earns. */
   earnedPoints: number;
   /** Those that can be used now. */
-  vouchers: CartVoucher[];
-}
-
-export interface CartVoucher {
-  code: string;
-  /** "Potongan Rp25.000" */
-  description: string;
+  vouchers: UsableVoucher[];
 }
 
 export interface CartQuote extends Omit<PriceQuote, 'lines'> {
@@ -110,21 +107,19 @@ function cartCustomer(context: RequestContext, customerId: string | null, spent?
   if (customerId === null || !customer) return null;
   const { name, tierName, points, earnPreview: earnedPoints } = customer;
   // A scanned member card also brings the customer to those who may not look customers up.
-  if (!hasPermission(context, 'customers.view')) return { name, membership: '', earnedPoints, vouchers: [] };
+  if (!hasPermission(context, 'customers.view'))
+    return { id: customerId, name, membership: '', spendablePoints: 0, earnedPoints, vouchers: [] };
   const member = context.database.selectOne<{ member_no: string | null }>(
     'SELECT member_no FROM customers WHERE id = ?',
     [customerId],
   );
   const membership = [member?.member_no && `Member ${member.member_no}`, tierName, enabled && `${points} poin`];
   return {
+    id: customerId,
     name,
     membership: membership.filter(Boolean).join(' · '),
+    spendablePoints: enabled ? points : 0,
     earnedPoints,
     vouchers: enabled ? usableVouchers(context, customerId) : [],
   };
 }
-
-const usableVouchers = (context: RequestContext, customerId: string): CartVoucher[] =>
-  customerVouchers(context, customerId)
-    .filter(({ voucher, problem }) => voucher.status === 'ACTIVE' && problem === null)
-    .map(({ voucher, description }) => ({ code: voucher.code, description }));

@@ -9,6 +9,7 @@ import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
 import Pin from '@mui/icons-material/Password';
 import Cash from '@mui/icons-material/PaymentsOutlined';
+import Customers from '@mui/icons-material/PeopleOutlined';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import Debt from '@mui/icons-material/RequestQuoteOutlined';
@@ -37,6 +38,7 @@ import {
 } from '../../core/screens/home-pieces.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { CustomerListScreen } from '../../customers/screens/customer-list-screen.tsx';
 import { CashBookScreen } from '../../finance/screens/cash-book-screen.tsx';
 import { ExpensesScreen } from '../../finance/screens/expenses-screen.tsx';
 import { OutletCashScreen } from '../../finance/screens/outlet-cash-screen.tsx';
@@ -74,6 +76,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
   ): HomeTile => ({ id, label, icon, category, open: () => push(screen) });
   const settings = <SettingsMenu />;
   const workshopTiles = [
+    may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
     may('sales.checkout') && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
     may('sales.view') && tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),
     drawer !== undefined &&

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { invalidError } from '../../core/errors.ts';
 import { orNull } from '../../core/json.ts';
 import { isModuleOn, readSetting } from '../../core/settings.ts';
 
@@ -65,6 +66,18 @@ export const loadLoyaltySettings = (database: AppDatabase): LoyaltySettings =>
 
 export const isLoyaltyEnabled = (database: AppDatabase): boolean =>
   isModuleOn(database, 'loyalty') && loadLoyaltySettings(database).enabled;
+
+export function requireLoyaltyModule(database: AppDatabase): void {
+  if (!isModuleOn(database, 'loyalty')) throw invalidError('Modul loyalitas tidak aktif');
+}
+
+/** The rules of the programme, for whoever spends points; refuses while it rests. */
+export function requireLoyaltyActive(database: AppDatabase): LoyaltySettings {
+  requireLoyaltyModule(database);
+  const settings = loadLoyaltySettings(database);
+  if (!settings.enabled) throw invalidError('Program poin belum diaktifkan');
+  return settings;
+}
 
 export const findLoyaltyTier = (settings: LoyaltySettings, code: string | null): LoyaltyTier | null =>
   settings.tiers.find((tier) => tier.code === code) ?? null;

@@ -7,9 +7,8 @@ import { formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { isModuleOn } from '../../core/settings.ts';
 import { isoUtc } from '../../core/time.ts';
-import type { VoucherTemplate } from './loyalty-settings.ts';
+import { requireLoyaltyModule, type VoucherTemplate } from './loyalty-settings.ts';
 
 export type LoyaltyVoucher = Row<'loyalty_vouchers'>;
 
@@ -64,9 +63,13 @@ export function createLoyaltyVoucher(
 /** Without the letters and digits that people take for one another. */
 const codeAlphabet = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789';
 
+/** The letter tells where the voucher came from; bytes that can be derived again give the same code again. */
+export const voucherCode = (letter: string, bytes: Uint8Array): string =>
+  letter + [...bytes].map((byte) => codeAlphabet[byte % 32]).join('');
+
 function newVoucherCode(database: AppDatabase): string {
   for (let attempt = 0; attempt < 50; attempt++) {
-    const code = `V${[...randomBytes(7)].map((byte) => codeAlphabet[byte % 32]).join('')}`;
+    const code = voucherCode('V', randomBytes(7));
     // One field at the counter takes vouchers and the codes of promotions.
     const taken = database.selectOne(
       'SELECT 1 FROM loyalty_vouchers WHERE upper(code) = ?1 UNION ALL SELECT 1 FROM promotions WHERE upper(code) = ?1',
@@ -110,7 +113,7 @@ interface VoucherView {
 /** A member's vouchers, the newest first. */
 export function customerVouchers(context: RequestContext, customerId: string): VoucherView[] {
   const { database } = context;
-  if (!isModuleOn(database, 'loyalty')) throw invalidError('Modul loyalitas tidak aktif');
+  requireLoyaltyModule(database);
   const now = new Date();
   return database
     .selectAll<LoyaltyVoucher>(
@@ -123,6 +126,19 @@ export function customerVouchers(context: RequestContext, customerId: string): V
       problem: voucher.status === 'ACTIVE' ? voucherProblem(voucher, now) : null,
     }));
 }
+
+export interface UsableVoucher {
+  code: string;
+  /** What it is worth. */
+  description: string;
+  expiresAt: string | null;
+}
+
+/** Those that a member can pay with now. */
+export const usableVouchers = (context: RequestContext, customerId: string): UsableVoucher[] =>
+  customerVouchers(context, customerId)
+    .filter(({ voucher, problem }) => voucher.status === 'ACTIVE' && problem === null)
+    .map(({ voucher, description }) => ({ code: voucher.code, description, expiresAt: voucher.expires_at }));
 
 /** "Diskon 12,5% maks Rp20.000, min. belanja Rp50.000" */
 export function voucherDescription({

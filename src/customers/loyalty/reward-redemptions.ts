@@ -41,15 +41,18 @@ export function rewardBlocker(
     return { code: 'INSUFFICIENT_POINTS', text: `Poin tidak cukup (butuh ${needed}, sisa ${balance})` };
   }
 
-  const redeemed = redeemedUnits(database, reward.id, member.id);
-  const { per_member_limit: limit, stock } = reward;
-  if (limit !== null && limit < units + redeemed.byMember) {
+  const { per_member_limit: limit } = reward;
+  if (limit !== null && limit < units + redeemedUnits(database, reward.id, member.id)) {
     return unavailable(`Batas penukaran ${limit}× per member sudah tercapai`);
   }
-  if (stock === null || stock - redeemed.byAll >= units) return null;
-  const left = Math.max(0, stock - redeemed.byAll);
+  const left = rewardUnitsLeft(database, reward);
+  if (left === null || left >= units) return null;
   return unavailable(left > 0 ? `Stok hadiah tersisa ${left}` : 'Stok hadiah habis');
 }
+
+/** How often a reward can still be had; null when nobody counts. */
+export const rewardUnitsLeft = (database: AppDatabase, { id, stock }: LoyaltyReward): number | null =>
+  stock === null ? null : Math.max(0, stock - redeemedUnits(database, id));
 
 /** A bare date counts from its first moment here, or until its last. One that can't be read sets no limit. */
 function isOffered({ starts_at, ends_at }: LoyaltyReward, at: Date): boolean {
@@ -60,12 +63,13 @@ function isOffered({ starts_at, ends_at }: LoyaltyReward, at: Date): boolean {
   return !tooEarly && !tooLate;
 }
 
-const redeemedUnits = (database: AppDatabase, rewardId: string, memberId: string) =>
-  database.selectOne<{ byAll: number; byMember: number }>(
-    `SELECT coalesce(sum(qty), 0) AS byAll, coalesce(sum(CASE WHEN customer_id = ? THEN qty END), 0) AS byMember
-     FROM reward_redemptions WHERE reward_id = ? AND status = 'COMPLETED'`,
-    [memberId, rewardId],
-  ) ?? { byAll: 0, byMember: 0 };
+/** By one member or, without one, by all. */
+const redeemedUnits = (database: AppDatabase, rewardId: string, memberId: string | null = null): number =>
+  database.selectOne<{ units: number }>(
+    `SELECT coalesce(sum(qty), 0) AS units FROM reward_redemptions
+     WHERE reward_id = ?1 AND status = 'COMPLETED' AND coalesce(?2, customer_id) = customer_id`,
+    [rewardId, memberId],
+  )?.units ?? 0;
 
 interface RewardRedemption {
   reward: LoyaltyReward;

@@ -12,8 +12,9 @@ import { CenteredNotice, clampLines, Screen, useClose, useNavigator, useWindowSi
 import { useRef, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { SearchField } from '../../core/screens/search-field.tsx';
+import { useMay } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { PickableCustomer } from '../customer-picker.ts';
+import type { ListedCustomer } from '../customer-list.ts';
 import type { CustomerView } from '../customer-view.ts';
 import { CustomerQuickForm } from './customer-quick-form.tsx';
 
@@ -55,7 +56,8 @@ function CustomerChoice() {
   const { showDialog } = useNavigator();
   const { height } = useWindowSize();
   const [search, setSearch] = useState('');
-  const picker = useRead(call.customers.loadCustomerPicker, search);
+  const customers = useRead(call.customers.loadCustomerList, { search, limit: 30 });
+  const mayAddCustomer = useMay('customers.manage');
   const list = useRef<HTMLDivElement>(null);
 
   const addCustomer = async () => {
@@ -78,7 +80,7 @@ function CustomerChoice() {
           }}
         />
       </Box>
-      {picker?.mayAddCustomer && (
+      {mayAddCustomer && (
         <ListItemButton divider onClick={addCustomer} sx={{ flexGrow: 0, flexShrink: 0, minHeight: 72 }}>
           <ListItemIcon>
             <PersonAdd color="primary" />
@@ -100,10 +102,10 @@ function CustomerChoice() {
           '@container (max-height: 359px)': { flexShrink: 0, overflowY: 'visible' },
         }}
       >
-        {picker?.customers.map((customer) => (
+        {customers?.map((customer) => (
           <CustomerTile key={customer.id} customer={customer} onClick={() => close(customer)} />
         ))}
-        {picker?.customers.length === 0 && (
+        {customers?.length === 0 && (
           <CenteredNotice>{search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}</CenteredNotice>
         )}
       </Box>
@@ -111,7 +113,7 @@ function CustomerChoice() {
   );
 }
 
-function CustomerTile({ customer, onClick }: { customer: PickableCustomer; onClick: () => void }) {
+function CustomerTile({ customer, onClick }: { customer: ListedCustomer; onClick: () => void }) {
   const { name, phone, samePhoneAs } = customer;
   return (
     <ListItemButton onClick={onClick}>

@@ -1,6 +1,3 @@
-import Alert from '@mui/material/Alert';
-import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
@@ -9,9 +6,7 @@ import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { CustomerView } from '../customer-view.ts';
 import { newCustomerFromSearch } from '../phone-numbers.ts';
-
-/** On a low screen what has just appeared may stand below the edge. */
-const showFully = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+import { PhoneTaken } from './phone-taken.tsx';
 
 /** Adds a customer on the spot. Closes with that one, or with the one who has the number already. */
 export function CustomerQuickForm({ prefill }: { prefill: string }) {
@@ -44,16 +39,7 @@ export function CustomerQuickForm({ prefill }: { prefill: string }) {
         slotProps={{ htmlInput: { 'data-testid': 'new-customer-phone' } }}
       />
       {phoneOwner && (
-        <Alert ref={showFully} severity="warning" variant="outlined" icon={false} data-testid="phone-taken">
-          Nomor ini sudah dipakai pelanggan <strong>{phoneOwner.name}</strong>
-          {phoneOwner.memberNo && ` · ${phoneOwner.memberNo}`}
-          {phoneOwner.phone && ` (${phoneOwner.phone})`}
-          <Box sx={{ mt: 1 }}>
-            <Button variant="outlined" data-testid="phone-taken-use" onClick={() => close(phoneOwner)}>
-              Pakai pelanggan ini
-            </Button>
-          </Box>
-        </Alert>
+        <PhoneTaken owner={phoneOwner} action={{ label: 'Pakai pelanggan ini', run: () => close(phoneOwner) }} />
       )}
       <TextField
         label="E-mail (opsional)"

@@ -6,14 +6,19 @@ import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
+import { useNavigator } from 'kovani_mobile_ui';
 import { splitTokens } from '../../catalog/pricing/coupon-codes.ts';
+import { writeCapitals } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import type { UsableVoucher } from '../../customers/loyalty/loyalty-vouchers.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
-import type { CartVoucher, CashierCart } from '../cashier-cart.ts';
+import { RedeemDialog } from '../../customers/screens/redeem-dialog.tsx';
+import type { CashierCart } from '../cashier-cart.ts';
 import { changeCart } from './open-cart.ts';
 
 export function CartCustomerRow({ view: { customer, mayPickCustomer } }: { view: CashierCart }) {
   const pickCustomer = useCustomerPicker();
+  const { showDialog } = useNavigator();
   const choose = async () => {
     const chosen = await pickCustomer();
     if (chosen) changeCart((cart) => ({ ...cart, customerId: chosen.id }));
@@ -27,6 +32,11 @@ export function CartCustomerRow({ view: { customer, mayPickCustomer } }: { view:
           {customer ? customer.membership : 'Pilih pelanggan / member agar dapat poin & harga member'}
         </Typography>
       </Stack>
+      {customer && customer.spendablePoints > 0 && (
+        <Button data-testid="cart-redeem" onClick={() => showDialog(<RedeemDialog customerId={customer.id} />)}>
+          Tukar poin
+        </Button>
+      )}
       {customer && (
         <IconButton aria-label="Hapus pelanggan" onClick={() => changeCart((cart) => ({ ...cart, customerId: null }))}>
           <Close />
@@ -54,9 +64,7 @@ export function CouponField({ couponText, isApplied }: CouponFieldProps) {
       label="Kode kupon / voucher (opsional)"
       value={couponText}
       onChange={({ target }) => {
-        const { selectionStart, selectionEnd } = target;
-        target.value = target.value.toUpperCase();
-        target.setSelectionRange(selectionStart, selectionEnd);
+        writeCapitals(target);
         changeCart((cart) => ({ ...cart, couponText: target.value }));
       }}
       error={isApplied === false}
@@ -70,7 +78,7 @@ export function CouponField({ couponText, isApplied }: CouponFieldProps) {
 }
 
 interface VoucherChipsProps {
-  vouchers: readonly CartVoucher[];
+  vouchers: readonly UsableVoucher[];
   couponText: string;
 }
 

@@ -1,0 +1,29 @@
+import { formatRupiah, groupThousands } from '../core/formats.ts';
+import type { MergePreview } from './merge-customers.ts';
+import type { MergeCandidate } from './merge-dialog.ts';
+
+export const candidateDetails = ({ memberNo, phone, hasSamePhone }: MergeCandidate): string =>
+  [memberNo, phone, hasSamePhone && 'nomor sama'].filter(Boolean).join(' · ');
+
+/** What a merge does, for people who can't take it back. */
+export function mergeSummary(preview: MergePreview): string[] {
+  const [main, merged] = [preview.mainView.name, preview.mergedView.name];
+  return [
+    `Pindah ke ${main}: ${movedThings(preview)}.`,
+    `Tetap di data ${merged}: ${groupThousands(preview.completedSales)} transaksi yang sudah selesai — nota tetap di outlet asalnya, dan tampil di riwayat ${main}.`,
+    `No. HP, e-mail, dan alamat ${main} yang masih kosong diisi dari ${merged}. No. member: ${preview.memberNo ?? '-'}.`,
+    `Data ${merged} tidak dihapus, hanya disembunyikan dari daftar dan pencarian. Penggabungan tidak bisa dibatalkan.`,
+  ];
+}
+
+function movedThings(preview: MergePreview): string {
+  const { credit, points, openReceivables, openReceivablesAmount, openOrders, quotaGrants } = preview;
+  const things = [
+    credit !== 0 && `saldo ${formatRupiah(credit)}`,
+    points !== 0 && `${groupThousands(points)} poin`,
+    openReceivables > 0 && `${openReceivables} piutang belum lunas (${formatRupiah(openReceivablesAmount)})`,
+    openOrders > 0 && `${openOrders} order / transaksi tertahan yang belum selesai`,
+    quotaGrants > 0 && `${quotaGrants} paket laundry (sisa kuota)`,
+  ].filter((thing) => thing !== false);
+  return things.join(', ') || 'tidak ada saldo, poin, piutang, atau order terbuka';
+}

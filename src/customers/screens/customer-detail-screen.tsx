@@ -1,0 +1,124 @@
+import Edit from '@mui/icons-material/EditOutlined';
+import Merge from '@mui/icons-material/MergeType';
+import Menu from '@mui/icons-material/MoreVert';
+import Alert from '@mui/material/Alert';
+import AlertTitle from '@mui/material/AlertTitle';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import { MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import type { CustomerDetail } from '../customer-detail.ts';
+import type { CustomerView } from '../customer-view.ts';
+import { BalancePanel } from './balance-panel.tsx';
+import { CustomerFacts } from './customer-facts.tsx';
+import { CustomerFormDialog } from './customer-form-dialog.tsx';
+import { CustomerPurchases } from './customer-purchases.tsx';
+import { MemberCard } from './member-card.tsx';
+import { MergeDialog } from './merge-dialog.tsx';
+
+/** One customer: what they have with the store, how to reach them, and what they bought. */
+export function CustomerDetailScreen({ id }: { id: string }) {
+  // A merged record leads to the one that goes on.
+  const [shownId, setShownId] = useState(id);
+  const { answer: detail, refusal } = useReadOrRefusal(call.customers.loadCustomerDetail, shownId);
+  if (!detail) return <RefusedScreen refusal={refusal} />;
+  const { customer, mainRecord, member } = detail;
+  return (
+    <Screen
+      title={customer.name}
+      actions={!mainRecord && <CustomerActions customer={customer} onMerged={setShownId} />}
+    >
+      <MaxWidthContainer maxWidth={840}>
+        <Stack sx={{ gap: 2 }}>
+          <MergeNotices detail={detail} onOpen={setShownId} />
+          {!mainRecord && (
+            <>
+              <BalancePanel customer={customer} freeCredit={detail.freeCredit} />
+              {member && <MemberCard customer={customer} member={member} />}
+            </>
+          )}
+          <CustomerFacts detail={detail} />
+          <CustomerPurchases history={detail.history} />
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+interface CustomerActionsProps {
+  customer: CustomerView;
+  /** Gets the record that goes on. */
+  onMerged: (mainId: string) => void;
+}
+
+function CustomerActions({ customer, onMerged }: CustomerActionsProps) {
+  const { showDialog, showSheet } = useNavigator();
+  const mayManage = useMay('customers.manage');
+  const mayMerge = useMay('finance.manage');
+  if (!mayManage) return null;
+
+  const openMenu = async () => {
+    const isChosen = await showSheet<boolean>(
+      <ChoiceSheet
+        title={customer.name}
+        choices={[{ answer: true, icon: Merge, label: 'Gabungkan dengan…', id: 'customer-merge' }]}
+      />,
+    );
+    const mainId = isChosen && (await showDialog<string>(<MergeDialog customer={customer} />));
+    if (mainId) onMerged(mainId);
+  };
+  return (
+    <>
+      <IconButton
+        aria-label="Ubah"
+        data-testid="customer-edit"
+        onClick={() => showDialog(<CustomerFormDialog customerId={customer.id} />)}
+      >
+        <Edit />
+      </IconButton>
+      {mayMerge && (
+        <IconButton aria-label="Menu" data-testid="customer-menu" onClick={openMenu}>
+          <Menu />
+        </IconButton>
+      )}
+    </>
+  );
+}
+
+interface MergeNoticesProps {
+  detail: CustomerDetail;
+  onOpen: (customerId: string) => void;
+}
+
+function MergeNotices({ detail: { mainRecord, autoMergedNames }, onOpen }: MergeNoticesProps) {
+  if (mainRecord) {
+    return (
+      <Alert
+        severity="warning"
+        icon={<Merge />}
+        data-testid="customer-merged-banner"
+        action={
+          <Button color="inherit" onClick={() => onOpen(mainRecord.id)}>
+            Buka
+          </Button>
+        }
+      >
+        <AlertTitle>Sudah digabung ke {mainRecord.name}</AlertTitle>
+        Saldo, poin, dan order terbukanya sudah pindah ke data utama.
+      </Alert>
+    );
+  }
+  if (autoMergedNames.length === 0) return null;
+  return (
+    <Alert severity="info" icon={<Merge />} data-testid="customer-auto-merged">
+      <AlertTitle>Digabung otomatis dari {autoMergedNames.join(', ')}</AlertTitle>
+      No. HP sama = orang yang sama. Saldo, poin, dan piutangnya dihitung di sini.
+    </Alert>
+  );
+}

@@ -1,0 +1,61 @@
+import Cake from '@mui/icons-material/CakeOutlined';
+import Mail from '@mui/icons-material/EmailOutlined';
+import Address from '@mui/icons-material/HomeOutlined';
+import Notes from '@mui/icons-material/NotesOutlined';
+import Phone from '@mui/icons-material/PhoneOutlined';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { ContactButtons } from '../../core/screens/contact-buttons.tsx';
+import { IconRow } from '../../core/screens/icon-row.tsx';
+import type { CreditLimitStatus } from '../credit-limit.ts';
+import type { CustomerDetail } from '../customer-detail.ts';
+import { birthDateText } from '../customer-texts.ts';
+
+/** How to reach a customer, and what was agreed with them. */
+export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
+  const { customer, code, customer_group, creditLimit, keepsDebts } = detail;
+  const { phone, address, email, birthDate, birthDateHidden, notes, contactsMasked } = customer;
+  return (
+    <div>
+      <Stack sx={{ gap: 1, mb: 1 }}>
+        {phone && (
+          <IconRow icon={<Phone />} actions={!contactsMasked && <ContactButtons phone={phone} />}>
+            {phone}
+          </IconRow>
+        )}
+        {address && <IconRow icon={<Address />}>{address}</IconRow>}
+        {email && <IconRow icon={<Mail />}>{email}</IconRow>}
+        {(birthDate || birthDateHidden) && (
+          <IconRow icon={<Cake />} id="customer-birth-date">
+            {birthDate ? birthDateText(birthDate) : '•••'}
+          </IconRow>
+        )}
+        {notes && <IconRow icon={<Notes />}>{notes}</IconRow>}
+      </Stack>
+      <AmountRow label="Kode" value={code ?? '-'} />
+      <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />
+      <AmountRow label="Limit kredit" value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)} />
+      {keepsDebts && <OpenDebts status={creditLimit} />}
+    </div>
+  );
+}
+
+function OpenDebts({ status: { outstanding, available, overLimit } }: { status: CreditLimitStatus }) {
+  return (
+    <div data-testid="customer-receivables">
+      <AmountRow
+        label="Piutang belum lunas"
+        value={formatRupiah(outstanding)}
+        strong
+        color={outstanding > 0 ? 'error.main' : undefined}
+      />
+      {available !== null && (
+        <Typography variant="body2" color={overLimit ? 'error' : 'textSecondary'}>
+          {overLimit ? 'Melebihi limit kredit' : `Sisa limit ${formatRupiah(available)}`}
+        </Typography>
+      )}
+    </div>
+  );
+}

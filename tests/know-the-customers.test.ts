@@ -1,0 +1,63 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { addGoods, fillSetupWizard } from './support/steps.ts';
+
+let phone: Phone;
+let page: Page;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+  page = await phone.open();
+  await fillSetupWizard(page);
+  await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+/** From the list of customers to the new one's own screen. */
+async function addCustomer(name: string, number: string): Promise<void> {
+  await page.getByTestId('customer-add').click();
+  await page.getByTestId('customer-name').fill(name);
+  await page.getByTestId('customer-phone').fill(number);
+  await page.getByTestId('customer-save').click();
+  await page.getByRole('heading', { name, exact: true }).waitFor();
+}
+
+test('a customer pays in, buys with the balance, and keeps it when two records become one', async () => {
+  await page.getByTestId('home-customers').click();
+  await addCustomer('Budi', '0812-3456-7890');
+  await page.getByTestId('customer-topup').click();
+  await page.getByLabel('Nominal', { exact: true }).fill('70000');
+  await page.getByTestId('topup-save').click();
+  await page.getByText('Saldo masuk Rp70.000.').waitFor();
+  await page.getByTestId('topup-done').click();
+  await page.goBack();
+  await page.goBack();
+
+  await page.getByTestId('home-goods').click();
+  await page.getByText('Oli mesin').click();
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByRole('button', { name: 'Pilih' }).click();
+  await page.getByText('0812-3456-7890').click();
+  await page.getByTestId('sale-pay').click();
+  await page.getByText('Pakai saldo pelanggan (Rp70.000)').click();
+  await page.getByTestId('pay-finish').click();
+  await page.getByTestId('sale-done').click();
+  await page.goBack();
+
+  await page.getByTestId('home-customers').click();
+  await addCustomer('Pak Budi', '');
+  await page.getByTestId('customer-menu').click();
+  await page.getByTestId('customer-merge').click();
+  await page.getByTestId(/^merge-pick-/).click();
+  await page.getByText('Pindah ke Pak Budi: saldo Rp20.000.').waitFor();
+  await page.getByTestId('merge-confirm').click();
+  await page.getByText('Pelanggan digabungkan').waitFor();
+  await page.getByText('Rp20.000', { exact: true }).waitFor();
+  await page.getByText('atas nama Budi').waitFor();
+  expect(phone.problems).toEqual([]);
+});
