@@ -10,6 +10,7 @@ import { cleanOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { customerTexts } from '../customers/customer-indexes.ts';
+import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-loyalty.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
 
@@ -34,6 +35,8 @@ export const jobs: readonly Job[] = [
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, [variantTexts, customerTexts, orderTexts]) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
+  { everySeconds: 60, run: runDailyLoyalty },
+  { everySeconds: 10 * 60, run: runBirthdayRewards },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: cleanOldPhotos },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
