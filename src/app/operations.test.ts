@@ -199,8 +199,13 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
   },
   serviceOrders: {
-    'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': ['changeOrderLines', 'listServiceOrders'],
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
+      'changeOrderLines',
+      'changeServiceOrderStatus',
+      'listServiceOrders',
+    ],
   },
+  workshop: { 'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': ['changeWorkshopDetails'] },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },

@@ -16,6 +16,7 @@ import { operations as sales } from '../sales/operations.ts';
 import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
 import { operations as store } from '../store/operations.ts';
+import { operations as workshop } from '../workshop/operations.ts';
 import { loadRootState } from './root-state.ts';
 
 /** Everything that screens may ask of the data worker, room by room. */
@@ -33,6 +34,7 @@ export const doors = {
   pos,
   sales,
   serviceOrders,
+  workshop,
   directory,
 } satisfies Record<string, Door>;
 

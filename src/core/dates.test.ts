@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  addMonthsClamped,
   dayBefore,
   dayLabel,
   daysBetween,
@@ -37,4 +38,13 @@ test('day texts are read from their start and counted apart', () => {
   expect(isoUtc(parseYmd('2024-02-30'))).toBe('2024-03-01T00:00:00.000Z');
   expect(() => parseYmd('6/5/2024')).toThrow('invalid date 6/5/2024');
   expect([daysBetween('2024-05-06', '2024-05-01'), daysBetween('2023-12-31', '2025-01-01')]).toEqual([-5, 367]);
+});
+
+test('months are added without running over the end of a shorter one', () => {
+  const added = [
+    addMonthsClamped('2023-08-31', 6),
+    addMonthsClamped('2024-08-31', 6),
+    addMonthsClamped('2026-12-15', 1),
+  ];
+  expect(added).toEqual(['2024-02-29', '2025-02-28', '2027-01-15']);
 });

@@ -40,6 +40,15 @@ export function parseYmd(text: string): Date {
 export const daysBetween = (from: DayKey, to: DayKey): number =>
   Math.trunc((parseYmd(to).getTime() - parseYmd(from).getTime()) / 86_400_000);
 
+/** The same day some months later; where that month is shorter, its last. */
+export function addMonthsClamped(key: DayKey, months: number): DayKey {
+  const day = parseYmd(key);
+  const month = Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + months);
+  const nextMonth = Date.UTC(day.getUTCFullYear(), day.getUTCMonth() + months + 1);
+  const sameDay = month + (day.getUTCDate() - 1) * 86_400_000;
+  return new Date(Math.min(sameDay, nextMonth - 86_400_000)).toISOString().slice(0, 10);
+}
+
 /** Monday is 0. */
 export const weekdayOf = (key: DayKey): number => (parseYmd(key).getUTCDay() + 6) % 7;
 

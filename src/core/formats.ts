@@ -15,12 +15,17 @@ export function formatRupiah(amount: number): string {
 export const prefixRupiah = (amount: number): string => `Rp${groupThousands(amount)}`;
 
 /** Thousandths of a unit as people write them: 1500 is "1,5". */
-export function formatQtyMilli(qtyMilli: number): string {
+export const formatQtyMilli = (qtyMilli: number): string => qtyText(qtyMilli, String);
+
+/** The same within a sentence, where thousands are grouped: "1.234,5". */
+export const formatQtyMilliText = (qtyMilli: number): string => qtyText(qtyMilli, groupThousands);
+
+function qtyText(qtyMilli: number, wholeText: (units: number) => string): string {
   const size = Math.abs(qtyMilli);
   const fraction = String(size % 1000)
     .padStart(3, '0')
     .replace(/0+$/, '');
-  return `${qtyMilli < 0 ? '-' : ''}${Math.trunc(size / 1000)}${fraction && `,${fraction}`}`;
+  return `${qtyMilli < 0 ? '-' : ''}${wholeText(Math.trunc(size / 1000))}${fraction && `,${fraction}`}`;
 }
 
 /** "12 pcs", or the number alone where goods have no unit. */

@@ -25,6 +25,7 @@ export const orderTexts: TextIndex = {
 /** Let a workshop with 100,000 orders list and search them without a pause. */
 export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_newest_idx ON service_orders (received_at, number);
+  CREATE INDEX IF NOT EXISTS service_orders_any_kind_idx ON service_orders (status);
   CREATE INDEX IF NOT EXISTS service_orders_sale_idx ON service_orders (sale_id) WHERE sale_id IS NOT NULL;
   CREATE INDEX IF NOT EXISTS service_orders_prepaid_idx ON service_orders (prepaid_sale_id) WHERE prepaid_sale_id IS NOT NULL;
   ${textIndexSchema(orderTexts)}

@@ -1,0 +1,140 @@
+import { writeAuditLog } from '../core/audit.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { trimOrNull } from '../core/texts.ts';
+import { nowIso } from '../core/time.ts';
+import { enqueueOutgoingMessages, whatsAppRelayActive } from '../sync/outgoing-messages.ts';
+import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { estimateTotalOfLines } from './line-totals.ts';
+import { saveNextServiceAtReady } from './next-service.ts';
+import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
+import {
+  addServiceOrderEvent,
+  getServiceOrderRow,
+  type OrderLine,
+  type ServiceOrder,
+  serviceOrderLines,
+} from './order-records.ts';
+import { nextStatuses, type OrderStatus, orderStatusLabel } from './order-statuses.ts';
+import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
+import { readyNoticeText } from './ready-notice.ts';
+import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';
+
+/** What the screen shows next. */
+export interface StatusChangeOutcome {
+  /** The status that the order has now; it may still wait for parts. */
+  status: OrderStatus;
+  /** What the customer is told when the order is ready. */
+  notice: ReadyNotice | null;
+  /** Parts of which there is too little. */
+  warnings: string[];
+}
+
+export interface ReadyNotice {
+  text: string;
+  phone: string | null;
+  /** The store's own number sends it. Otherwise somebody has to. */
+  queued: boolean;
+}
+
+/** Moves an order on by hand. Pickup and cancellation have steps of their own. */
+export function changeServiceOrderStatus(
+  context: RequestContext,
+  orderId: string,
+  wanted: OrderStatus,
+  typedNote: string | null = null,
+): StatusChangeOutcome {
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    requireNotInTransfer(context, order);
+    requireStep(context, order, wanted);
+    const now = nowIso();
+    const missing =
+      wanted === 'IN_PROGRESS' && order.kind === 'WORKSHOP' ? pendingSpecialOrderParts(context, orderId) : [];
+    const status = missing.length > 0 ? 'WAITING_PARTS' : wanted;
+    const change = {
+      status,
+      updated_at: now,
+      ...(status === 'READY' && { ready_at: now }),
+      ...(status === 'ESTIMATE' && { estimate_total: estimateTotalOfLines(serviceOrderLines(database, orderId)) }),
+    };
+    updateWhere(database, 'service_orders', change, 'id = ?', [orderId]);
+    const note = trimOrNull(typedNote);
+    const story =
+      missing.length > 0
+        ? `Menunggu part pesanan: ${missing.map(({ description }) => description).join(', ')}`
+        : (note ?? `${orderStatusLabel(order.status)} → ${orderStatusLabel(status)}`);
+    addServiceOrderEvent(context, orderId, { at: now, status, note: story });
+
+    const notice = status === 'READY' ? finishWork(context, { ...order, ...change }, now) : null;
+    const warnings = status === 'IN_PROGRESS' ? noteMissingStock(context, order, now) : [];
+    writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {
+      entityId: orderId,
+      before: { status: order.status },
+      after: { status },
+      note,
+    });
+    return { status, notice, warnings };
+  });
+}
+
+function requireStep(context: RequestContext, { status, kind }: ServiceOrder, wanted: OrderStatus): void {
+  if (wanted === 'PICKED_UP') throw invalidError('Pengambilan dilakukan lewat pembayaran (checkout) order');
+  if (wanted === 'CANCELLED') throw invalidError('Gunakan tombol Batalkan untuk membatalkan order');
+  if (!nextStatuses(status, kind).includes(wanted)) {
+    throw new AppError(
+      'INVALID_TRANSITION',
+      `Status tidak dapat diubah dari ${orderStatusLabel(status)} ke ${orderStatusLabel(wanted)}`,
+    );
+  }
+  if (wanted === 'APPROVED') requireCashierRight(context, 'Menyetujui estimasi atas nama pelanggan');
+}
+
+/** Parts that were ordered for the customer and have not come yet. */
+export function pendingSpecialOrderParts({ database }: RequestContext, orderId: string): OrderLine[] {
+  const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+  return serviceOrderLines(database, orderId).filter(
+    ({ id, special_order, part_arrived_at }) =>
+      special_order === 1 && part_arrived_at === null && latest.get(id)?.decision !== 'DECLINED',
+  );
+}
+
+function finishWork(context: RequestContext, order: ServiceOrder, now: string): ReadyNotice {
+  const { database } = context;
+  const details_json = saveNextServiceAtReady(database, order, now) ?? order.details_json;
+  recordServiceMaterialUsage(context, order, now);
+  const { text, phone } = readyNoticeText(context, { ...order, details_json });
+  const queued = queueOrderAutoMessage(context, phone, text, order.id);
+  const told = queued ? 'dikirim otomatis (WhatsApp)' : 'disiapkan';
+  addServiceOrderEvent(context, order.id, {
+    at: now,
+    status: 'READY',
+    ...(phone
+      ? { channel: 'WHATSAPP', note: `Notifikasi pengambilan ${told} ke ${phone}` }
+      : { channel: 'NONE', note: 'Pelanggan tidak memiliki nomor HP — notifikasi tidak dikirim' }),
+  });
+  return { text, phone, queued };
+}
+
+/** Lets the store's own number tell a customer about an order; false where somebody has to. */
+export const queueOrderAutoMessage = (
+  { database }: RequestContext,
+  phone: string | null,
+  body: string,
+  orderId: string,
+): boolean =>
+  phone !== null &&
+  whatsAppRelayActive(database) &&
+  enqueueOutgoingMessages(database, [{ to: phone, body, refType: 'service_order', refId: orderId }]) > 0;
+
+function noteMissingStock(context: RequestContext, order: ServiceOrder, now: string): string[] {
+  if (order.kind !== 'WORKSHOP' && order.kind !== 'WARRANTY') return [];
+  const warnings = stockWarningTexts(stockAllocationForOrder(context.database, order));
+  if (warnings.length > 0) {
+    addServiceOrderEvent(context, order.id, { at: now, note: `Peringatan stok part: ${warnings.join('; ')}` });
+  }
+  return warnings;
+}

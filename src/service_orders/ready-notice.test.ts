@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { moneyLine } from './ready-notice.ts';
+
+const order = { kind: 'WORKSHOP', details_json: '{}', paid_full_at: null, prepaid_sale_id: null };
+const free = { details_json: '{"freeService":true}' };
+const settled = { paid_full_at: '2026' };
+
+test.each([
+  { figures: [0, 0, 0, 0], line: null },
+  { figures: [150_000, 0, 150_000, 0], line: 'Total: Rp150.000' },
+  { figures: [150_000, 50_000, 100_000, 0], line: 'Total: Rp150.000 | DP: Rp50.000 | Sisa: Rp100.000' },
+  { figures: [150_000, 200_000, 0, 50_000], line: 'Total: Rp150.000 | DP: Rp200.000 | Sisa: Rp0' },
+  { order: free, figures: [0, 0, 0, 0], line: 'Total: Rp0 (servis gratis)' },
+  { order: settled, figures: [150_000, 150_000, 0, 0], line: 'Total: Rp150.000 | LUNAS' },
+  {
+    order: settled,
+    figures: [200_000, 150_000, 50_000, 0],
+    line: 'Total: Rp200.000 | Sudah dibayar: Rp150.000 | Kurang bayar: Rp50.000',
+  },
+  {
+    order: settled,
+    figures: [100_000, 150_000, 0, 50_000],
+    line: 'Total: Rp100.000 | Sudah dibayar: Rp150.000 | Lebih bayar: Rp50.000',
+  },
+])('of $figures (billed, paid, due, overpaid) the customer reads "$line"', ({ order: change, figures, line }) => {
+  const [billedTotal, paidAmount, dueAmount, overpaidAmount] = figures as [number, number, number, number];
+  const status = dueAmount > 0 ? 'PARTIAL' : overpaidAmount > 0 ? 'OVERPAID' : 'PAID';
+  expect(moneyLine({ ...order, ...change }, { status, billedTotal, paidAmount, dueAmount, overpaidAmount })).toBe(line);
+});

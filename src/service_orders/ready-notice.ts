@@ -1,0 +1,79 @@
+import * as v from 'valibot';
+import { businessInfoFor } from '../core/business-info.ts';
+import { formatRupiah } from '../core/formats.ts';
+import { readJson } from '../core/json.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { workshopDetails } from './order-details.ts';
+import { orderKindRules } from './order-kinds.ts';
+import { serviceOrderPaymentState } from './order-payment.ts';
+import type { ServiceOrder } from './order-records.ts';
+import { tripServiceSettings } from './other-trades/trip-fees.ts';
+import type { ServiceOrderPaymentState } from './payment-state.ts';
+import { ensureTrackCode, orderTrackLink } from './track-link.ts';
+
+/** Tells the customer that an order can be fetched, what is still to pay, and where to look it up. */
+export function readyNoticeText(context: RequestContext, order: ServiceOrder): { text: string; phone: string | null } {
+  const { database } = context;
+  const customer = database.selectOne<Pick<Row<'customers'>, 'name' | 'phone'>>(
+    'SELECT name, phone FROM customers WHERE id = ?',
+    [order.customer_id],
+  );
+  const { name, address } = businessInfoFor(database, order.location_id);
+  const link = orderTrackLink(context, ensureTrackCode(database, order));
+  const lines = [
+    `Halo ${customer?.name ?? ''},`,
+    readySentence(context, order, name),
+    moneyLine(order, serviceOrderPaymentState(context, order)),
+    address && `Alamat: ${address}`,
+    link && `Cek status ${whatIsFetched(order)}: ${link}`,
+    'Terima kasih.',
+  ];
+  return { text: lines.filter(Boolean).join('\n'), phone: customer?.phone ?? null };
+}
+
+function whatIsFetched(order: ServiceOrder): string {
+  if (isVehicle(order)) return 'kendaraan';
+  return order.kind === 'WORKSHOP' ? 'servis' : 'cucian';
+}
+
+const isVehicle = (order: ServiceOrder): boolean =>
+  order.kind === 'CARWASH' || (order.kind === 'WORKSHOP' && !!workshopDetails(order).vehicleId);
+
+function readySentence({ database }: RequestContext, order: ServiceOrder, store: string): string {
+  if (isVehicle(order)) {
+    const { plate } = workshopDetails(order);
+    const done = order.kind === 'CARWASH' ? 'dicuci' : 'diservis';
+    return `Kendaraan Anda${plate && ` *${plate}*`} (nomor order *${order.number}*) sudah selesai ${done} dan SIAP DIAMBIL di ${store}.`;
+  }
+  const what = `${orderKindRules(order.kind).label} Anda dengan nomor order *${order.number}*`;
+  const brings = ['DELIVERY', 'BOTH'].includes(tripServiceSettings(database).mode);
+  return brings
+    ? `${what} sudah SIAP DIAMBIL di ${store}.`
+    : `${what} sudah selesai dan SIAP DIAMBIL. Silakan diambil di toko ${store}.`;
+}
+
+/** What the customer will read on the bill, tax and discounts included. */
+export function moneyLine(
+  order: Pick<ServiceOrder, 'kind' | 'details_json' | 'paid_full_at' | 'prepaid_sale_id'>,
+  payment: Pick<ServiceOrderPaymentState, 'status' | 'billedTotal' | 'paidAmount' | 'dueAmount' | 'overpaidAmount'>,
+): string | null {
+  const { status, billedTotal, paidAmount, dueAmount, overpaidAmount } = payment;
+  const total = `Total: ${formatRupiah(billedTotal)}`;
+  if (order.paid_full_at !== null || order.prepaid_sale_id !== null) {
+    const paid = `${total} | Sudah dibayar: ${formatRupiah(paidAmount)}`;
+    if (status === 'PAID') return `${total} | LUNAS`;
+    if (dueAmount > 0) return `${paid} | Kurang bayar: ${formatRupiah(dueAmount)}`;
+    if (overpaidAmount > 0) return `${paid} | Lebih bayar: ${formatRupiah(overpaidAmount)}`;
+  }
+  const free = freeText(order);
+  if (billedTotal === 0 && free === '') return null;
+  const deposit = paidAmount > 0 ? ` | DP: ${formatRupiah(paidAmount)} | Sisa: ${formatRupiah(dueAmount)}` : '';
+  return `${total}${free}${deposit}`;
+}
+
+function freeText({ kind, details_json }: Pick<ServiceOrder, 'kind' | 'details_json'>): string {
+  if (kind === 'WORKSHOP' && workshopDetails({ details_json }).freeService) return ' (servis gratis)';
+  const isFreeWash = kind === 'CARWASH' && readJson(details_json, v.object({ freeWash: v.literal(true) }));
+  return isFreeWash ? ' (cuci gratis)' : '';
+}

@@ -1,0 +1,40 @@
+import * as v from 'valibot';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { isModuleOn, readSetting } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+
+interface OutgoingMessage {
+  /** As somebody typed the number. */
+  to: string;
+  body: string;
+  /** What the message is about, such as "service_order", and its id. */
+  refType: string;
+  refId: string;
+}
+
+/** The store's own number sends messages by itself. Otherwise somebody opens WhatsApp for each. */
+export const whatsAppRelayActive = (database: AppDatabase): boolean =>
+  isModuleOn(database, 'integrations') &&
+  readSetting(database, 'whatsapp.relay', v.object({ enabled: v.fallback(v.boolean(), false) })).enabled;
+
+/** Puts messages into the queue for the server, and gives how many. What has no number or no text is left out. */
+export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly OutgoingMessage[]): number {
+  const now = nowIso();
+  const sendable = messages.flatMap(({ to, body, refType, refId }) => {
+    const number = relayPhoneNumber(to);
+    return number === null || body.trim() === '' ? [] : [{ to: number, body, ref_type: refType, ref_id: refId }];
+  });
+  for (const message of sendable) {
+    const stamps = { created_at: now, updated_at: now };
+    insertRow(database, 'outgoing_messages', { id: uuidV7(), channel: 'WHATSAPP_CLOUD', ...message, ...stamps });
+  }
+  return sendable.length;
+}
+
+/** "0812-3456-7890" as "6281234567890", or null. */
+export function relayPhoneNumber(phone: string): string | null {
+  const digits = phone.replace(/\D/g, '');
+  return digits.length < 8 ? null : digits.replace(/^0|^(?=8)/, '62');
+}
