@@ -13,6 +13,9 @@ import { listReorderSuggestions } from '../src/purchasing/reorder-suggestions.ts
 import { saveSupplier } from '../src/purchasing/save-supplier.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
+import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
+import { getServiceOrderDetail } from '../src/service_orders/order-detail.ts';
+import { listServiceOrders, type OrderListFilter } from '../src/service_orders/order-list.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import type { Past } from './past.ts';
 import { openStoreWithPast, sqlite } from './store-with-past.ts';
@@ -26,6 +29,17 @@ interface Measured extends Timing {
 const wholeCashBook = { branch: null, accountId: null, userId: null, direction: null, order: 'NEWEST' } as const;
 const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
 const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
+const textsOfOrders = ['b 12', '1234x', 'siti', 'wo-77', 'tidak ada'];
+const finding = {
+  variantId: null,
+  description: 'Rem tipis',
+  qtyMilli: 1000,
+  unitPrice: null,
+  staffUserId: null,
+  needsPrice: true,
+  packageVariantId: null,
+  packageName: null,
+};
 const oneOf = (list: readonly string[], round: number) => list[round % list.length] as string;
 
 function measureEverydayWork(past: Past): Measured[] {
@@ -35,7 +49,7 @@ function measureEverydayWork(past: Past): Measured[] {
     database
       .selectAll<{ id: string }>(`SELECT id FROM ${table} ORDER BY rowid DESC LIMIT ?`, [count])
       .map(({ id }) => id);
-  const [variants, sales] = [idsOf('item_variants', 30_000), idsOf('sales', 100)];
+  const [variants, sales, visits] = [idsOf('item_variants', 30_000), idsOf('sales', 100), idsOf('service_orders', 100)];
   const cart = (size: number, round: number) =>
     Array.from({ length: size }, (_, line) => ({
       key: `${line}`,
@@ -74,6 +88,7 @@ function measureEverydayWork(past: Past): Measured[] {
       paidNow: 0,
     });
   const cashier = (search: string) => loadCashierCatalog(context, { search, categoryId: null, limit: 100 });
+  const orders = (filter: OrderListFilter, search = '') => listServiceOrders(context, { filter, search, limit: 200 });
   const stock = (search: string) => loadInventoryList(context, { search, lowStockOnly: false, limit: 100 });
 
   const measured: Measured[] = [
@@ -88,6 +103,23 @@ function measureEverydayWork(past: Past): Measured[] {
       name: 'Customers: search',
       target: 50,
       ...timeReads((round) => loadCustomerList(context, { search: oneOf(textsOfCustomers, round), limit: 100 })),
+    },
+    { name: 'Orders: open ones', target: 50, ...timeReads(() => orders('open')) },
+    { name: 'Orders: all of them', target: 50, ...timeReads(() => orders('all')) },
+    {
+      name: 'Orders: search',
+      target: 50,
+      ...timeReads((round) => orders('all', oneOf(textsOfOrders, round))),
+    },
+    {
+      name: 'Order with all that is known of it',
+      target: 50,
+      ...timeReads((round) => getServiceOrderDetail(context, oneOf(visits, round))),
+    },
+    {
+      name: 'Order gets one more line',
+      target: 50,
+      ...timeWrites(database, (round) => changeOrderLines(context, oneOf(visits, round), { add: [finding] })),
     },
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
     {
@@ -119,8 +151,15 @@ function measureEverydayWork(past: Past): Measured[] {
   return measured;
 }
 
-const young: Past = { days: 20, products: 100, customers: 500, sales: 2000 };
-const old: Past = { days: 1800, products: 10_000, customers: 50_000, sales: 200_000 };
+const young: Past = { days: 20, products: 100, customers: 500, sales: 2000, vehicles: 300, orders: 1000 };
+const old: Past = {
+  days: 1800,
+  products: 10_000,
+  customers: 50_000,
+  sales: 200_000,
+  vehicles: 20_000,
+  orders: 100_000,
+};
 // The first run compiles the code.
 measureEverydayWork(young);
 const newStore = measureEverydayWork(young);
@@ -132,8 +171,8 @@ const inMs = (time: number) => time.toFixed(1);
 
 console.log(`
 Milliseconds on this computer, with the database in memory.
-New store: 20 days with 300 variants, 500 customers and 2,000 sales.
-Old store: five years with 30,000 variants, 50,000 customers, 200,000 sales and 500,000 stock movements.
+New store: 20 days with 300 variants, 500 customers, 2,000 sales and 1,000 orders.
+Old store: five years with 30,000 variants, 50,000 customers, 200,000 sales, 100,000 orders of\n20,000 vehicles and 500,000 stock movements.
 `);
 print('', 'new store', 'old store');
 print('', 'median', 'median', 'worst', 'target');

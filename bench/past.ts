@@ -7,6 +7,9 @@ export interface Past {
   products: number;
   customers: number;
   sales: number;
+  vehicles: number;
+  /** The last 300 are still in the workshop. */
+  orders: number;
 }
 
 /** An id that looks and sorts like a real one: that of a row in the table with this letter. */
@@ -16,7 +19,7 @@ const wordOf = (words: readonly string[], row: string): string =>
   `('${JSON.stringify(words)}' ->> ((${row}) % ${words.length}))`;
 
 const goods = 'Oli Busi Ban Aki Rantai Lampu Filter Kampas Bearing Kabel'.split(' ');
-const vehicles = 'Beat Vario Supra Mio Jupiter Scoopy Avanza Xenia Brio Innova Satria'.split(' ');
+const models = 'Beat Vario Supra Mio Jupiter Scoopy Avanza Xenia Brio Innova Satria'.split(' ');
 const firstNames = 'Budi Siti Agus Dewi Eko Rina Joko Wati Hendra Yuli Bambang Lestari Dedi'.split(' ');
 const lastNames = 'Santoso Wijaya Rahayu Hidayat Saputra Nugroho Susanti Setiawan Purnama Kusuma Halim'.split(' ');
 
@@ -24,7 +27,11 @@ const lastNames = 'Santoso Wijaya Rahayu Hidayat Saputra Nugroho Susanti Setiawa
  * Fills a workshop that was just set up with all that it would have stored until yesterday. It began with shifts and
  * then kept a drawer a day; nobody has sold anything today, so that of yesterday is still open.
  */
-export function writePast(database: AppDatabase, today: DayKey, { days, products, customers, sales }: Past): void {
+export function writePast(
+  database: AppDatabase,
+  today: DayKey,
+  { days, products, customers, sales, vehicles, orders }: Past,
+): void {
   const variants = 3 * products;
   database.execute(`
     PRAGMA foreign_keys = OFF;
@@ -45,7 +52,7 @@ export function writePast(database: AppDatabase, today: DayKey, { days, products
       (SELECT start FROM days) AS opened;
 
     INSERT INTO items (id, name, category_id, unit_id, created_at, updated_at)
-      SELECT ${id('b', 'n')}, ${wordOf(goods, 'n')} || ' ' || ${wordOf(vehicles, 'n / 10')} || ' ' || n,
+      SELECT ${id('b', 'n')}, ${wordOf(goods, 'n')} || ' ' || ${wordOf(models, 'n / 10')} || ' ' || n,
         (SELECT id FROM categories WHERE rowid = n % 6 + 1), unit_id, opened, opened
       FROM numbers, shop WHERE n < ${products};
     INSERT INTO item_variants
@@ -121,6 +128,37 @@ export function writePast(database: AppDatabase, today: DayKey, { days, products
         location_id
       FROM sold, shop;
 
+    -- Each with a service and two parts; the customer was asked about half of them.
+    INSERT INTO vehicles (id, plate_key, plate, type, model, customer_id, created_at, updated_at)
+      SELECT ${id('g', 'n')}, 'B' || (1000 + n) || 'XYZ', 'B ' || (1000 + n) || ' XYZ', 'MOTOR', ${wordOf(models, 'n')},
+        ${id('e', `n % ${customers}`)}, opened, opened
+      FROM numbers, shop WHERE n < ${vehicles};
+    CREATE TEMP TABLE visits AS
+      SELECT n, ${id('h', 'n')} AS id, n % ${vehicles} AS vehicle, n >= ${orders - 300} AS is_open,
+        strftime('%Y-%m-%dT%H:%M:%fZ', start, (n % 600) || ' minutes') AS at
+      FROM numbers JOIN days ON day = n * ${days} / ${orders} WHERE n < ${orders};
+    INSERT INTO service_orders (id, number, kind, customer_id, location_id, status, received_at, promised_at, picked_up_at,
+        details_json, estimate_total, user_id, created_at, updated_at)
+      SELECT visits.id, 'WO-' || n, 'WORKSHOP', ${id('e', `vehicle % ${customers}`)}, location_id,
+        iif(is_open, ${wordOf(['RECEIVED', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS', 'READY'], 'n')}, 'PICKED_UP'), at, at,
+        iif(is_open, NULL, at),
+        json_object('vehicleId', ${id('g', 'vehicle')}, 'plate', 'B ' || (1000 + vehicle) || ' XYZ', 'vehicleType', 'MOTOR',
+          'model', ${wordOf(models, 'vehicle')}, 'odometer', 1000 + n, 'complaint', 'Servis rutin, rem bunyi'),
+        150000, user_id, at, at
+      FROM visits, shop;
+    INSERT INTO service_order_lines
+        (id, order_id, variant_id, description, qty_milli, unit_price, staff_user_id, created_at, updated_at)
+      SELECT ${id('i', '3 * visits.n + line.n')}, id, iif(line.n = 0, NULL, ${id('c', `(3 * visits.n + line.n) % ${variants}`)}),
+        iif(line.n = 0, 'Servis ringan', 'Part ' || line.n), 1000, 50000, user_id, at, at
+      FROM visits, shop JOIN (SELECT n FROM numbers LIMIT 3) line;
+    INSERT INTO service_order_approvals
+        (id, order_id, line_id, decision, channel, at, created_at, updated_at)
+      SELECT ${id('j', '3 * visits.n + line.n')}, id, ${id('i', '3 * visits.n + line.n')}, 'APPROVED', 'IN_STORE', at, at, at
+      FROM visits JOIN (SELECT n FROM numbers LIMIT 3) line WHERE visits.n % 2 = 0;
+    INSERT INTO service_order_events (id, order_id, at, status, note, user_id)
+      SELECT ${id('k', 'n')}, id, at, 'RECEIVED', 'Order diterima', user_id FROM visits, shop;
+
+    DROP TABLE visits;
     DROP TABLE sold_lines;
     DROP TABLE sold;
     DROP TABLE shop;

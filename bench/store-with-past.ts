@@ -2,12 +2,16 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { startServices } from '../src/app/start-up.ts';
 import { currentBusinessDate } from '../src/cash/cash-settings.ts';
 import { keepDrawerCheckpoints } from '../src/cash/drawer-checkpoints.ts';
+import { variantTexts } from '../src/catalog/catalog-indexes.ts';
 import { openDatabase } from '../src/core/database/open.ts';
+import { fillTextIndexes } from '../src/core/database/text-index.ts';
 import { appIdentity } from '../src/core/identity.ts';
 import { type RequestContext, requireRequestContext } from '../src/core/request-context.ts';
 import { schemaContract } from '../src/core/schema/contract.ts';
 import { loadUserSession } from '../src/core/session.ts';
 import { writeSetting } from '../src/core/settings.ts';
+import { customerTexts } from '../src/customers/customer-indexes.ts';
+import { orderTexts } from '../src/service_orders/order-indexes.ts';
 import { createStore } from '../src/store/create-store.ts';
 import { MemoryPhotoFiles } from '../src/testing/memory-photo-files.ts';
 import { type Past, writePast } from './past.ts';
@@ -40,5 +44,6 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   services.session = loadUserSession(services.database, ownerId);
   // As the app does by itself soon after a start.
   keepDrawerCheckpoints(services.database);
+  for (const _ of fillTextIndexes(services.database, [variantTexts, customerTexts, orderTexts]));
   return { context: requireRequestContext(services), start };
 }

@@ -1,6 +1,7 @@
 import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import { hasPermission } from '../core/access.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
+import type { Permission } from '../core/config/roles.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
@@ -48,7 +49,11 @@ export function authorizeDiscount(
   base: number,
   approval: SupervisorApproval | null,
 ): string {
+  return requireSupervisorApproval(context, discountPermission(context, amount, base), approval);
+}
+
+/** The right that such a discount takes. */
+export function discountPermission(context: RequestContext, amount: number, base: number): Permission {
   const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
-  const permission = isAboveLimit(amount, base, maxBps) ? 'sales.discount.unlimited' : 'sales.discount';
-  return requireSupervisorApproval(context, permission, approval);
+  return isAboveLimit(amount, base, maxBps) ? 'sales.discount.unlimited' : 'sales.discount';
 }

@@ -11,6 +11,8 @@ import { allocateLaundryQuota, type QuotaUse } from './other-trades/laundry-quot
 export interface OrderBill extends Reduction {
   cart: SaleLineInput[];
   quota: QuotaUse | null;
+  /** What discounts on the whole bill are taken from. */
+  subtotal: number;
   quote: PriceQuote;
 }
 
@@ -32,13 +34,15 @@ export function billServiceOrder(
   const { cart, quota } = buildQuoteLines(context, order, lines, useQuota);
   const request = { lines: cart, customerId: order.customer_id, agreedBefore: true };
   const quote = quoteCart(context, request);
-  const reduction = splitFreeAndDiscount(free, quoteSubtotal(quote), discount);
+  const subtotal = quoteSubtotal(quote);
+  const reduction = splitFreeAndDiscount(free, subtotal, discount);
   const { cartDiscount } = reduction;
-  return { cart, quota, quote: cartDiscount ? quoteCart(context, { ...request, cartDiscount }) : quote, ...reduction };
+  const finalQuote = cartDiscount ? quoteCart(context, { ...request, cartDiscount }) : quote;
+  return { cart, quota, subtotal, quote: finalQuote, ...reduction };
 }
 
-/** What a discount on the whole bill is taken from: before tax, after what each line has lost by itself. */
-export const quoteSubtotal = ({ lines }: PriceQuote): number =>
+/** Before tax, after what each line has lost by itself. */
+const quoteSubtotal = ({ lines }: PriceQuote): number =>
   lines.reduce((sum, { gross, lineDiscount }) => sum + gross - lineDiscount, 0);
 
 function buildQuoteLines(

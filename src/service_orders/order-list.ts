@@ -101,18 +101,20 @@ const byReceipt = 'o.received_at DESC, o.number DESC';
 const orderOf: Record<OrderListFilter, string> = {
   open: byPromise,
   ready: byPromise,
-  // The plus keeps SQLite on the few orders that are still open.
   overdue: `+${byReceipt}`,
   done: byReceipt,
   all: byReceipt,
 };
 
-const conditionOf: Record<OrderListFilter, string | null> = {
-  open: `o.status IN ${statusesSql(unfinishedStatuses)}`,
-  ready: "o.status = 'READY'",
-  overdue: `o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
-  done: "+o.status IN ('PICKED_UP', 'CANCELLED')",
-  all: null,
+const ours = "IN ('WORKSHOP', 'WARRANTY')";
+
+/** A plus keeps SQLite from an index: open orders are few, and found by their status; all others are read in their order. */
+const conditionOf: Record<OrderListFilter, string> = {
+  open: `o.kind ${ours} AND o.status IN ${statusesSql(unfinishedStatuses)}`,
+  ready: `o.kind ${ours} AND o.status = 'READY'`,
+  overdue: `o.kind ${ours} AND o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
+  done: `+o.kind ${ours} AND +o.status IN ('PICKED_UP', 'CANCELLED')`,
+  all: `+o.kind ${ours}`,
 };
 
 /** The condition on the orders "o". */
@@ -121,15 +123,13 @@ function matchingOrders(
   { filter, search = '' }: OrderSearch,
   now: string,
 ): { where: string; params: SqlValue[] } {
-  const conditions = ["o.kind IN ('WORKSHOP', 'WARRANTY')"];
-  const params: SqlValue[] = [];
-  const add = (sql: string | null, ...values: SqlValue[]) => {
-    if (sql === null) return;
+  const conditions = [conditionOf[filter]];
+  const params: SqlValue[] = filter === 'overdue' ? [now] : [];
+  const add = (sql: string, ...values: SqlValue[]) => {
     conditions.push(sql);
     params.push(...values);
   };
   const typed = search.trim();
-  add(conditionOf[filter], ...(filter === 'overdue' ? [now] : []));
   if (hasMultipleStores(database)) {
     const outlets = typed === '' ? currentLocationId(database) : locationScopeFor(database, session.userId, null);
     const scope = locationFilterSql('o.location_id', outlets);
@@ -139,8 +139,10 @@ function matchingOrders(
     const plain = typed.replace(/\s/g, '');
     const rows = rowsWithText(database, orderTexts, [typed, plain]);
     if (rows !== null) add('o.rowid IN (SELECT value FROM json_each(?))', rows);
+    // With its LIMIT the inner query makes the words of an order once, and not for each comparison.
     add(
-      `EXISTS (SELECT 1 FROM customers c WHERE c.id = o.customer_id AND (${orderWordsSql} LIKE ? OR ${orderWordsSql} LIKE ?))`,
+      `(SELECT words LIKE ? OR words LIKE ? FROM (
+         SELECT ${orderWordsSql} AS words FROM customers c WHERE c.id = o.customer_id LIMIT 1))`,
       `%${typed}%`,
       `%${plain}%`,
     );

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import type { SystemRole } from '../core/config/roles.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { postSale } from '../pos/post-sale.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
@@ -6,11 +7,12 @@ import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
 import { catchAllVariantId } from './catch-all-variants.ts';
 import { billServiceOrder } from './order-bill.ts';
-import { type PaymentTerms, serviceOrderPaymentState } from './order-payment.ts';
+import { cashierDiscountNeedsApproval, type PaymentTerms, serviceOrderPaymentState } from './order-payment.ts';
 import { getServiceOrderRow, serviceOrderLines } from './order-records.ts';
 
 let store: TestStore;
@@ -207,4 +209,22 @@ test('a sale of exactly what an order bills leaves no difference, also where lin
   const sale = postSale(store.context, { lines: cart, payments, idempotencyKey: 'order', allowPayLater: false });
   store.database.execute('UPDATE service_orders SET prepaid_sale_id = ?', [sale.saleId]);
   expect(stateOf(id)).toMatchObject({ status: 'PAID', paidAmount: 150_000, extraLines: [], reductions: [] });
+});
+
+test('a cashier gives an order a discount alone up to the limit of the store', () => {
+  const id = addOrder(store, { details: { freeService: true } });
+  addOrderLine(store, id, { variant_id: addService(store, 'Tune up', 1), unit_price: 50_000 });
+  addOrderLine(store, id, { unit_price: 200_000 });
+  const order = getServiceOrderRow(store.database, id);
+  const needsApproval = (role: SystemRole) => {
+    workAs(store, addStaff(store, role, role));
+    return [0, 20_000, 20_001].map((value) =>
+      cashierDiscountNeedsApproval(store.context, order, { type: 'AMOUNT', value }),
+    );
+  };
+  expect([needsApproval('PETUGAS'), needsApproval('CASHIER'), needsApproval('SUPERVISOR')]).toEqual([
+    [false, true, true],
+    [false, false, true],
+    [false, false, false],
+  ]);
 });

@@ -1,8 +1,10 @@
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
+import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
+import { discountPermission } from '../pos/discount-approval.ts';
 import { billableServiceOrderLines } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
 import { billServiceOrder } from './order-bill.ts';
@@ -94,4 +96,20 @@ function openOrderState(
     freeServiceAmount: bill.freeAmount,
     quotaQtyMilli: quotaQtyUsed(bill.quota),
   });
+}
+
+/** Whether this user needs somebody else's word to give an order a discount. */
+export function cashierDiscountNeedsApproval(
+  context: RequestContext,
+  order: ServiceOrder,
+  discount: DiscountValue,
+  useQuota = true,
+): boolean {
+  const { database } = context;
+  const { lines } = billableServiceOrderLines(database, order);
+  if (lines.length === 0) return false;
+  const free = freeServiceValue(database, order, lines);
+  const bill = billServiceOrder(context, order, lines, { discount, free, useQuota });
+  const permission = discountPermission(context, bill.discountAmount, bill.subtotal - bill.freeAmount);
+  return bill.discountAmount > 0 && !hasPermission(context, permission);
 }
