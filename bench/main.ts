@@ -121,6 +121,23 @@ function measureEverydayWork(past: Past): Measured[] {
       target: 50,
       ...timeWrites(database, (round) => changeOrderLines(context, oneOf(visits, round), { add: [finding] })),
     },
+    { name: 'Orders: open ones', target: 50, ...timeReads(() => orders('open')) },
+    { name: 'Orders: all of them', target: 50, ...timeReads(() => orders('all')) },
+    {
+      name: 'Orders: search',
+      target: 50,
+      ...timeReads((round) => orders('all', oneOf(textsOfOrders, round))),
+    },
+    {
+      name: 'Order with all that is known of it',
+      target: 50,
+      ...timeReads((round) => getServiceOrderDetail(context, oneOf(visits, round))),
+    },
+    {
+      name: 'Order gets one more line',
+      target: 50,
+      ...timeWrites(database, (round) => changeOrderLines(context, oneOf(visits, round), { add: [finding] })),
+    },
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
     {
       name: 'Sales of this month',
