@@ -1,0 +1,67 @@
+import type { Database } from './database.ts';
+
+/**
+ * All that the server keeps. Every key begins with the store, so that a cluster can spread the tables by it; a join code
+ * alone is asked for before the store is known. Times are ISO texts, as on the devices.
+ *
+ * These statements run at each start: what is added later must be one that may run again.
+ */
+const tables = [
+  `CREATE TABLE IF NOT EXISTS stores (
+    id text PRIMARY KEY,
+    newest bigint NOT NULL DEFAULT 0,
+    created_at text NOT NULL
+  )`,
+  `CREATE TABLE IF NOT EXISTS devices (
+    store_id text, id text,
+    code text, name text, role text, location_id text, app_version text,
+    own_mark bigint NOT NULL DEFAULT 0,
+    last_push_at text, last_pull_at text,
+    push_token text, takes_payments boolean NOT NULL DEFAULT false,
+    PRIMARY KEY (store_id, id)
+  )`,
+  `CREATE TABLE IF NOT EXISTS tokens (
+    store_id text, hash text,
+    device_id text NOT NULL, good_until text NOT NULL, used boolean NOT NULL DEFAULT false,
+    PRIMARY KEY (store_id, hash)
+  )`,
+  `CREATE TABLE IF NOT EXISTS join_codes (
+    hash text PRIMARY KEY,
+    store_id text NOT NULL, good_until text
+  )`,
+  `CREATE TABLE IF NOT EXISTS changes (
+    store_id text, table_name text, row_id text,
+    seq bigint NOT NULL, op text NOT NULL, updated_at text NOT NULL, data json,
+    device_id text, sent_by text NOT NULL, sent_at json NOT NULL,
+    PRIMARY KEY (store_id, table_name, row_id)
+  )`,
+  'CREATE INDEX IF NOT EXISTS changes_in_order ON changes (store_id, seq)',
+  `CREATE TABLE IF NOT EXISTS claims (
+    store_id text, key text,
+    device_id text NOT NULL, holder_name text, good_until text,
+    PRIMARY KEY (store_id, key)
+  )`,
+  `CREATE TABLE IF NOT EXISTS photos (
+    store_id text, kind text, id text,
+    type text NOT NULL, photo bytea NOT NULL, bytes integer NOT NULL, uploaded_at text NOT NULL,
+    PRIMARY KEY (store_id, kind, id)
+  )`,
+  `CREATE TABLE IF NOT EXISTS whatsapp_settings (
+    store_id text PRIMARY KEY,
+    enabled boolean NOT NULL, mode text NOT NULL, phone_number_id text NOT NULL,
+    template_name text NOT NULL, template_lang text NOT NULL,
+    sealed_token text, token_hint text NOT NULL
+  )`,
+  `CREATE TABLE IF NOT EXISTS sent_messages (
+    store_id text, id text,
+    sent_at text NOT NULL,
+    PRIMARY KEY (store_id, id)
+  )`,
+];
+
+export const createTables = (database: Database): Promise<void> =>
+  database.transaction(async ({ query }) => {
+    // Servers that start side by side do it one after the other.
+    await query('SELECT pg_advisory_xact_lock(20260101)');
+    for (const statement of tables) await query(statement);
+  });
