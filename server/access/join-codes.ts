@@ -1,0 +1,55 @@
+import { randomBytes } from 'node:crypto';
+import type { JoinCodeAnswer, JoinCodeRequest, JoinRequest, TokenAnswer } from '../../src/core/server-api.ts';
+import { isoUtc, nowIso } from '../../src/core/time.ts';
+import type { DeviceContext } from '../context.ts';
+import type { Database } from '../database/database.ts';
+import { Refusal } from '../refusal.ts';
+import { addDevice, hashOf } from './tokens.ts';
+
+const goodMinutes = 10;
+/** Without those that people mistake for one another: 0 and O, 1 and I. */
+const letters = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ';
+
+/** A new code takes the place of the store's last one of its kind. */
+export async function makeJoinCode(
+  { database, device }: DeviceContext,
+  { lasting }: JoinCodeRequest,
+): Promise<JoinCodeAnswer> {
+  const code = randomCode(lasting ? 16 : 8);
+  const goodUntil = lasting ? null : isoUtc(new Date(Date.now() + goodMinutes * 60_000));
+  await database.transaction(async ({ query }) => {
+    await query('DELETE FROM join_codes WHERE store_id = $1 AND (good_until IS NULL) = $2', [device.storeId, lasting]);
+    await query('INSERT INTO join_codes (hash, store_id, good_until) VALUES ($1, $2, $3)', [
+      hashOf(code),
+      device.storeId,
+      goodUntil,
+    ]);
+  });
+  return { code: code.replace(/(?<=.)(?=(.{4})+$)/g, '-'), goodUntil };
+}
+
+const randomCode = (length: number): string =>
+  Array.from(randomBytes(length), (byte) => letters[byte % letters.length]).join('');
+
+export function joinStore(database: Database, { code }: JoinRequest): Promise<TokenAnswer> {
+  const hash = hashOf(code.toUpperCase().replace(/[^0-9A-Z]/g, ''));
+  return database.transaction(async (queries) => {
+    const [once] = await queries.query<{ storeId: string }>(
+      'DELETE FROM join_codes WHERE hash = $1 AND good_until > $2 RETURNING store_id AS "storeId"',
+      [hash, nowIso()],
+    );
+    const [lasting] = await queries.query<{ storeId: string }>(
+      'SELECT store_id AS "storeId" FROM join_codes WHERE hash = $1 AND good_until IS NULL',
+      [hash],
+    );
+    const found = once ?? lasting;
+    if (!found) {
+      throw new Refusal(
+        403,
+        'JOIN_CODE_WRONG',
+        'Kode gabung salah atau sudah tidak berlaku. Minta kode baru di HP pemilik: Pengaturan → Sinkronisasi.',
+      );
+    }
+    return addDevice(queries, found.storeId);
+  });
+}

@@ -1,0 +1,88 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { fail } from '../../src/core/errors.ts';
+import type { TokenAnswer } from '../../src/core/server-api.ts';
+import { isoUtc, nowIso } from '../../src/core/time.ts';
+import type { Device } from '../context.ts';
+import type { Database, Queries } from '../database/database.ts';
+import { Refusal } from '../refusal.ts';
+
+const goodDays = 30;
+
+export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
+
+export const openStore = (database: Database): Promise<TokenAnswer> =>
+  database.transaction(async (queries) => {
+    const storeId = randomUUID();
+    await queries.query('INSERT INTO stores (id, created_at) VALUES ($1, $2)', [storeId, nowIso()]);
+    return addDevice(queries, storeId);
+  });
+
+export async function addDevice(queries: Queries, storeId: string): Promise<TokenAnswer> {
+  const deviceId = randomUUID();
+  await queries.query('INSERT INTO devices (store_id, id) VALUES ($1, $2)', [storeId, deviceId]);
+  return issueToken(queries, storeId, deviceId);
+}
+
+/** It begins with the store, so that the token alone leads to its place. */
+async function issueToken({ query }: Queries, storeId: string, deviceId: string): Promise<TokenAnswer> {
+  const token = `${storeId}.${randomBytes(32).toString('base64url')}`;
+  await query('INSERT INTO tokens (store_id, hash, device_id, good_until) VALUES ($1, $2, $3, $4)', [
+    storeId,
+    hashOf(token),
+    deviceId,
+    isoUtc(new Date(Date.now() + goodDays * 86_400_000)),
+  ]);
+  return { token };
+}
+
+/**
+ * The next token for one that has run out, which serves for this alone and until the next one is used: the answer may
+ * get lost, and several requests may ask at once.
+ */
+export async function renewToken(database: Database, token: string): Promise<TokenAnswer> {
+  const { device, isGood } = await findToken(database, token);
+  return isGood ? { token } : issueToken(database, device.storeId, device.id);
+}
+
+export async function requireDevice(database: Database, token: string): Promise<Device> {
+  const { device, isGood, used } = await findToken(database, token);
+  if (!isGood) throw new Refusal(401, 'TOKEN_EXPIRED', 'Izin HP ini di server sudah habis. Coba lagi sebentar lagi.');
+  if (!used) {
+    await database.query('UPDATE tokens SET used = true WHERE store_id = $1 AND hash = $2', [
+      device.storeId,
+      hashOf(token),
+    ]);
+    await database.query('DELETE FROM tokens WHERE store_id = $1 AND device_id = $2 AND good_until <= $3', [
+      device.storeId,
+      device.id,
+      nowIso(),
+    ]);
+  }
+  return device;
+}
+
+interface FoundToken extends Device {
+  goodUntil: string;
+  used: boolean;
+}
+
+async function findToken(
+  { query }: Queries,
+  token: string,
+): Promise<{ device: Device; isGood: boolean; used: boolean }> {
+  const [found] = await query<FoundToken>(
+    `SELECT d.store_id AS "storeId", d.id, d.code, t.good_until AS "goodUntil", t.used
+     FROM tokens t JOIN devices d ON d.store_id = t.store_id AND d.id = t.device_id
+     WHERE t.store_id = $1 AND t.hash = $2`,
+    [token.split('.')[0], hashOf(token)],
+  );
+  const { goodUntil, used, ...device } = found ?? fail(unknownDevice());
+  return { device, isGood: goodUntil > nowIso(), used };
+}
+
+const unknownDevice = () =>
+  new Refusal(
+    401,
+    'UNAUTHENTICATED',
+    'Server tidak mengenal HP ini. Aktifkan lagi sinkronisasi, atau gabungkan HP ini dengan kode dari HP lain di toko.',
+  );

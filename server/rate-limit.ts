@@ -1,0 +1,24 @@
+import { Refusal } from './refusal.ts';
+
+/** Slows down who asks too often. Each server process protects itself, so it counts for itself. */
+export class RateLimit {
+  private readonly counts = new Map<string, number>();
+  private end = 0;
+
+  constructor(
+    private readonly most: number,
+    private readonly seconds: number,
+  ) {}
+
+  count(who: string): void {
+    if (Date.now() >= this.end) {
+      this.counts.clear();
+      this.end = Date.now() + this.seconds * 1000;
+    }
+    const count = (this.counts.get(who) ?? 0) + 1;
+    if (count > this.most) {
+      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Terlalu banyak permintaan. Tunggu beberapa menit, lalu coba lagi.');
+    }
+    this.counts.set(who, count);
+  }
+}

@@ -1,0 +1,95 @@
+import * as v from 'valibot';
+import type { Shape } from '../src/core/json.ts';
+import type {
+  ClaimRequest,
+  JoinCodeRequest,
+  JoinRequest,
+  MailRequest,
+  PushTokenRequest,
+  RegisterRequest,
+  ReleaseRequest,
+  SendMessagesRequest,
+  WhatsAppRequest,
+} from '../src/core/server-api.ts';
+import type { PullRequest } from './sync/pull.ts';
+
+/** What each call takes. The limits are far above what the app sends: they stop who means harm, never a shop. */
+
+/** Postgres can't store the character 0, nor index a text of any length. */
+const text = (longest: number) =>
+  v.pipe(
+    v.string(),
+    v.maxLength(longest),
+    v.check((value) => !value.includes('\0')),
+  );
+
+export const join: Shape<JoinRequest> = v.object({ code: text(50) });
+
+export const joinCode: Shape<JoinCodeRequest> = v.object({ lasting: v.boolean() });
+
+export const register: Shape<RegisterRequest> = v.object({
+  deviceCode: v.pipe(v.string(), v.regex(/^[A-Z0-9]{2,4}$/)),
+  deviceName: text(200),
+  locationId: v.nullable(text(100)),
+  role: text(50),
+  appVersion: text(50),
+});
+
+/** Each change is looked at by itself: one that can't be stored must not hold back the others. */
+export const push = v.object({ changes: v.array(v.unknown()), ownMark: v.nullish(v.number(), null) });
+
+export const storableChange = v.object({
+  table: text(100),
+  id: text(500),
+  op: v.picklist(['UPSERT', 'DELETE']),
+  updatedAt: text(100),
+  data: v.nullable(v.custom<object>((data) => typeof data === 'object' && !Array.isArray(data))),
+});
+
+const position = v.pipe(v.string(), v.transform(Number), v.safeInteger(), v.minValue(0));
+
+export const pull: Shape<PullRequest> = v.object({
+  cursor: position,
+  limit: v.pipe(position, v.minValue(1), v.maxValue(500)),
+  ownMark: v.optional(position, '0'),
+  tables: v.optional(
+    v.pipe(
+      text(10_000),
+      v.transform((names) => names.split(',')),
+    ),
+  ),
+});
+
+export const claim: Shape<ClaimRequest> = v.object({
+  key: text(200),
+  ttlSeconds: v.optional(v.pipe(v.number(), v.minValue(1), v.maxValue(3600))),
+  holderName: v.optional(text(200)),
+});
+
+export const release: Shape<ReleaseRequest> = v.object({ key: text(200) });
+
+export const pushToken: Shape<PushTokenRequest> = v.object({
+  token: text(4096),
+  cashier: v.optional(v.boolean()),
+});
+
+export const whatsApp: Shape<WhatsAppRequest> = v.object({
+  enabled: v.boolean(),
+  mode: v.picklist(['text', 'template']),
+  phoneNumberId: v.pipe(v.string(), v.regex(/^\d{0,30}$/)),
+  accessToken: v.nullable(text(1000)),
+  templateName: text(512),
+  templateLang: text(20),
+});
+
+export const sendMessages: Shape<SendMessagesRequest> = v.object({
+  messages: v.pipe(v.array(v.object({ id: text(100), to: text(30), body: text(100_000) })), v.maxLength(20)),
+});
+
+export const mail: Shape<MailRequest> = v.object({
+  to: v.pipe(text(254), v.email()),
+  subject: text(500),
+  message: text(100_000),
+  replyTo: v.nullable(v.pipe(text(254), v.email())),
+  fromName: text(200),
+});

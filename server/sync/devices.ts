@@ -1,0 +1,63 @@
+import type { DevicesAnswer, PushTokenRequest, RegisterAnswer, RegisterRequest } from '../../src/core/server-api.ts';
+import type { Device, DeviceContext } from '../context.ts';
+import { Refusal } from '../refusal.ts';
+
+/** A device keeps its id with its token, whatever it calls itself. */
+export function registerDevice(
+  { database, device: { storeId, id } }: DeviceContext,
+  { deviceCode, deviceName, role, locationId, appVersion }: RegisterRequest,
+): Promise<RegisterAnswer> {
+  return database.transaction(async ({ query }) => {
+    const [store] = await query<{ newest: number }>('SELECT newest FROM stores WHERE id = $1 FOR UPDATE', [storeId]);
+    const others = await query<{ code: string | null }>(
+      'SELECT code FROM devices WHERE store_id = $1 AND id <> $2 AND last_push_at IS NOT NULL',
+      [storeId, id],
+    );
+    if (others.some(({ code }) => code === deviceCode)) {
+      throw new Refusal(
+        409,
+        'DEVICE_CODE_TAKEN',
+        'Kode perangkat sudah dipakai perangkat lain di usaha ini. Pilih kode lain.',
+      );
+    }
+    // A device that never sent anything has no documents with its code: it may go to another.
+    await query('UPDATE devices SET code = NULL WHERE store_id = $1 AND code = $2', [storeId, deviceCode]);
+    await query(
+      `UPDATE devices SET code = $3, name = $4, role = $5, location_id = $6, app_version = $7
+       WHERE store_id = $1 AND id = $2`,
+      [storeId, id, deviceCode, deviceName, role, locationId, appVersion],
+    );
+    return { deviceId: id, deviceCode, tenantCursor: others.length > 0 && store ? store.newest : 0 };
+  });
+}
+
+export function requireRegistered({ code }: Device): void {
+  if (code !== null) return;
+  throw new Refusal(
+    409,
+    'DEVICE_NOT_REGISTERED',
+    'Perangkat belum terdaftar untuk sinkronisasi. Nonaktifkan lalu aktifkan kembali sinkronisasi.',
+  );
+}
+
+export async function listDevices({ database, device }: DeviceContext): Promise<DevicesAnswer> {
+  const list = await database.query<DevicesAnswer['list'][number]>(
+    `SELECT code AS "deviceCode", name AS "deviceName", last_pull_at AS "lastPullAt" FROM devices
+     WHERE store_id = $1 AND code IS NOT NULL ORDER BY code`,
+    [device.storeId],
+  );
+  return { list };
+}
+
+/** Kept for the day on which this server can send push messages; until then devices hear of news when they pull. */
+export async function savePushToken(
+  { database, device }: DeviceContext,
+  { token, cashier = false }: PushTokenRequest,
+): Promise<void> {
+  await database.query('UPDATE devices SET push_token = $3, takes_payments = $4 WHERE store_id = $1 AND id = $2', [
+    device.storeId,
+    device.id,
+    token || null,
+    cashier,
+  ]);
+}

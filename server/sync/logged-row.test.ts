@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest';
+import type { Change } from '../../src/core/server-api.ts';
+import { type LoggedRow, takeChange } from './logged-row.ts';
+
+const at = (second: number, millisecond = 0) => `2026-01-01T00:00:0${second}.00${millisecond}Z`;
+
+/** A row that tells when it was changed, one that doesn't, and the end of both. */
+const customer = (name: string, second: number) => change({ name, updated_at: at(second) }, second);
+const payment = (note: string, second: number) => change({ note }, second);
+const deletion = (second: number) => change(null, second);
+const change = (data: Change['data'], second: number): Change => ({
+  table: 't',
+  id: 'r',
+  op: data ? 'UPSERT' : 'DELETE',
+  updatedAt: at(second),
+  data,
+});
+
+type Sent = ['A' | 'B', Change];
+
+test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
+  ['the first version', [['A', customer('x', 1)]], 'taken', { deviceId: 'A', updatedAt: at(1) }],
+  [
+    'the same once more',
+    [
+      ['A', customer('x', 1)],
+      ['A', customer('x', 1)],
+    ],
+    'repeat',
+    { deviceId: 'A' },
+  ],
+  [
+    'an older version from a restored backup',
+    [
+      ['A', customer('new', 2)],
+      ['A', customer('old', 1)],
+    ],
+    'stale',
+    { ...customer('new', 2), deviceId: null },
+  ],
+  [
+    'an older version of another device',
+    [
+      ['A', customer('new', 2)],
+      ['B', customer('old', 1)],
+    ],
+    'stale',
+    { ...customer('new', 2), deviceId: 'A' },
+  ],
+  [
+    'a version of the same moment, which needs a time of its own',
+    [
+      ['A', customer('x', 1)],
+      ['B', customer('y', 1)],
+    ],
+    'taken',
+    { data: { name: 'y', updated_at: at(1, 1) }, updatedAt: at(1, 1), deviceId: null, sentBy: 'B' },
+  ],
+  [
+    'a row without a time, from a device whose clock is slow',
+    [
+      ['A', payment('x', 5)],
+      ['B', payment('y', 1)],
+    ],
+    'taken',
+    { data: { note: 'y' }, updatedAt: at(5, 1), deviceId: 'B' },
+  ],
+  [
+    'an old version that arrives again after another device’s',
+    [
+      ['A', payment('x', 5)],
+      ['B', payment('y', 1)],
+      ['A', payment('x', 5)],
+    ],
+    'stale',
+    { data: { note: 'y' }, deviceId: 'B' },
+  ],
+  [
+    'a delete by a slow clock',
+    [
+      ['A', customer('x', 5)],
+      ['B', deletion(1)],
+    ],
+    'taken',
+    { op: 'DELETE', data: null, updatedAt: at(5, 1), deviceId: 'B' },
+  ],
+  [
+    'an old delete that arrives again after a new row',
+    [
+      ['A', deletion(1)],
+      ['B', customer('x', 2)],
+      ['A', deletion(1)],
+    ],
+    'stale',
+    { op: 'UPSERT', deviceId: 'B' },
+  ],
+])('%s', (_, sent, verdict, expected) => {
+  let logged: LoggedRow | undefined;
+  let result: ReturnType<typeof takeChange> = null;
+  for (const [index, [deviceId, sentChange]] of sent.entries()) {
+    result = takeChange(logged, sentChange, deviceId, index + 1);
+    logged = result?.row ?? logged;
+  }
+  expect(result === null ? 'repeat' : result.isStale ? 'stale' : 'taken').toBe(verdict);
+  // Whatever isn't a repeat goes out to all devices again.
+  expect(logged).toMatchObject({ ...expected, seq: verdict === 'repeat' ? sent.length - 1 : sent.length });
+});

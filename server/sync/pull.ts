@@ -1,0 +1,63 @@
+import type { PullAnswer } from '../../src/core/server-api.ts';
+import { nowIso } from '../../src/core/time.ts';
+import type { DeviceContext } from '../context.ts';
+import { requireRegistered } from './devices.ts';
+import { hasOwnTime, type LoggedRow } from './logged-row.ts';
+
+export interface PullRequest {
+  cursor: number;
+  limit: number;
+  /** The device's own versions up to here are left out. */
+  ownMark: number;
+  /** All when left out. */
+  tables?: string[];
+}
+
+/** One statement, so that the page, the mark and the log's end belong to one moment. */
+const readPage = `
+  SELECT stores.newest, devices.own_mark AS "ownMark", page.*
+  FROM stores JOIN devices ON devices.store_id = stores.id AND devices.id = $2
+  LEFT JOIN LATERAL (
+    SELECT table_name AS "table", row_id AS id, seq, op, updated_at AS "updatedAt", data, device_id AS "deviceId"
+    FROM changes
+    WHERE store_id = stores.id AND seq > $3 AND (device_id IS DISTINCT FROM $2 OR seq > $4)
+      AND ($5::text[] IS NULL OR table_name = ANY($5))
+    ORDER BY seq LIMIT $6
+  ) page ON true
+  WHERE stores.id = $1
+  ORDER BY page.seq`;
+
+type PageRow = { newest: number; ownMark: number } & (LoggedRow | { seq: null });
+
+export async function pull(
+  { database, device }: DeviceContext,
+  { cursor, limit, ownMark, tables }: PullRequest,
+): Promise<PullAnswer> {
+  requireRegistered(device);
+  // One more than asked for tells whether there is more.
+  const rows = await database.query<PageRow>(readPage, [
+    device.storeId,
+    device.id,
+    cursor,
+    ownMark,
+    tables ?? null,
+    limit + 1,
+  ]);
+  const [end] = rows;
+  if (!end) throw new Error('The store of a known device is missing');
+  const page = rows.filter((row) => row.seq !== null).slice(0, limit);
+  const changes = page.map(({ table, id, op, updatedAt, data, deviceId }) => {
+    // An own version after the mark: the device may have an older one, from a backup, and takes this as another's.
+    const mayBeLost = deviceId === device.id && (op === 'DELETE' || hasOwnTime({ data }));
+    return { table, id, op, updatedAt, data, ...(deviceId !== null && !mayBeLost && { deviceId }) };
+  });
+  const last = page.at(-1);
+  if (rows.length > limit && last) return { changes, nextCursor: last.seq, hasMore: true, ownMark: null };
+  await database.query('UPDATE devices SET last_pull_at = $3 WHERE store_id = $1 AND id = $2', [
+    device.storeId,
+    device.id,
+    nowIso(),
+  ]);
+  // Some tables alone don't say that the device has all of its own.
+  return { changes, nextCursor: end.newest, hasMore: false, ownMark: tables ? null : end.ownMark };
+}

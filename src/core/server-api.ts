@@ -1,0 +1,191 @@
+/**
+ * What devices and the store's server say to each other, as types that both sides build on.
+ *
+ * A device says who it is with its token ("authorization: Bearer …"), and the token says which store it belongs to. A
+ * refusal is `{ code, message }`, its message written for the user. With TOKEN_EXPIRED the token has run out: ask for a
+ * new one. With UNAUTHENTICATED the server doesn't know the device any more: its owner turns sync on anew, or it joins.
+ */
+
+/**
+ * POST /api/v1/access/store, without a token: opens a store on the server for the device whose owner turns sync on.
+ * POST /api/v1/access/token, with a token that has run out: gives the device its next one. One that is still good comes
+ * back as it is. The old one can be renewed until the new one is used: a lost answer does no harm, but keep the new
+ * one before using it.
+ */
+export interface TokenAnswer {
+  token: string;
+}
+
+/** POST /api/v1/access/join, without a token: lets a further device in, and answers its token. */
+export interface JoinRequest {
+  /** As the user typed or scanned it; small letters, blanks and dashes don't matter. */
+  code: string;
+}
+
+/** POST /api/v1/sync/join-codes: a code with which a further device can join this one's store. */
+export interface JoinCodeRequest {
+  /**
+   * False: good for one device and ten minutes. True: for the day on which no device is left that could show a code. It
+   * is kept on paper and stays good until the store asks for another such code.
+   */
+  lasting: boolean;
+}
+
+export interface JoinCodeAnswer {
+  /** Groups of four, as a person reads them: "K7QM-4XPD". The QR code holds the same text. */
+  code: string;
+  /** Null for a lasting one. */
+  goodUntil: string | null;
+}
+
+/** POST /api/v1/sync/register. Refused with DEVICE_CODE_TAKEN. */
+export interface RegisterRequest {
+  deviceCode: string;
+  deviceName: string;
+  locationId: string | null;
+  role: string;
+  appVersion: string;
+}
+
+export interface RegisterAnswer {
+  deviceId: string;
+  deviceCode: string;
+  /** Above 0 when other devices have sent data to this store. */
+  tenantCursor: number;
+}
+
+/** GET /api/v1/sync/devices */
+export interface DevicesAnswer {
+  list: { deviceCode: string; deviceName: string; lastPullAt: string | null }[];
+}
+
+export interface Change {
+  table: string;
+  id: string;
+  op: 'UPSERT' | 'DELETE';
+  updatedAt: string;
+  /** The row; null when it was deleted. */
+  data: Record<string, unknown> | null;
+}
+
+/** POST /api/v1/sync/push: at most 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. */
+export interface PushRequest {
+  changes: Change[];
+  ownMark?: number | null;
+}
+
+export interface PushAnswer {
+  ownMark: number | null;
+  /** STALE: the server has a newer version, which the next pull brings. INVALID: nothing that can be stored. */
+  ignored: { table: string; reason: 'STALE' | 'INVALID' }[];
+}
+
+/** GET /api/v1/sync/pull?cursor=0&limit=500, with &ownMark= when the device has one, and &tables=a,b for only these. */
+export interface PullAnswer {
+  changes: PulledChange[];
+  nextCursor: number;
+  hasMore: boolean;
+  /** On the last page, unless only some tables were asked for. */
+  ownMark: number | null;
+}
+
+export interface PulledChange extends Change {
+  /** The device that has the row in exactly this version. */
+  deviceId?: string;
+}
+
+/** POST /api/v1/sync/claims. The device that holds a claim may ask for it again, to hold it longer. */
+export interface ClaimRequest {
+  key: string;
+  /** Without it the claim lasts until it is released. */
+  ttlSeconds?: number;
+  holderName?: string;
+}
+
+export type ClaimAnswer = { granted: true } | { granted: false; deviceCode: string | null; holderName: string | null };
+
+/** POST /api/v1/sync/claims/release */
+export interface ReleaseRequest {
+  key: string;
+}
+
+/** POST /api/v1/sync/push-token; an empty one withdraws it. */
+export interface PushTokenRequest {
+  token: string;
+  /** Whether the signed-in user takes payments. */
+  cashier?: boolean;
+}
+
+/**
+ * PUT, GET and DELETE /api/v1/workshop/photos/<id>, /api/v1/photos/laundry/<id> and /api/v1/photos/payment/<id>: a JPEG
+ * or PNG of at most 8 MB. Refused with PHOTO_NOT_FOUND, PHOTO_QUOTA_FULL, PHOTO_ID_INVALID, FILE_REQUIRED,
+ * FILE_TOO_LARGE and FILE_TYPE_INVALID.
+ */
+export interface PhotoAnswer {
+  uploadedAt: string;
+}
+
+/** GET /api/v1/workshop/photos/usage: the room that all photos of the store take. */
+export interface PhotoUsageAnswer {
+  photos: number;
+  usedBytes: number;
+  quotaBytes: number;
+  /** Little room is left. */
+  warn: boolean;
+}
+
+/** GET /api/v1/devices/whatsapp, and the answer to a change of these settings. */
+export interface WhatsAppAnswer {
+  /** False when this server can't send for anybody. */
+  serverReady: boolean;
+  enabled: boolean;
+  /** Whether all is there that sending needs. */
+  available: boolean;
+  mode: 'text' | 'template';
+  phoneNumberId: string;
+  templateName: string;
+  templateLang: string;
+  tokenSet: boolean;
+  tokenHint: string;
+  tokenUnreadable: boolean;
+}
+
+/** POST /api/v1/devices/whatsapp */
+export interface WhatsAppRequest {
+  enabled: boolean;
+  mode: 'text' | 'template';
+  phoneNumberId: string;
+  /** Null keeps the stored one. */
+  accessToken: string | null;
+  templateName: string;
+  templateLang: string;
+}
+
+/** POST /api/v1/devices/whatsapp/send: at most 20. Refused with WHATSAPP_DISABLED. */
+export interface SendMessagesRequest {
+  messages: { id: string; to: string; body: string }[];
+}
+
+export interface SendMessagesAnswer {
+  results: { id: string; status: 'SENT' | 'RETRY' | 'FAILED'; error?: string }[];
+}
+
+/** GET /api/v1/devices/email: whether this server can send mail. */
+export interface MailStatusAnswer {
+  enabled: boolean;
+}
+
+/** POST /api/v1/devices/email. Refused with EMAIL_DISABLED and EMAIL_FAILED. */
+export interface MailRequest {
+  to: string;
+  subject: string;
+  message: string;
+  replyTo: string | null;
+  fromName: string;
+}
+
+/** GET /api/store/track/v1/config, without a token. */
+export interface TrackingConfigAnswer {
+  /** Where customers follow their orders; null when this server has no public address. */
+  publicBaseUrl: string | null;
+}
