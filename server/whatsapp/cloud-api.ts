@@ -1,0 +1,49 @@
+import * as v from 'valibot';
+import { orNull, readJsonObject } from '../../src/core/json.ts';
+import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api.ts';
+
+/** A store's number at WhatsApp, and how it writes. */
+export interface WhatsAppNumber extends Omit<WhatsAppRequest, 'enabled' | 'accessToken'> {
+  accessToken: string;
+}
+
+type Outcome = Omit<SendMessagesAnswer['results'][number], 'id'>;
+
+/** What isn't the message's own fault goes another time. */
+export async function postMessage(
+  whatsAppUrl: string,
+  number: WhatsAppNumber,
+  to: string,
+  text: string,
+): Promise<Outcome> {
+  try {
+    const answer = await fetch(`${whatsAppUrl}/${number.phoneNumberId}/messages`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${number.accessToken}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ messaging_product: 'whatsapp', to, ...contentOf(number, text) }),
+      // The device waits for 20 seconds.
+      signal: AbortSignal.timeout(15_000),
+    });
+    if (answer.ok) return { status: 'SENT' };
+    const error = readJsonObject(await answer.text(), errorShape)?.error;
+    const isFinal = answer.status === 400 && !passingTroubles.has(error?.code ?? 0);
+    return { status: isFinal ? 'FAILED' : 'RETRY', error: error?.message ?? `WhatsApp: HTTP ${answer.status}` };
+  } catch {
+    return { status: 'RETRY', error: 'WhatsApp tidak bisa dihubungi' };
+  }
+}
+
+function contentOf({ mode, templateName, templateLang }: WhatsAppNumber, text: string): object {
+  if (mode === 'text') return { type: 'text', text: { body: text } };
+  // What is put into a template may hold no line breaks and no long gaps.
+  const parameters = [{ type: 'text', text: text.trim().replace(/\s+/g, ' ') }];
+  const template = { name: templateName, language: { code: templateLang }, components: [{ type: 'body', parameters }] };
+  return { type: 'template', template };
+}
+
+const errorShape = v.object({
+  error: orNull(v.object({ code: orNull(v.number()), message: orNull(v.string()) })),
+});
+
+/** Refused with status 400 like a faulty message: unknown trouble, and limits for the app, the number and the receiver. */
+const passingTroubles = new Set([1, 2, 4, 80007, 130429, 131048, 131056]);

@@ -1,0 +1,79 @@
+import { validationError } from '../../src/core/errors.ts';
+import type { WhatsAppAnswer, WhatsAppRequest } from '../../src/core/server-api.ts';
+import type { DeviceContext } from '../context.ts';
+import { Refusal } from '../refusal.ts';
+import { seal, unseal } from '../sealed.ts';
+
+interface StoredSettings extends Omit<WhatsAppRequest, 'accessToken'> {
+  /** Only sealed does the store's token lie in the database, and to a device it never goes. */
+  sealedToken: string | null;
+  tokenHint: string;
+}
+
+const untouched: StoredSettings = {
+  enabled: false,
+  mode: 'text',
+  phoneNumberId: '',
+  templateName: '',
+  templateLang: 'id',
+  sealedToken: null,
+  tokenHint: '',
+};
+
+export async function loadWhatsApp({ database, settings, device }: DeviceContext) {
+  const [stored = untouched] = await database.query<StoredSettings>(
+    `SELECT enabled, mode, phone_number_id AS "phoneNumberId", template_name AS "templateName",
+       template_lang AS "templateLang", sealed_token AS "sealedToken", token_hint AS "tokenHint"
+     FROM whatsapp_settings WHERE store_id = $1`,
+    [device.storeId],
+  );
+  const { secretKey } = settings;
+  const accessToken =
+    secretKey !== null && stored.sealedToken !== null ? unseal(secretKey, device.storeId, stored.sealedToken) : null;
+  return { ...stored, accessToken };
+}
+
+export async function readWhatsAppSettings(context: DeviceContext): Promise<WhatsAppAnswer> {
+  const { accessToken, sealedToken, ...stored } = await loadWhatsApp(context);
+  return {
+    ...stored,
+    serverReady: context.settings.secretKey !== null,
+    available: accessToken !== null && stored.phoneNumberId !== '',
+    tokenSet: sealedToken !== null,
+    tokenUnreadable: sealedToken !== null && accessToken === null,
+  };
+}
+
+export async function saveWhatsAppSettings(context: DeviceContext, change: WhatsAppRequest): Promise<WhatsAppAnswer> {
+  const { database, settings, device } = context;
+  if (settings.secretKey === null) {
+    throw new Refusal(503, 'WHATSAPP_NOT_READY', 'Server belum disiapkan untuk WhatsApp otomatis. Hubungi penjual.');
+  }
+  const stored = await loadWhatsApp(context);
+  if (change.enabled) {
+    if (!change.phoneNumberId || !(change.accessToken ?? stored.accessToken)) {
+      throw validationError('Isi Phone number ID dan access token dulu.');
+    }
+    if (change.mode === 'template' && !change.templateName) throw validationError('Isi nama template dulu.');
+  }
+  const { accessToken } = change;
+  await database.query(
+    `INSERT INTO whatsapp_settings (store_id, enabled, mode, phone_number_id, template_name, template_lang,
+       sealed_token, token_hint)
+     VALUES ($1, $2, $3, $4, $5, $6, $7, $8)
+     ON CONFLICT (store_id) DO UPDATE SET enabled = excluded.enabled, mode = excluded.mode,
+       phone_number_id = excluded.phone_number_id, template_name = excluded.template_name,
+       template_lang = excluded.template_lang, sealed_token = excluded.sealed_token, token_hint = excluded.token_hint`,
+    [
+      device.storeId,
+      change.enabled,
+      change.mode,
+      change.phoneNumberId,
+      change.templateName,
+      change.templateLang || untouched.templateLang,
+      accessToken ? seal(settings.secretKey, device.storeId, accessToken) : stored.sealedToken,
+      accessToken ? `…${accessToken.slice(-4)}` : stored.tokenHint,
+    ],
+  );
+  return readWhatsAppSettings(context);
+}
