@@ -1,8 +1,19 @@
 import { serve } from '@hono/node-server';
+import { Hono } from 'hono';
+import { createApi } from './api.ts';
 import { createServer } from './app.ts';
+import { openDatabase } from './database/open.ts';
+import { logRequest } from './http.ts';
+import { readSettings } from './settings.ts';
 
-const port = Number(process.env.PORT ?? 4173);
+const { env } = process;
+const port = Number(env.PORT ?? 4173);
+const database = await openDatabase(env.DATABASE_URL, env.DATA_FOLDER ?? 'data');
+const server = new Hono()
+  .use('/api/*', logRequest)
+  .route('/', createApi({ database, settings: readSettings(env) }))
+  .route('/', createServer('dist/app'));
 
-serve({ fetch: createServer('dist/app').fetch, port }, () => {
+serve({ fetch: server.fetch, port }, () => {
   console.log(`Kovani Bengkel: http://localhost:${port}`);
 });

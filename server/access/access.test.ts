@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api.ts';
+import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
+
+const now = Date.parse('2026-01-01T08:00:00Z');
+const minute = 60_000;
+const month = 31 * 24 * 60 * minute;
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a token that has run out gives way to the next, also when an answer gets lost', async () => {
+  vi.setSystemTime(now);
+  const device = await openStore(startServer());
+  const renew = async () => (await device.ask<TokenAnswer>('POST', 'access/token')).token;
+  const old = device.token;
+  expect(await renew()).toBe(old);
+
+  vi.setSystemTime(now + month);
+  await expect(device.ask('GET', 'sync/devices')).rejects.toThrow('TOKEN_EXPIRED');
+  await renew();
+  device.token = await renew();
+  expect(await device.register('H1')).toMatchObject({ deviceId: device.id });
+
+  device.token = old;
+  await expect(renew()).rejects.toThrow('UNAUTHENTICATED');
+});
+
+test('a code lets one further device in, for ten minutes', async () => {
+  vi.setSystemTime(now);
+  const server = startServer();
+  const owner = await openStore(server);
+  const ask = () => owner.ask<JoinCodeAnswer>('POST', 'sync/join-codes', { lasting: false });
+  const join = (code: string) => new TestDevice(server).ask<TokenAnswer>('POST', 'access/join', { code });
+
+  const { code, goodUntil } = await ask();
+  expect([code, goodUntil]).toEqual([expect.stringMatching(/^\w{4}-\w{4}$/), '2026-01-01T08:10:00.000Z']);
+  const guest = new TestDevice(server, (await join(` ${code.toLowerCase().replace('-', ' ')}`)).token);
+  await guest.register('H2');
+  expect(await owner.ask('GET', 'sync/devices')).toMatchObject({ list: [{ deviceCode: 'H1' }, { deviceCode: 'H2' }] });
+  await expect(join(code)).rejects.toThrow('JOIN_CODE_WRONG');
+
+  const late = await ask();
+  vi.setSystemTime(now + 10 * minute);
+  await expect(join(late.code)).rejects.toThrow('JOIN_CODE_WRONG');
+});
+
+test('with the code on paper a new phone gets the store back when no other is left', async () => {
+  vi.setSystemTime(now);
+  const server = startServer();
+  const makeCode = (device: TestDevice) => device.ask<JoinCodeAnswer>('POST', 'sync/join-codes', { lasting: true });
+  const join = async (code: string) =>
+    new TestDevice(server, (await new TestDevice(server).ask<TokenAnswer>('POST', 'access/join', { code })).token);
+
+  const { code } = await makeCode(await openStore(server));
+  vi.setSystemTime(now + 12 * month);
+  await join(code);
+  await makeCode(await join(code));
+  await expect(join(code)).rejects.toThrow('JOIN_CODE_WRONG');
+});
+
+test('who guesses codes is slowed down, and nobody else', async () => {
+  const server = startServer();
+  const guess = async (address: string) => {
+    const headers = { 'x-forwarded-for': `made-up, ${address}` };
+    const request = { method: 'POST', headers, body: '{"code":"AAAA-AAAA"}', timeoutSeconds: 1 };
+    return (await server('https://server.test/api/v1/access/join', request)).status;
+  };
+  const answers: number[] = [];
+  for (let tries = 0; tries < 31; tries++) answers.push(await guess('203.0.113.1'));
+  expect([answers.indexOf(429), await guess('203.0.113.2')]).toEqual([30, 403]);
+});

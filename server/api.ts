@@ -1,0 +1,114 @@
+import { type Context, Hono } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { compress } from 'hono/compress';
+import type { Shape } from '../src/core/json.ts';
+import type { TrackingConfigAnswer } from '../src/core/server-api.ts';
+import { joinStore, makeJoinCode } from './access/join-codes.ts';
+import { openStore, renewToken, requireDevice } from './access/tokens.ts';
+import type { DeviceContext, ServerContext } from './context.ts';
+import { answerError, bearerToken, callerAddress, readBody, readQuery } from './http.ts';
+import { mailStatus, sendMail } from './mail.ts';
+import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
+import { RateLimit } from './rate-limit.ts';
+import { Refusal } from './refusal.ts';
+import * as requests from './requests.ts';
+import { claimRecord, releaseClaim } from './sync/claims.ts';
+import { listDevices, registerDevice, savePushToken } from './sync/devices.ts';
+import { pull } from './sync/pull.ts';
+import { push } from './sync/push.ts';
+import { sendMessages } from './whatsapp/send.ts';
+import { readWhatsAppSettings, saveWhatsAppSettings } from './whatsapp/settings.ts';
+
+type ApiEnvironment = { Variables: { device: DeviceContext } };
+
+/** All that devices can ask, in the words of `src/core/server-api.ts`. */
+export function createApi(server: ServerContext): Hono<ApiEnvironment> {
+  const { database, settings } = server;
+  const api = new Hono<ApiEnvironment>().basePath('/api');
+  api.onError(answerError);
+  api.use(compress({ contentTypeFilter: /^application\/json/ }), async (context, next) => {
+    await next();
+    context.header('Cache-Control', 'no-store');
+    context.header('X-Content-Type-Options', 'nosniff');
+  });
+
+  api.get('/store/track/v1/config', (context) =>
+    context.json<TrackingConfigAnswer>({ publicBaseUrl: settings.publicUrl }),
+  );
+
+  // For who has no token yet, or one that has run out. If somebody guesses join codes, then here.
+  const strangers = new RateLimit(30, 600);
+  api.use('/v1/access/*', limitBody(0.01), async (context, next) => {
+    strangers.count(callerAddress(context));
+    await next();
+  });
+  api.post('/v1/access/store', async (context) => context.json(await openStore(database)));
+  api.post('/v1/access/join', async (context) =>
+    context.json(await joinStore(database, await readBody(context, requests.join))),
+  );
+  api.post('/v1/access/token', async (context) => context.json(await renewToken(database, bearerToken(context))));
+
+  // From here on the token says which device asks, and that alone says for which store.
+  const devices = new RateLimit(1200, 60);
+  api.use(async (context, next) => {
+    const device = await requireDevice(database, bearerToken(context));
+    devices.count(device.id);
+    context.set('device', { ...server, device });
+    await next();
+  }, limitBody(32));
+
+  const get = (path: string, answer: (device: DeviceContext) => Promise<object>) =>
+    api.get(path, async (context) => context.json(await answer(context.var.device)));
+  const post = <Request>(
+    path: string,
+    shape: Shape<Request>,
+    answer: (device: DeviceContext, request: Request) => Promise<unknown>,
+  ) =>
+    api.post(path, async (context) =>
+      Response.json((await answer(context.var.device, await readBody(context, shape))) ?? {}),
+    );
+
+  post('/v1/sync/join-codes', requests.joinCode, makeJoinCode);
+  post('/v1/sync/register', requests.register, registerDevice);
+  get('/v1/sync/devices', listDevices);
+  post('/v1/sync/push', requests.push, push);
+  api.get('/v1/sync/pull', async (context) =>
+    context.json(await pull(context.var.device, readQuery(context, requests.pull))),
+  );
+  post('/v1/sync/claims', requests.claim, claimRecord);
+  post('/v1/sync/claims/release', requests.release, releaseClaim);
+  post('/v1/sync/push-token', requests.pushToken, savePushToken);
+
+  get('/v1/workshop/photos/usage', photoUsage);
+  for (const [kind, path] of Object.entries(photoPaths)) {
+    const nameOf = (context: Context) => photoName(kind, context.req.param('id') ?? '');
+    api.put(`${path}/:id`, async (context) =>
+      context.json(
+        await storePhoto(context.var.device, nameOf(context), new Uint8Array(await context.req.arrayBuffer())),
+      ),
+    );
+    api.get(`${path}/:id`, async (context) => {
+      const { type, photo } = await readPhoto(context.var.device, nameOf(context));
+      return context.body(photo, 200, { 'Content-Type': type });
+    });
+    api.delete(`${path}/:id`, async (context) => {
+      await deletePhoto(context.var.device, nameOf(context));
+      return context.json({});
+    });
+  }
+
+  get('/v1/devices/whatsapp', readWhatsAppSettings);
+  post('/v1/devices/whatsapp', requests.whatsApp, saveWhatsAppSettings);
+  post('/v1/devices/whatsapp/send', requests.sendMessages, sendMessages);
+  get('/v1/devices/email', mailStatus);
+  post('/v1/devices/email', requests.mail, sendMail);
+  return api;
+}
+
+const limitBody = (megabytes: number) =>
+  bodyLimit({
+    maxSize: megabytes * 1024 * 1024,
+    onError: () => {
+      throw new Refusal(413, 'FILE_TOO_LARGE', 'Kiriman ini terlalu besar untuk server.');
+    },
+  });

@@ -1,0 +1,49 @@
+import { getConnInfo } from '@hono/node-server/conninfo';
+import type { Context, ErrorHandler, MiddlewareHandler } from 'hono';
+import { routePath } from 'hono/route';
+import * as v from 'valibot';
+import { AppError, fail } from '../src/core/errors.ts';
+import { readJson, type Shape } from '../src/core/json.ts';
+import { Refusal } from './refusal.ts';
+
+export const readBody = async <Value>(context: Context, shape: Shape<Value>): Promise<Value> =>
+  readJson(await context.req.text(), shape) ?? fail(unclearRequest());
+
+export function readQuery<Value>(context: Context, shape: Shape<Value>): Value {
+  const read = v.safeParse(shape, context.req.query());
+  return read.success ? read.output : fail(unclearRequest());
+}
+
+const unclearRequest = () =>
+  new Refusal(400, 'VALIDATION', 'Server tidak mengerti permintaan ini. Perbarui aplikasi lalu coba lagi.');
+
+export const bearerToken = (context: Context): string =>
+  /^Bearer (.+)$/.exec(context.req.header('authorization') ?? '')?.[1] ?? '';
+
+export const answerError: ErrorHandler = (error, context) => {
+  if (error instanceof AppError) {
+    const status = error instanceof Refusal ? error.status : 400;
+    return context.json({ code: error.code, message: error.message }, status);
+  }
+  // Messages of the database quote what a shop has sent; where it happened is enough to find the fault.
+  console.error(error.name, 'code' in error ? error.code : '', error.stack?.match(/^ {4}at .*$/gm)?.join('\n'));
+  return context.json({ code: 'SERVER_ERROR', message: 'Server sedang bermasalah. Coba lagi sebentar lagi.' }, 500);
+};
+
+/** Names the call, not what stands in its address: no names, numbers or tokens. */
+export const logRequest: MiddlewareHandler = async (context, next) => {
+  const start = performance.now();
+  await next();
+  const milliseconds = Math.round(performance.now() - start);
+  const { req, res } = context;
+  console.log(`${new Date().toISOString()} ${req.method} ${routePath(context)} ${res.status} ${milliseconds} ms`);
+};
+
+/** Phones need https, so there is a proxy in front, on this machine or beside it, and it says who really asks. */
+export function callerAddress(context: Context): string {
+  const { address = '' } = getConnInfo(context).remote;
+  const forwarded = context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim();
+  return (isNear.test(address) && forwarded) || address;
+}
+
+const isNear = /^(::1$|f[cd]|(::ffff:)?(127|10|192\.168|172\.(1[6-9]|2\d|3[01]))\.)/;

@@ -1,0 +1,80 @@
+import { beforeAll, expect, test } from 'vitest';
+import { createApi } from './api.ts';
+import { photoPaths } from './photos.ts';
+import { readSettings } from './settings.ts';
+import { database } from './testing/test-database.ts';
+import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
+
+/** Every call, with ids that all stores use alike. A store that makes them leaves its word wherever one can be left. */
+const callsWith = (word: string): [call: string, body?: object][] => [
+  ['POST /v1/access/store'],
+  ['POST /v1/access/join', { code: word }],
+  ['POST /v1/access/token'],
+  ['POST /v1/sync/register', { deviceCode: 'H1', deviceName: word, locationId: word, role: word, appVersion: word }],
+  ['POST /v1/sync/join-codes', { lasting: true }],
+  ['GET /v1/sync/devices'],
+  [
+    'POST /v1/sync/push',
+    { changes: [{ table: 't', id: 'r1', op: 'UPSERT', updatedAt: '2026-01-01T00:00:00Z', data: { name: word } }] },
+  ],
+  ['GET /v1/sync/pull'],
+  ['POST /v1/sync/claims/release', { key: 'points:1' }],
+  ['POST /v1/sync/claims', { key: 'points:1', holderName: word }],
+  ['POST /v1/sync/push-token', { token: word }],
+  ...Object.values(photoPaths).flatMap((path): [string, object?][] => [
+    [`DELETE ${path}/:id`],
+    [`PUT ${path}/:id`, new Uint8Array([0xff, 0xd8, 0xff, ...new TextEncoder().encode(word)])],
+    [`GET ${path}/:id`],
+  ]),
+  ['GET /v1/workshop/photos/usage'],
+  [
+    'POST /v1/devices/whatsapp',
+    { enabled: true, mode: 'text', phoneNumberId: '1', accessToken: word, templateName: word, templateLang: word },
+  ],
+  ['GET /v1/devices/whatsapp'],
+  ['POST /v1/devices/whatsapp/send', { messages: [{ id: 'm1', to: '62811', body: word }] }],
+  ['GET /v1/devices/email'],
+  ['POST /v1/devices/email', { to: 'a@example.com', subject: word, message: word, replyTo: null, fromName: word }],
+];
+
+async function make([call, body]: [string, object?], device: TestDevice): Promise<string> {
+  const [method = '', path = ''] = call
+    .replace('/v1/', '')
+    .replace(':id', 'p1')
+    .replace('pull', 'pull?cursor=0&limit=9')
+    .split(' ');
+  return Buffer.from(await (await device.send(method, path, body)).arrayBuffer()).toString();
+}
+
+let theirs: TestDevice;
+let ours: TestDevice;
+beforeAll(async () => {
+  const server = startServer({ SECRET_KEY: 'k', WHATSAPP_URL: 'http://127.0.0.1:1' });
+  theirs = await openStore(server);
+  ours = await openStore(server);
+  for (const call of callsWith('rahasia')) await make(call, theirs);
+});
+
+/** All that the database holds of the other store. */
+async function theirRows(): Promise<string> {
+  const tables = await database.query<{ name: string }>(
+    "SELECT table_name AS name FROM information_schema.columns WHERE column_name = 'store_id' ORDER BY table_name",
+  );
+  const [storeId] = theirs.token.split('.');
+  const rows = tables.map(({ name }) => database.query(`SELECT * FROM ${name} WHERE store_id = $1`, [storeId]));
+  return JSON.stringify(await Promise.all(rows));
+}
+
+test.each(callsWith('lain'))('%s neither reads nor changes another store', async (...call) => {
+  const before = await theirRows();
+  expect(before).toContain('rahasia');
+  expect(await make(call, ours)).not.toContain('rahasia');
+  expect(await theirRows()).toBe(before);
+});
+
+test('no call is left out', () => {
+  const { routes } = createApi({ database, settings: readSettings({}) });
+  const calls = routes.filter(({ method }) => method !== 'ALL').map(({ method, path }) => `${method} ${path}`);
+  const open = 'GET /api/store/track/v1/config';
+  expect([open, ...callsWith('').map(([call]) => call.replace(' ', ' /api'))].sort()).toEqual(calls.sort());
+});

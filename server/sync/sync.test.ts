@@ -1,0 +1,109 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api.ts';
+import { database } from '../testing/test-database.ts';
+import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';
+
+let first: TestDevice;
+let second: TestDevice;
+beforeEach(async () => {
+  first = await openStore(startServer());
+  second = await first.invite();
+  await second.register('H2');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+const updatedAt = '2026-01-01T00:00:00.000Z';
+const customer = (id: string): Change => ({
+  table: 'customers',
+  id,
+  op: 'UPSERT',
+  updatedAt,
+  data: { id, updated_at: updatedAt },
+});
+const payment = (id: string): Change => ({ table: 'payments', id, op: 'UPSERT', updatedAt, data: { id } });
+
+const push = (device: TestDevice, changes: unknown[], ownMark?: number) =>
+  device.ask<PushAnswer>('POST', 'sync/push', { changes, ownMark });
+const pull = (device: TestDevice, query: string) => device.ask<PullAnswer>('GET', `sync/pull?${query}`);
+const idsOf = ({ changes }: PullAnswer) => changes.map(({ id }) => id);
+
+test('a device code stays with the device that has sent something', async () => {
+  const third = await first.invite();
+  expect((await third.register('H2')).deviceId).not.toBe(second.id);
+  await expect(push(second, [])).rejects.toThrow('DEVICE_NOT_REGISTERED');
+
+  await push(third, [customer('a')]);
+  await expect(second.register('H2')).rejects.toThrow('DEVICE_CODE_TAKEN');
+  const { id } = second;
+  expect(await second.register('H3')).toMatchObject({ deviceId: id, deviceCode: 'H3' });
+});
+
+test('a device hears whether others have filled the store before it', async () => {
+  expect(await first.register('H1')).toMatchObject({ tenantCursor: 0 });
+  await push(first, [customer('a')]);
+  expect(await first.register('H1')).toMatchObject({ tenantCursor: 0 });
+  const { nextCursor } = await pull(second, 'cursor=0&limit=500');
+  expect(await second.register('H2')).toMatchObject({ tenantCursor: nextCursor });
+});
+
+test('a pull goes through the log in pages and ends at its end', async () => {
+  await push(first, [customer('a'), payment('b'), customer('c')]);
+  await push(second, [customer('d')]);
+  const page = await pull(second, 'cursor=0&limit=2&ownMark=9999999999999');
+  expect([idsOf(page), page.hasMore]).toEqual([['a', 'b'], true]);
+  const rest = await pull(second, `cursor=${page.nextCursor}&limit=2&ownMark=9999999999999`);
+  expect([idsOf(rest), rest.hasMore]).toEqual([['c'], false]);
+  // The second phone's own row lies behind it.
+  expect(await pull(second, `cursor=${rest.nextCursor}&limit=2`)).toMatchObject({
+    changes: [],
+    nextCursor: rest.nextCursor,
+    hasMore: false,
+  });
+  expect(idsOf(await pull(second, 'cursor=0&limit=500&tables=payments,settings'))).toEqual(['b']);
+});
+
+test('a device gets back what it sent before it lost the answer or its memory', async () => {
+  const { ownMark } = await push(first, [customer('a')]);
+  await push(first, [customer('b'), payment('c')], Number(ownMark));
+  // That answer got lost, so the mark is still the old one.
+  expect(await push(first, [customer('d')], Number(ownMark))).toMatchObject({ ownMark });
+  const page = await pull(first, `cursor=0&limit=500&ownMark=${ownMark}`);
+  expect(page.changes.map(({ id, deviceId }) => [id, deviceId])).toEqual([
+    ['b', undefined],
+    ['c', first.id],
+    ['d', undefined],
+  ]);
+  expect(idsOf(await pull(first, `cursor=0&limit=500&ownMark=${page.ownMark}`))).toEqual([]);
+});
+
+test('devices still hear of changes after the server went back to a backup', async () => {
+  vi.setSystemTime('2026-01-01T08:00:00Z');
+  await push(first, [customer('a')]);
+  const { nextCursor } = await pull(second, 'cursor=0&limit=500');
+  await database.query('UPDATE stores SET newest = 1 WHERE id = $1', [first.token.split('.')[0]]);
+  vi.setSystemTime('2026-01-01T08:01:00Z');
+  await push(first, [customer('b')]);
+  expect(idsOf(await pull(second, `cursor=${nextCursor}&limit=500`))).toEqual(['b']);
+});
+
+test('one change that can’t be stored doesn’t hold back the others', async () => {
+  const { ignored } = await push(first, [{ ...customer('a'), id: 'a\0' }, 1, customer('b')]);
+  expect(ignored.map(({ reason }) => reason)).toEqual(['INVALID', 'INVALID']);
+  const odd = { ...customer('c'), data: { note: 'a\0\ud800' } };
+  await push(first, [odd]);
+  expect((await pull(second, 'cursor=0&limit=500')).changes).toMatchObject([{ id: 'b' }, odd]);
+});
+
+test('a claim keeps other devices away until it is released or runs out', async () => {
+  const claim = (device: TestDevice, more = {}) => device.ask('POST', 'sync/claims', { key: 'points:1', ...more });
+  expect(await claim(first, { ttlSeconds: 1, holderName: 'Ani' })).toEqual({ granted: true });
+  expect(await claim(second)).toEqual({ granted: false, deviceCode: 'H1', holderName: 'Ani' });
+  await second.ask('POST', 'sync/claims/release', { key: 'points:1' });
+  expect(await claim(second)).toMatchObject({ granted: false });
+
+  await first.ask('POST', 'sync/claims/release', { key: 'points:1' });
+  expect(await claim(second)).toEqual({ granted: true });
+});

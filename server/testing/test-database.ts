@@ -1,0 +1,28 @@
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { PGlite } from '@electric-sql/pglite';
+import type { Database } from '../database/database.ts';
+import { embeddedDatabase } from '../database/embedded.ts';
+import { connectPostgres } from '../database/postgres.ts';
+import { createTables } from '../database/tables.ts';
+
+/** Setting up a Postgres takes seconds, copying one doesn't. The copy lies where a new version of it clears it away. */
+const image = 'node_modules/@electric-sql/pglite/test-image.tar';
+
+async function openInMemory(): Promise<PGlite> {
+  if (existsSync(image)) return PGlite.create({ loadDataDir: new Blob([readFileSync(image)]) });
+  const postgres = await PGlite.create();
+  const dump = await postgres.dumpDataDir('none');
+  const written = `${image}.${process.pid}`;
+  writeFileSync(written, Buffer.from(await dump.arrayBuffer()));
+  renameSync(written, image);
+  return postgres;
+}
+
+async function openTestDatabase(url = process.env.DATABASE_URL): Promise<Database> {
+  const database = url ? connectPostgres(url) : embeddedDatabase(await openInMemory());
+  await createTables(database);
+  return database;
+}
+
+/** All tests of a process share it, each with stores of its own. */
+export const database = await openTestDatabase();

@@ -1,0 +1,101 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api.ts';
+import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
+
+/** What stands in for WhatsApp: it answers each number its own way and remembers what came. */
+const answers: Record<string, [status: number, body: object]> = {
+  '6281': [200, { messages: [{ id: 'wamid.1' }] }],
+  '6282': [400, { error: { code: 131026, message: 'Message undeliverable' } }],
+  '6283': [400, { error: { code: 130429, message: 'Rate limit hit' } }],
+  '6284': [401, { error: { code: 190, message: 'Access token has expired' } }],
+  '6285': [502, {}],
+};
+const received: { url?: string; authorization?: string; body: { to: string } }[] = [];
+const whatsApp = createServer(async (request, response) => {
+  const body = JSON.parse(Buffer.concat(await request.toArray()).toString());
+  received.push({ url: request.url, authorization: request.headers.authorization, body });
+  const [status, answer] = answers[body.to] ?? [500, {}];
+  response.writeHead(status).end(JSON.stringify(answer));
+});
+beforeAll(() => new Promise<void>((ready) => void whatsApp.listen(0, '127.0.0.1', ready)));
+afterAll(() => {
+  whatsApp.close();
+});
+
+const settings: WhatsAppRequest = {
+  enabled: true,
+  mode: 'text',
+  phoneNumberId: '1055',
+  accessToken: 'EAAG-secret',
+  templateName: '',
+  templateLang: 'id',
+};
+const start = (SECRET_KEY = 'k') =>
+  startServer({ SECRET_KEY, WHATSAPP_URL: `http://127.0.0.1:${(whatsApp.address() as AddressInfo).port}/v23.0` });
+
+test('messages go out from the store’s own number, and none goes twice', async () => {
+  const device = await openStore(start());
+  await device.ask('POST', 'devices/whatsapp', settings);
+  const messages = Object.keys(answers).map((to) => ({ id: `m${to}`, to, body: 'Motor siap\ndiambil' }));
+  const send = () => device.ask<SendMessagesAnswer>('POST', 'devices/whatsapp/send', { messages });
+  const { results } = await send();
+  expect(results.map(({ status }) => status)).toEqual(['SENT', 'FAILED', 'RETRY', 'RETRY', 'RETRY']);
+  expect(received.find(({ body }) => body.to === '6281')).toEqual({
+    url: '/v23.0/1055/messages',
+    authorization: 'Bearer EAAG-secret',
+    body: { messaging_product: 'whatsapp', to: '6281', type: 'text', text: { body: 'Motor siap\ndiambil' } },
+  });
+
+  received.length = 0;
+  expect((await send()).results[0]).toEqual({ id: 'm6281', status: 'SENT' });
+  expect(received.map(({ body }) => body.to)).not.toContain('6281');
+
+  await device.ask('POST', 'devices/whatsapp', {
+    ...settings,
+    accessToken: null,
+    mode: 'template',
+    templateName: 'siap',
+  });
+  await device.ask('POST', 'devices/whatsapp/send', {
+    messages: [{ id: 'm2', to: '6281', body: 'Motor siap\ndiambil' }],
+  });
+  expect(received.at(-1)?.body).toMatchObject({
+    type: 'template',
+    template: {
+      name: 'siap',
+      language: { code: 'id' },
+      components: [{ type: 'body', parameters: [{ type: 'text', text: 'Motor siap diambil' }] }],
+    },
+  });
+});
+
+test('the token stays on the server, sealed with its key', async () => {
+  const device = await openStore(start());
+  const saved = await device.ask('POST', 'devices/whatsapp', settings);
+  expect(saved).toEqual({
+    enabled: true,
+    available: true,
+    serverReady: true,
+    mode: 'text',
+    phoneNumberId: '1055',
+    templateName: '',
+    templateLang: 'id',
+    tokenSet: true,
+    tokenHint: '…cret',
+    tokenUnreadable: false,
+  });
+  const afterKeyLoss = new TestDevice(start('another'), device.token);
+  expect(await afterKeyLoss.ask('GET', 'devices/whatsapp')).toMatchObject({ available: false, tokenUnreadable: true });
+  await expect(afterKeyLoss.ask('POST', 'devices/whatsapp/send', { messages: [] })).rejects.toThrow(
+    'WHATSAPP_DISABLED',
+  );
+});
+
+test('a server without a key says that it can’t send', async () => {
+  const device = await openStore(startServer());
+  expect(await device.ask('GET', 'devices/whatsapp')).toMatchObject({ serverReady: false, available: false });
+  await expect(device.ask('POST', 'devices/whatsapp', settings)).rejects.toThrow('WHATSAPP_NOT_READY');
+  await expect(device.ask('POST', 'devices/whatsapp/send', { messages: [] })).rejects.toThrow('WHATSAPP_DISABLED');
+});
