@@ -1,3 +1,4 @@
+import type { DebtPayment } from '../core/debts.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type PayableRow, selectPayables } from './payable-rows.ts';
@@ -14,14 +15,8 @@ export interface PayableDetail {
   mayOpenReceipt: boolean;
 }
 
-export interface PayablePaymentRow {
-  id: string;
-  at: string;
-  amount: number;
+export interface PayablePaymentRow extends DebtPayment {
   kind: string;
-  note: string | null;
-  accountName: string | null;
-  userName: string | null;
 }
 
 export function getPayableDetail(context: RequestContext, payableId: string): PayableDetail {

@@ -1,13 +1,12 @@
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import type { DebtTab } from '../core/debts.ts';
 import { daysOverdue, todayIsoDate } from '../core/due-dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type AgingKey, agingKeyOf, agingKeys } from './payable-aging.ts';
 import { type PayableRow, selectPayables } from './payable-rows.ts';
 
-export type PayableTab = 'OPEN' | 'OVERDUE' | 'PAID' | 'ALL';
-
 export interface PayableSearch {
-  tab: PayableTab;
+  tab: DebtTab;
   /** Part of the number of a payable, receipt or invoice, or of a supplier's name. */
   search: string;
   supplierId: string | null;

@@ -1,20 +1,12 @@
 import { liveAllowedLocationIds } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
-import { daysOverdue } from '../core/due-dates.ts';
+import { type Debt, withDaysOverdue } from '../core/debts.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 
 /** What the store owes a supplier for one delivery. */
-export interface PayableRow {
+export interface PayableRow extends Debt {
   id: string;
-  number: string;
-  at: string;
-  amount: number;
-  paidAmount: number;
-  status: string;
-  dueDate: string | null;
-  /** 0 also for what is no longer owed. */
-  daysOverdue: number;
   supplierId: string;
   supplierName: string;
   receiptId: string | null;
@@ -44,5 +36,5 @@ export function selectPayables(
        WHERE ${rest}`,
       params,
     )
-    .map((row) => ({ ...row, daysOverdue: row.status === 'OPEN' ? Math.max(0, daysOverdue(row.dueDate)) : 0 }));
+    .map(withDaysOverdue);
 }

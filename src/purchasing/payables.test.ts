@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { debtStatusLabel } from '../core/debts.ts';
 import { currentLocationId } from '../core/location.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
@@ -6,7 +7,6 @@ import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { PayableSearch } from './payable-list.ts';
-import { payableStatusLabel } from './purchase-texts.ts';
 
 let store: TestStore;
 let oil: string;
@@ -46,7 +46,7 @@ test('what is owed is listed by its day, and summed up by how late it is', async
     accountId,
     amount: 50_000,
   });
-  expect(payables.map(payableStatusLabel)).toEqual(['Lewat 61 hari', 'Lewat 31 hari', 'Jatuh tempo 1 April 2026']);
+  expect(payables.map(debtStatusLabel)).toEqual(['Lewat 61 hari', 'Lewat 31 hari', 'Jatuh tempo 1 April 2026']);
 
   expect(await list()).toMatchObject({
     totalOutstanding: 1_500_000,

@@ -6,13 +6,14 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
 import { scaleMilli } from '../../catalog/quantities.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
+import { debtStatusWord } from '../../core/debts.ts';
 import { formatLongDate } from '../../core/due-dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { goodMilli } from '../goods-receipt-costs.ts';
 import type { GoodsReceiptDetail, ReceivedItem } from '../goods-receipt-detail.ts';
-import { payableStatusWord, paymentTypeLabel } from '../purchase-texts.ts';
+import { paymentTypeLabel } from '../purchase-texts.ts';
 import { receivedItemDetails } from '../received-item-text.ts';
 
 interface GoodsReceiptContentsProps {
@@ -91,7 +92,7 @@ function Payment({ detail, onOpenPayable }: GoodsReceiptContentsProps) {
               color="error.main"
             />
           ) : (
-            <AmountRow label="Status" value={payableStatusWord(payable.status)} strong />
+            <AmountRow label="Status" value={debtStatusWord(payable.status)} strong />
           )}
           {mayOpenPayable && (
             <Button

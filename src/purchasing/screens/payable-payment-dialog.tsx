@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { debtPaymentHint } from '../../core/debts.ts';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -42,7 +43,7 @@ export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
       <MoneyField
         label="Nominal dibayar"
         data-testid="payable-pay-amount"
-        {...form.field('amount', amountHint(entered, rest))}
+        {...form.field('amount', debtPaymentHint(entered, rest, 'utang'))}
       />
       <Button onClick={() => form.change({ amount: amountFieldText(rest) })} sx={{ alignSelf: 'start', my: -1 }}>
         Lunasi semua
@@ -55,9 +56,4 @@ export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>
   );
-}
-
-function amountHint(entered: number, rest: number): string | undefined {
-  if (entered > rest) return 'Melebihi sisa utang';
-  return entered > 0 && entered < rest ? `Sisa setelah ini ${formatRupiah(rest - entered)}` : undefined;
 }

@@ -1,30 +1,16 @@
-import Late from '@mui/icons-material/EventBusyOutlined';
-import OnTime from '@mui/icons-material/EventNoteOutlined';
-import Card from '@mui/material/Card';
-import Typography from '@mui/material/Typography';
 import { AmountRow, CenteredNotice } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { DebtItem, DebtSummary, DebtTabRow } from '../../core/screens/debt-pieces.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { agingBuckets, agingKeys } from '../payable-aging.ts';
-import type { PayableList, PayableSearch, PayableTab } from '../payable-list.ts';
-import type { PayableRow } from '../payable-rows.ts';
-import { payableStatusLabel, payableStatusWord } from '../purchase-texts.ts';
+import type { PayableList, PayableSearch } from '../payable-list.ts';
 import { PayablePanel } from './purchase-documents.tsx';
 import { SupplierFilter } from './supplier-filter.tsx';
-
-const tabs: Readonly<Record<PayableTab, string>> = {
-  OPEN: 'Belum lunas',
-  OVERDUE: 'Lewat jatuh tempo',
-  PAID: 'Lunas',
-  ALL: 'Semua',
-};
 
 /** What the store owes its suppliers, and by when. */
 export function PayablesScreen() {
@@ -48,23 +34,18 @@ export function PayablesScreen() {
         onChange={(text) => list.change({ search: text })}
       />
       <ListHead>
-        {found && <Summary found={found} />}
-        <ChipRow>
-          {(Object.keys(tabs) as PayableTab[]).map((key) => (
-            <ChoiceChip
-              key={key}
-              id={`payables-${key}`}
-              label={tabs[key]}
-              selected={key === tab}
-              onClick={() => list.change({ tab: key })}
-            />
-          ))}
+        {found && (
+          <DebtSummary id="payables-summary" totals={found}>
+            <Aging aging={found.aging} />
+          </DebtSummary>
+        )}
+        <DebtTabRow id="payables" value={tab} onChange={(chosen) => list.change({ tab: chosen })}>
           <SupplierFilter
             id="payables-supplier"
             hintOf={({ payableBalance }) => (payableBalance > 0 ? formatRupiah(payableBalance) : null)}
             onChange={(supplierId) => list.change({ supplierId })}
           />
-        </ChipRow>
+        </DebtTabRow>
       </ListHead>
       <LongList
         rows={found?.payables}
@@ -73,9 +54,12 @@ export function PayablesScreen() {
         empty={tab === 'OPEN' ? 'Tidak ada utang yang belum lunas.' : 'Tidak ada utang di daftar ini.'}
       >
         {(payable) => (
-          <PayableItem
-            payable={payable}
+          <DebtItem
+            debt={payable}
+            name={payable.supplierName}
+            references={[payable.receiptNumber, payable.supplierInvoiceNo && `nota ${payable.supplierInvoiceNo}`]}
             selected={payable.id === detail.openId}
+            id={`payable-${payable.number}`}
             onClick={() => detail.open(payable.id)}
           />
         )}
@@ -84,60 +68,13 @@ export function PayablesScreen() {
   );
 }
 
-function Summary({ found }: { found: PayableList }) {
-  const { openCount, totalOutstanding, overdueOutstanding, aging } = found;
-  return (
-    <Card variant="outlined" data-testid="payables-summary" sx={{ px: 2, py: 1 }}>
-      <AmountRow label={`Belum lunas (${openCount})`} value={formatRupiah(totalOutstanding)} strong />
+const Aging = ({ aging }: Pick<PayableList, 'aging'>) =>
+  agingKeys
+    .filter((key) => aging[key].count > 0)
+    .map((key) => (
       <AmountRow
-        label="Lewat jatuh tempo"
-        value={formatRupiah(overdueOutstanding)}
-        color={overdueOutstanding > 0 ? 'error.main' : undefined}
+        key={key}
+        label={`${agingBuckets[key].label} (${aging[key].count})`}
+        value={formatRupiah(aging[key].amount)}
       />
-      {agingKeys
-        .filter((key) => aging[key].count > 0)
-        .map((key) => (
-          <AmountRow
-            key={key}
-            label={`${agingBuckets[key].label} (${aging[key].count})`}
-            value={formatRupiah(aging[key].amount)}
-          />
-        ))}
-    </Card>
-  );
-}
-
-interface PayableItemProps {
-  payable: PayableRow;
-  selected: boolean;
-  onClick: () => void;
-}
-
-function PayableItem({ payable, selected, onClick }: PayableItemProps) {
-  const { number, supplierName, receiptNumber, supplierInvoiceNo, status, amount, paidAmount, daysOverdue } = payable;
-  const details = [
-    number,
-    receiptNumber,
-    supplierInvoiceNo && `nota ${supplierInvoiceNo}`,
-    payableStatusLabel(payable),
-  ];
-  return (
-    <ListRow
-      icon={daysOverdue > 0 ? <Late color="error" /> : <OnTime />}
-      alert={daysOverdue > 0}
-      title={supplierName}
-      details={details.filter(Boolean).join(' · ')}
-      amount={
-        <>
-          {formatRupiah(status === 'OPEN' ? amount - paidAmount : amount)}
-          <Typography variant="body2" color="textSecondary">
-            {payableStatusWord(status)}
-          </Typography>
-        </>
-      }
-      selected={selected}
-      data-testid={`payable-${number}`}
-      onClick={onClick}
-    />
-  );
-}
+    ));
