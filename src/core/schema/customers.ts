@@ -329,7 +329,7 @@ export const customerTables = defineTables({
     },
   },
   utang_books: {
-    builds: ['pos', 'utang'],
+    builds: ['pos', 'workshop', 'utang'],
     syncKey: ['id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
@@ -348,7 +348,7 @@ export const customerTables = defineTables({
     },
   },
   utang_contacts: {
-    builds: ['pos', 'utang'],
+    builds: ['pos', 'workshop', 'utang'],
     syncKey: ['id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
@@ -377,7 +377,7 @@ export const customerTables = defineTables({
     },
   },
   utang_link_requests: {
-    builds: ['pos', 'utang'],
+    builds: ['pos', 'workshop', 'utang'],
     syncKey: ['id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',

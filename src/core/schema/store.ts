@@ -259,7 +259,7 @@ export const storeTables = defineTables({
     },
   },
   customer_reminders: {
-    builds: ['pos', 'kos', 'iuran', 'utang', 'rental', 'inap', 'mitra'],
+    builds: ['pos', 'workshop', 'kos', 'iuran', 'utang', 'rental', 'inap', 'mitra'],
     syncKey: ['id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
