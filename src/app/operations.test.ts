@@ -168,6 +168,18 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN SUPERVISOR MANAGER': ['getPayableDetail', 'listPayables'],
     'OWNER ADMIN': ['loadPaymentAccounts', 'recordPayablePayment'],
   },
+  receivables: {
+    'OWNER ADMIN SUPERVISOR MANAGER': ['getReceivableDetail', 'listReceivables', 'pendingDebtLinkRequests'],
+    'OWNER ADMIN': [
+      'addReceivableNote',
+      'decideTransferProof',
+      'eraseDebtContactData',
+      'markDebtDiscussed',
+      'payReceivable',
+      'prepareReceivableReminder',
+      'shareCustomerDebtLink',
+    ],
+  },
   pos: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [
       'countHeldSales',

@@ -12,6 +12,7 @@ import { operations as inventory } from '../inventory/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
 import { operations as purchasing } from '../purchasing/operations.ts';
+import { operations as receivables } from '../receivables/operations.ts';
 import { operations as sales } from '../sales/operations.ts';
 import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
@@ -31,6 +32,7 @@ export const doors = {
   finance,
   customers,
   purchasing,
+  receivables,
   pos,
   sales,
   serviceOrders,

@@ -17,6 +17,7 @@ import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
 import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
+import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
@@ -42,6 +43,7 @@ const deviceSchema = [
   drawerCheckpointsSchema,
   customerIndexes,
   purchasingIndexes,
+  receivableIndexes,
   saleIndexes,
   orderIndexes,
 ].join('');

@@ -35,6 +35,8 @@ const openRecords: OpenRecords[] = [
     ) > 0`,
   },
   { table: 'vehicles', countedAs: 'vehicles', isOpen: 'deleted_at IS NULL', alsoSet: 'version = version + 1' },
+  // With it goes the wish not to be reminded of debts.
+  { table: 'utang_contacts', isOpen: 'erased_at IS NULL', alsoSet: 'version = version + 1' },
   { table: 'loyalty_vouchers', countedAs: 'vouchers', isOpen: "status = 'ACTIVE'" },
   { table: 'fnb_orders', countedAs: 'fnbOrders', isOpen: "status NOT IN ('PAID', 'CANCELLED')" },
 ];

@@ -16,9 +16,9 @@ import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
+import { creditReceivable, refreshSalePaymentState } from '../receivables/sale-receivable.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { returnGoods } from './returned-goods.ts';
-import { creditReceivable, refreshSalePaymentState } from './sale-receivable.ts';
 import { checkSaleReturn, type ReturnLine, type ValuedReturnLine } from './sale-return-check.ts';
 import { getSale, requireReturnableSale } from './stored-sale.ts';
 

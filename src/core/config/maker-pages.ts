@@ -5,3 +5,7 @@ export const termsPage = `${makerSite}/syarat-layanan`;
 export const privacyPage = `${makerSite}/kebijakan-privasi`;
 /** For customers of a store who have a workshop of their own. */
 export const invitePage = `${makerSite}/bengkel`;
+/** Where customers see what they owe, each under a code of their own. */
+export const debtPages = `${makerSite}/utang/c/`;
+/** For who would like to keep such a book too; as short as people type it. */
+export const debtBookPage = `${makerSite.replace('https://', '')}/utang`;

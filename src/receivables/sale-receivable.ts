@@ -1,13 +1,13 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import { writeReceivableNote } from './receivable-notes.ts';
 
 /** Makes a debt smaller without a payment, and notes why. */
 export function creditReceivable(
-  { database, session }: RequestContext,
+  context: RequestContext,
   { id, amount, paid_amount }: Row<'receivables'>,
   credit: number,
   at: string,
@@ -15,8 +15,8 @@ export function creditReceivable(
 ): void {
   const left = amount - credit;
   const status = paid_amount < left ? 'OPEN' : 'PAID';
-  updateWhere(database, 'receivables', { amount: left, status, updated_at: at }, 'id = ?', [id]);
-  insertRow(database, 'receivable_notes', { id: uuidV7(), receivable_id: id, at, user_id: session.userId, note });
+  updateWhere(context.database, 'receivables', { amount: left, status, updated_at: at }, 'id = ?', [id]);
+  writeReceivableNote(context, id, note, at);
 }
 
 /** Brings what a sale says of its debt in line with the debt itself, after a payment or a return. */

@@ -1,0 +1,64 @@
+import { writeAuditLog } from '../../core/audit.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { touched, updateWhere } from '../../core/database/rows.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { nowIso } from '../../core/time.ts';
+import { mergedCustomerIds } from '../../customers/merged-customers.ts';
+import { forgetRemindedNumbers } from '../receivable-reminder.ts';
+import { debtBookConfig } from './debt-book-config.ts';
+import { getDebtBookContact } from './debt-contacts.ts';
+import { markLinkRequestDecision, readPayload } from './link-requests.ts';
+import { openDebtsOf, sumOfDebts } from './open-debts.ts';
+
+/** What tells who somebody is, besides the name. */
+const personalColumns = {
+  customers: ['phone', 'email', 'address', 'notes', 'birth_date'],
+  suppliers: ['contact_name', 'phone', 'email', 'address', 'notes'],
+} as const;
+
+/** Forgets who somebody is, because they have asked for it. What they owe stays in the books: its sum is given back. */
+export function eraseDebtContactData(context: RequestContext, contactId: string, requestId: string | null): number {
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const contact = getDebtBookContact(context, contactId);
+    const { customer_id, supplier_id } = contact;
+    // Records that were merged into one another would show the name again.
+    const customerIds = customer_id === null ? [] : mergedCustomerIds(database, customer_id);
+    forgetPeople(database, 'customers', customerIds);
+    forgetPeople(database, 'suppliers', supplier_id === null ? [] : [supplier_id]);
+    forgetRemindedNumbers(database, customerIds);
+    const contacts = database.selectAll<Row<'utang_contacts'>>(
+      'SELECT * FROM utang_contacts WHERE id = ? OR customer_id IN (SELECT value FROM json_each(?))',
+      [contactId, JSON.stringify(customerIds)],
+    );
+    for (const same of contacts) forgetContact(database, same, requestId);
+    writeAuditLog(database, session.userId, 'ERASE', 'utang_contacts', { entityId: contactId });
+    return sumOfDebts(openDebtsOf(database, contact));
+  });
+}
+
+function forgetPeople(database: AppDatabase, table: keyof typeof personalColumns, ids: readonly string[]): void {
+  const emptied = personalColumns[table].map((column) => `${column} = NULL`);
+  database.execute(
+    `UPDATE ${table} SET name = ?, ${emptied}, updated_at = ?, version = version + 1
+     WHERE id IN (SELECT value FROM json_each(?))`,
+    [debtBookConfig.erasedName, nowIso(), JSON.stringify(ids)],
+  );
+}
+
+/** The way in which the debt book knows somebody, with all requests to forget it. */
+function forgetContact(database: AppDatabase, contact: Row<'utang_contacts'>, requestId: string | null): void {
+  const now = nowIso();
+  const emptied = { nickname: null, phone_last4: null, track_code: null, link_rotated_at: now, erased_at: now };
+  updateWhere(database, 'utang_contacts', { ...emptied, ...touched(contact, now) }, 'id = ?', [contact.id]);
+  const requests = database.selectAll<Row<'utang_link_requests'>>(
+    "SELECT * FROM utang_link_requests WHERE contact_id = ? AND kind = 'ERASE' AND deleted_at IS NULL",
+    [contact.id],
+  );
+  for (const request of requests) {
+    if (readPayload(request.payload_json).decision) continue;
+    markLinkRequestDecision(database, request, { decision: 'DONE', answered: request.id === requestId });
+  }
+}

@@ -1,0 +1,74 @@
+import { ensureCashAccount } from '../../cash/cash-accounts.ts';
+import { writeAuditLog } from '../../core/audit.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { AppError, fail, notFoundError, validationError } from '../../core/errors.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { postReceivablePayment } from '../receivable-payments.ts';
+import { debtBookConfig } from './debt-book-config.ts';
+import { type DebtContact, getDebtBookContact } from './debt-contacts.ts';
+import { markLinkRequestDecision, readPayload } from './link-requests.ts';
+import { type OpenDebt, openDebtsOf, sumOfDebts } from './open-debts.ts';
+
+/** Takes what a debtor says they have transferred as paid, or tells why not. Gives what they still owe. */
+export function decideTransferProof(
+  context: RequestContext,
+  requestId: string,
+  accept: boolean,
+  reasonText = '',
+): number {
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const proof =
+      database.selectOne<Row<'utang_link_requests'>>(
+        "SELECT * FROM utang_link_requests WHERE id = ? AND kind = 'PROOF'",
+        [requestId],
+      ) ?? fail(notFoundError('Bukti transfer'));
+    if (readPayload(proof.payload_json).decision) throw new AppError('DECIDED', 'Bukti ini sudah diputuskan.');
+    const contact = getDebtBookContact(context, proof.contact_id);
+    const amount = proof.amount ?? 0;
+    if (accept) {
+      acceptTransferProof(context, contact, amount);
+      markLinkRequestDecision(database, proof, { decision: 'ACCEPTED', acceptedAmount: amount });
+    } else {
+      const reason = reasonText.trim().slice(0, 200);
+      if (reason === '') throw validationError('Tulis alasan menolak (mis. belum masuk di rekening).', 'reason');
+      markLinkRequestDecision(database, proof, { decision: 'REJECTED', reason });
+    }
+    writeAuditLog(database, session.userId, accept ? 'ACCEPT' : 'REJECT', 'utang_link_requests', {
+      entityId: requestId,
+      after: accept ? { amount } : null,
+    });
+    return sumOfDebts(openDebtsOf(database, contact));
+  });
+}
+
+function acceptTransferProof(context: RequestContext, contact: DebtContact, amount: number): void {
+  const { database } = context;
+  const payments = planProofPayments(openDebtsOf(database, contact), amount);
+  const accountId = ensureCashAccount(database, debtBookConfig.transferAccount);
+  for (const payment of payments) {
+    postReceivablePayment(context, { ...payment, method: 'TRANSFER', note: 'Bukti transfer dari tautan' }, accountId);
+  }
+}
+
+/** Which debts an amount pays, the oldest first. Nobody may pay more than all of them together. */
+function planProofPayments(
+  debts: readonly Pick<OpenDebt, 'id' | 'rest'>[],
+  amount: number,
+): { receivableId: string; amount: number }[] {
+  const total = sumOfDebts(debts);
+  if (amount < 1) throw new AppError('AMOUNT_INVALID', 'Jumlah harus lebih dari 0');
+  if (amount > debtBookConfig.maxAmount) throw new AppError('AMOUNT_TOO_BIG', 'Jumlah paling banyak Rp999.999.999');
+  if (total === 0) throw new AppError('NOTHING_OPEN', 'Tidak ada sisa utang');
+  if (amount > total) {
+    throw new AppError('OVERPAY', `Lebih ${formatRupiah(amount - total)} dari sisa. Catat sebagai utang saya ke dia?`);
+  }
+  let left = amount;
+  return debts.flatMap(({ id, rest }) => {
+    const part = Math.min(rest, left);
+    left -= part;
+    return part > 0 ? { receivableId: id, amount: part } : [];
+  });
+}

@@ -1,0 +1,82 @@
+import { allOf, branchScopeFor, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
+import type { DebtTab } from '../core/debts.ts';
+import { todayIsoDate } from '../core/due-dates.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { listBranchChoices } from '../store/branch-choices.ts';
+import { pendingDebtLinkRequests } from './debt-book/link-requests.ts';
+import { outletOfReceivable, type ReceivableRow, selectReceivables } from './receivable-rows.ts';
+
+export interface ReceivableSearch {
+  tab: DebtTab;
+  /** Part of a receivable's number, or of its customer's name or telephone number. */
+  search: string;
+  /** As `BranchFilter` gives it. */
+  branch: string | null;
+  /** How many receivables the screen wants by now. */
+  limit: number;
+}
+
+/** Of all that is owed to the outlets that are looked at, whatever else the list is searched for. */
+interface ReceivableTotals {
+  totalOutstanding: number;
+  overdueOutstanding: number;
+  openCount: number;
+}
+
+export interface ReceivableList extends ReceivableTotals {
+  receivables: ReceivableRow[];
+  /** Whether the user has to tell outlets apart. */
+  seesSeveralOutlets: boolean;
+  /** How much debtors have sent that waits for a decision. */
+  linkRequestCount: number;
+}
+
+/** What customers owe, the earliest due first, and then what they no longer do. */
+export function listReceivables(context: RequestContext, wanted: ReceivableSearch): ReceivableList {
+  const { tab, branch, limit } = wanted;
+  const search = wanted.search.trim();
+  // Who searches for somebody looks everywhere, unless an outlet was chosen.
+  const outlets = outletCondition(context, branch ?? (search === '' ? null : 'ALL'));
+  const text = `%${search}%`;
+  const { sql, params } = allOf(
+    outlets,
+    tab === 'ALL' ? null : { sql: 'r.status = ?', params: [tab === 'PAID' ? 'PAID' : 'OPEN'] },
+    tab === 'OVERDUE' ? { sql: 'substr(r.due_date, 1, 10) < ?', params: [todayIsoDate()] } : null,
+    search === '' ? null : { sql: '(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ?)', params: [text, text, text] },
+  );
+  return {
+    // They are found with as few tables as the search needs; what the list shows besides is looked up for them alone.
+    receivables: selectReceivables(
+      context,
+      `r.rowid IN (
+         SELECT r.rowid FROM receivables r LEFT JOIN customers c ON c.id = r.customer_id
+           LEFT JOIN sales s ON s.id = r.sale_id
+         WHERE ${sql} ORDER BY ${byUrgency} LIMIT ?
+       ) ORDER BY ${byUrgency}`,
+      [...params, limit],
+    ),
+    seesSeveralOutlets: listBranchChoices(context).length > 0,
+    linkRequestCount: pendingDebtLinkRequests(context).length,
+    ...receivableTotals(context, outlets),
+  };
+}
+
+const byUrgency = "r.status <> 'OPEN', coalesce(r.due_date, '9999'), r.at DESC";
+
+function outletCondition(context: RequestContext, branch: string | null): SqlPart {
+  const { database, session } = context;
+  return allOf(
+    { sql: '1', params: [] },
+    // This device may stand in an outlet that its user has nothing to do with.
+    locationFilterSql(outletOfReceivable, liveAllowedLocationIds(database, session.userId)),
+    locationFilterSql(outletOfReceivable, branchScopeFor(context, branch)),
+  );
+}
+
+const receivableTotals = ({ database }: RequestContext, { sql, params }: SqlPart): ReceivableTotals =>
+  database.selectOne(
+    `SELECT count(*) AS openCount, coalesce(sum(r.amount - r.paid_amount), 0) AS totalOutstanding,
+       coalesce(sum(r.amount - r.paid_amount) FILTER (WHERE substr(r.due_date, 1, 10) < ?), 0) AS overdueOutstanding
+     FROM receivables r LEFT JOIN sales s ON s.id = r.sale_id WHERE r.status = 'OPEN' AND ${sql}`,
+    [todayIsoDate(), ...params],
+  ) as ReceivableTotals;

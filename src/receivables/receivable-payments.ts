@@ -1,0 +1,89 @@
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { accountForPaymentMethod, requireActiveAccount } from '../cash/cash-accounts.ts';
+import { drawerFindsDebtPayment } from '../cash/debt-payments.ts';
+import { bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { invalidError, validationError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { trimOrNull } from '../core/texts.ts';
+import { nowIso } from '../core/time.ts';
+import { getOwnReceivable } from './receivable-rows.ts';
+import { refreshSalePaymentState } from './sale-receivable.ts';
+
+export interface ReceivablePayment {
+  receivableId: string;
+  amount: number;
+  method: string;
+  note: string;
+}
+
+/** How a receivable stands after a payment. */
+export interface ReceivablePaymentResult {
+  remaining: number;
+  status: 'OPEN' | 'PAID';
+}
+
+/** A customer pays a debt, all at once or a part. */
+export const payReceivable = (context: RequestContext, payment: ReceivablePayment): ReceivablePaymentResult =>
+  postReceivablePayment(context, payment);
+
+/** The same for callers that know the account. */
+export function postReceivablePayment(
+  context: RequestContext,
+  { receivableId, amount, method, ...payment }: ReceivablePayment,
+  toAccountId: string | null = null,
+): ReceivablePaymentResult {
+  if (amount < 1) throw validationError('Nominal harus lebih dari 0', 'amount');
+  const note = trimOrNull(payment.note);
+  if (note && note.length > 500) throw validationError('Catatan maksimal 500 karakter', 'note');
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    if (method === 'STORE_CREDIT') {
+      throw invalidError('Saldo pelanggan tidak bisa dipakai untuk membayar piutang. Gunakan tunai/transfer');
+    }
+    const account = requireActiveAccount(database, toAccountId ?? accountForPaymentMethod(database, method));
+    const receivable = getOwnReceivable(context, receivableId);
+    if (receivable.status !== 'OPEN') throw invalidError('Piutang sudah lunas atau dibatalkan');
+    const remaining = receivable.amount - receivable.paid_amount - amount;
+    if (remaining < 0) throw invalidError('Nominal pembayaran melebihi sisa piutang', 'amount');
+
+    const isFound = drawerFindsDebtPayment(context, account);
+    const at = nowIso();
+    const id = uuidV7();
+    const accountId = account.id;
+    const userId = session.userId;
+    const booking = { accountId, amount, at };
+    insertRow(database, 'receivable_payments', {
+      id,
+      receivable_id: receivableId,
+      at,
+      amount,
+      account_id: accountId,
+      method,
+      note,
+      user_id: userId,
+      created_at: at,
+    });
+    const status = remaining > 0 ? 'OPEN' : 'PAID';
+    const paidAmount = receivable.paid_amount + amount;
+    updateWhere(database, 'receivables', { paid_amount: paidAmount, status, updated_at: at }, 'id = ?', [receivableId]);
+    recordAccountTransaction(database, {
+      ...booking,
+      direction: 'IN',
+      category: 'AR_PAYMENT',
+      refType: 'receivable_payment',
+      refId: id,
+      userId,
+    });
+    if (!isFound) bookIncomeOnDrawer(context, { ...booking, reason: `Bayar piutang ${receivable.number}` });
+    if (receivable.sale_id) refreshSalePaymentState(database, receivable.sale_id);
+    writeAuditLog(database, userId, 'PAYMENT', 'receivables', {
+      entityId: receivableId,
+      after: { receivableId, amount, method, accountId, note, status, paidAmount },
+    });
+    return { remaining, status };
+  });
+}
