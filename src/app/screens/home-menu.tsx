@@ -1,4 +1,5 @@
 import Bank from '@mui/icons-material/AccountBalanceOutlined';
+import Owed from '@mui/icons-material/AccountBalanceWalletOutlined';
 import Expenses from '@mui/icons-material/CallMade';
 import Checklist from '@mui/icons-material/ChecklistRtl';
 import Goods from '@mui/icons-material/Inventory2Outlined';
@@ -48,6 +49,7 @@ import { GoodsReceiptsScreen } from '../../purchasing/screens/goods-receipts-scr
 import { PayablesScreen } from '../../purchasing/screens/payables-screen.tsx';
 import { ReorderScreen } from '../../purchasing/screens/reorder-screen.tsx';
 import { SuppliersScreen } from '../../purchasing/screens/suppliers-screen.tsx';
+import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
@@ -101,6 +103,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
     keepsMoney && tile('home-expenses', 'Pengeluaran', Expenses, 'money', <ExpensesScreen branch={branch} />),
     keepsMoney && tile('home-cash', 'Kas & setoran', Deposits, 'money', <OutletCashScreen branch={branch} />),
     may('finance.view') && tile('home-mutations', 'Kas & bank', Bank, 'money', <CashBookScreen branch={branch} />),
+    may('finance.view') && tile('home-receivables', 'Piutang', Owed, 'money', <ReceivablesScreen branch={branch} />),
   ].filter((offered) => offered !== false);
   const position = positionLabel(session.systemRole, session.roleName);
   const lock = useAction(call.staff.signOut);

@@ -1,0 +1,44 @@
+import ChevronRight from '@mui/icons-material/ChevronRight';
+import Unread from '@mui/icons-material/MarkEmailUnreadOutlined';
+import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
+import { CenteredNotice, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import { DebtLinkRequestCard } from './debt-link-request-card.tsx';
+
+/** Leads to what debtors have sent, as long as something waits there. */
+export function DebtLinkInboxCard({ count }: { count: number }) {
+  const { push } = useNavigator();
+  if (count === 0) return null;
+  return (
+    <Card variant="outlined">
+      <ListRow
+        divider={false}
+        icon={<Unread color="primary" />}
+        title={`Dari tautan rincian (${count})`}
+        details="Bukti transfer atau permintaan yang perlu Anda cek"
+        amount={<ChevronRight />}
+        data-testid="link-inbox-card"
+        onClick={() => push(<DebtLinkInboxScreen />)}
+      />
+    </Card>
+  );
+}
+
+function DebtLinkInboxScreen() {
+  const requests = useRead(call.receivables.pendingDebtLinkRequests);
+  return (
+    <Screen title="Dari tautan rincian">
+      {requests?.length === 0 && <CenteredNotice>Tidak ada yang perlu dicek.</CenteredNotice>}
+      <MaxWidthContainer>
+        <Stack sx={{ gap: 1 }}>
+          {requests?.map((request) => (
+            <DebtLinkRequestCard key={request.id} request={request} showsName />
+          ))}
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}

@@ -1,0 +1,35 @@
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
+import { paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { call } from '../../core/screens/call.ts';
+import { DebtEntry, DebtFacts, DebtPayments } from '../../core/screens/debt-pieces.tsx';
+import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { DebtContactLinkPanel } from './debt-contact-link-panel.tsx';
+import { ReceivableActions } from './receivable-actions.tsx';
+
+/** One debt of a customer: what is left of it, what can be done about it, and what was. */
+export function ReceivablePanel({ id }: { id: string }) {
+  const { answer: detail, refusal } = useReadOrRefusal(call.receivables.getReceivableDetail, id);
+  if (!detail) return <RefusedScreen title="Piutang" refusal={refusal} />;
+  const { receivable, phone, payments, notes, debtBook } = detail;
+  const { number, customerName, saleNumber, status } = receivable;
+  return (
+    <Screen title={number}>
+      <MaxWidthContainer maxWidth={840}>
+        <DebtFacts debt={receivable} amountLabel="Jumlah piutang" restId="receivable-remaining">
+          <AmountRow label="Pelanggan" value={customerName} />
+          {phone && <AmountRow label="No. HP" value={phone} />}
+          {saleNumber && <AmountRow label="Transaksi" value={saleNumber} />}
+        </DebtFacts>
+        {status === 'OPEN' && <ReceivableActions detail={detail} />}
+        {debtBook && <DebtContactLinkPanel state={debtBook} name={customerName} />}
+        <DebtPayments payments={payments} labelOf={({ method }) => paymentMethodLabel(method)} />
+        {notes.length > 0 && <SectionHeader title="Catatan" />}
+        {notes.map(({ id: noteId, note, at, userName }) => (
+          <DebtEntry key={noteId} title={note} details={[formatDayMonthTime(at), userName]} />
+        ))}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}

@@ -1,0 +1,65 @@
+import { CenteredNotice, useWindowSize } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { DebtItem, DebtSummary, DebtTabRow } from '../../core/screens/debt-pieces.tsx';
+import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { useDetail } from '../../core/screens/use-detail.tsx';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { BranchFilter } from '../../store/screens/branch-filter.tsx';
+import type { ReceivableSearch } from '../receivable-list.ts';
+import { DebtLinkInboxCard } from './debt-link-inbox.tsx';
+import { ReceivablePanel } from './receivable-panel.tsx';
+
+/** What customers owe the store, and by when. */
+export function ReceivablesScreen({ branch: firstBranch }: { branch: string | null }) {
+  const list = useLongSearch<Omit<ReceivableSearch, 'limit'>>({ tab: 'OPEN', search: '', branch: firstBranch });
+  const { answer: found, refusal } = useReadOrRefusal(call.receivables.listReceivables, list.wanted);
+  const detail = useDetail(ReceivablePanel, 'Pilih piutang di kiri');
+  const isNarrow = useWindowSize().width < 600;
+  const { tab, search, branch } = list.wanted;
+  const showsOutlets = found?.seesSeveralOutlets && (branch === 'ALL' || search.trim() !== '');
+  const frame = {
+    title: isNarrow && found?.seesSeveralOutlets ? 'Piutang' : 'Piutang pelanggan',
+    actions: <BranchFilter value={branch} onChange={(chosen) => list.change({ branch: chosen })} />,
+  };
+  if (refusal) {
+    return (
+      <ListScreen {...frame}>
+        <CenteredNotice>{refusal}</CenteredNotice>
+      </ListScreen>
+    );
+  }
+  return (
+    <ListScreen {...frame} detail={detail} listWidth={440}>
+      <ListSearch
+        id="receivables-search"
+        hint="Cari nama, no. HP, atau nomor piutang"
+        value={search}
+        onChange={(text) => list.change({ search: text })}
+      />
+      <ListHead>
+        {found && <DebtLinkInboxCard count={found.linkRequestCount} />}
+        {found && <DebtSummary id="receivables-summary" totals={found} />}
+        <DebtTabRow id="receivables" value={tab} onChange={(chosen) => list.change({ tab: chosen })} />
+      </ListHead>
+      <LongList
+        rows={found?.receivables}
+        idOf={({ id }) => id}
+        search={list}
+        empty={tab === 'OPEN' ? 'Tidak ada piutang yang belum lunas.' : 'Tidak ada piutang di daftar ini.'}
+      >
+        {(receivable) => (
+          <DebtItem
+            debt={receivable}
+            name={receivable.customerName}
+            references={[receivable.saleNumber, showsOutlets ? receivable.branchName : null]}
+            selected={receivable.id === detail.openId}
+            id={`receivable-${receivable.number}`}
+            onClick={() => detail.open(receivable.id)}
+          />
+        )}
+      </LongList>
+    </ListScreen>
+  );
+}
