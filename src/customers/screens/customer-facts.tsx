@@ -1,3 +1,4 @@
+import Debt from '@mui/icons-material/AccountBalanceWalletOutlined';
 import Cake from '@mui/icons-material/CakeOutlined';
 import Mail from '@mui/icons-material/EmailOutlined';
 import Address from '@mui/icons-material/HomeOutlined';
@@ -5,10 +6,13 @@ import Notes from '@mui/icons-material/NotesOutlined';
 import Phone from '@mui/icons-material/PhoneOutlined';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow } from 'kovani_mobile_ui';
+import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { ContactButtons } from '../../core/screens/contact-buttons.tsx';
 import { IconRow } from '../../core/screens/icon-row.tsx';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.tsx';
 import type { CreditLimitStatus } from '../credit-limit.ts';
 import type { CustomerDetail } from '../customer-detail.ts';
 import { birthDateText } from '../customer-texts.ts';
@@ -37,25 +41,29 @@ export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
       <AmountRow label="Kode" value={code ?? '-'} />
       <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />
       <AmountRow label="Limit kredit" value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)} />
-      {keepsDebts && <OpenDebts status={creditLimit} />}
+      {keepsDebts && <OpenDebts name={customer.name} status={creditLimit} />}
     </div>
   );
 }
 
-function OpenDebts({ status: { outstanding, available, overLimit } }: { status: CreditLimitStatus }) {
+function OpenDebts({ name, status }: { name: string; status: CreditLimitStatus }) {
+  const { outstanding, available, overLimit } = status;
+  const { push } = useNavigator();
   return (
-    <div data-testid="customer-receivables">
-      <AmountRow
-        label="Piutang belum lunas"
-        value={formatRupiah(outstanding)}
-        strong
-        color={outstanding > 0 ? 'error.main' : undefined}
-      />
-      {available !== null && (
-        <Typography variant="body2" color={overLimit ? 'error' : 'textSecondary'}>
-          {overLimit ? 'Melebihi limit kredit' : `Sisa limit ${formatRupiah(available)}`}
+    <ListRow
+      icon={<Debt />}
+      title="Piutang belum lunas"
+      details={overLimit ? 'Melebihi limit kredit' : available === null ? '' : `Sisa limit ${formatRupiah(available)}`}
+      alert={overLimit}
+      amount={
+        <Typography component="span" color={outstanding > 0 ? 'error' : undefined} sx={{ fontWeight: 700 }}>
+          {formatRupiah(outstanding)}
         </Typography>
-      )}
-    </div>
+      }
+      disabled={!useMay('finance.view')}
+      data-testid="customer-receivables"
+      onClick={() => push(<ReceivablesScreen branch={null} search={name} />)}
+      sx={{ px: 0, '&.Mui-disabled': { opacity: 1 } }}
+    />
   );
 }

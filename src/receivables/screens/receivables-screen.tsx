@@ -11,9 +11,20 @@ import type { ReceivableSearch } from '../receivable-list.ts';
 import { DebtLinkInboxCard } from './debt-link-inbox.tsx';
 import { ReceivablePanel } from './receivable-panel.tsx';
 
+interface ReceivablesScreenProps {
+  /** The outlets to begin with, as `BranchFilter` gives them. */
+  branch: string | null;
+  /** Whose debts are looked for first. */
+  search?: string;
+}
+
 /** What customers owe the store, and by when. */
-export function ReceivablesScreen({ branch: firstBranch }: { branch: string | null }) {
-  const list = useLongSearch<Omit<ReceivableSearch, 'limit'>>({ tab: 'OPEN', search: '', branch: firstBranch });
+export function ReceivablesScreen({ branch: firstBranch, search: firstSearch = '' }: ReceivablesScreenProps) {
+  const list = useLongSearch<Omit<ReceivableSearch, 'limit'>>({
+    tab: 'OPEN',
+    search: firstSearch,
+    branch: firstBranch,
+  });
   const { answer: found, refusal } = useReadOrRefusal(call.receivables.listReceivables, list.wanted);
   const detail = useDetail(ReceivablePanel, 'Pilih piutang di kiri');
   const isNarrow = useWindowSize().width < 600;
