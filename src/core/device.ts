@@ -1,18 +1,10 @@
 import * as v from 'valibot';
+import type { PlatformInfo } from '../platform/device-info.ts';
 import type { AppDatabase } from './database/database.ts';
 import { appIdentity } from './identity.ts';
 import { uuidV7 } from './ids.ts';
 import { orNull } from './json.ts';
 import { readSetting, writeSetting } from './settings.ts';
-
-/** What the platform tells of the device; any of it may be missing. */
-export interface PlatformInfo {
-  androidId?: string;
-  model?: string;
-  release?: string;
-  sdk?: string;
-  abi?: string;
-}
 
 /** Names the device towards the server. */
 export interface DeviceIdentity {

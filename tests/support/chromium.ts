@@ -4,12 +4,24 @@ import { delimiter, join } from 'node:path';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
 
-/** The browser for the journeys: CHROMIUM names it, else the first on PATH; Debian gets one when it has none. */
+/** The browser for the journeys: CHROMIUM names it, else the first on PATH. */
 export function findChromium(): string {
-  const found = process.env.CHROMIUM ?? onPath() ?? installed();
-  if (!found)
-    throw new Error('The journeys need Chromium. Install it, or name it: CHROMIUM=/path/to/chromium npm test');
+  const found = process.env.CHROMIUM ?? onPath();
+  if (!found) throw new Error('Chromium is missing. Install it, or name it: CHROMIUM=/path/to/chromium npm test');
   return found;
+}
+
+/** Runs once, before the first journey starts: Debian gets a Chromium when it has none. */
+export default function installChromium(): void {
+  if (process.env.CHROMIUM ?? onPath()) return;
+  if (process.platform !== 'linux' || process.getuid?.() !== 0) return;
+  const apt = (...args: string[]) =>
+    execFileSync('apt-get', ['-q', ...args], {
+      stdio: 'inherit',
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    });
+  apt('update');
+  apt('install', '-y', '--no-install-recommends', 'chromium');
 }
 
 function onPath(): string | undefined {
@@ -24,14 +36,4 @@ function onPath(): string | undefined {
       return false;
     }
   });
-}
-
-function installed(): string | undefined {
-  if (process.platform !== 'linux' || process.getuid?.() !== 0) return undefined;
-  execFileSync('apt-get', ['update', '-q'], { stdio: 'inherit' });
-  execFileSync('apt-get', ['install', '-y', '-q', '--no-install-recommends', 'chromium'], {
-    stdio: 'inherit',
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-  });
-  return onPath();
 }

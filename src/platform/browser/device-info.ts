@@ -1,4 +1,4 @@
-import type { PlatformInfo } from '../../core/device.ts';
+import type { PlatformInfo } from '../device-info.ts';
 
 interface UserAgentData {
   getHighEntropyValues(
