@@ -1,6 +1,32 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { brotliCompress } from 'node:zlib';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { VitePWA } from 'vite-plugin-pwa';
+
+const builtApp = 'dist/app';
+
+/** Puts a compressed copy beside each file, for the server to send: the best compression takes too long for a visit. */
+const compressed: Plugin = {
+  name: 'compressed',
+  apply: 'build',
+  closeBundle: {
+    order: 'post',
+    sequential: true,
+    async handler() {
+      const files = readdirSync(builtApp, { recursive: true, encoding: 'utf8' });
+      const compressible = files.filter((file) => /\.(html|js|wasm|svg|webmanifest)$/.test(file));
+      await Promise.all(
+        compressible.map(async (file) => {
+          const path = join(builtApp, file);
+          writeFileSync(`${path}.br`, await promisify(brotliCompress)(readFileSync(path)));
+        }),
+      );
+    },
+  },
+};
 
 export default defineConfig({
   plugins: [
@@ -28,12 +54,13 @@ export default defineConfig({
         maximumFileSizeToCacheInBytes: 4_000_000,
       },
     }),
+    compressed,
   ],
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
   build: {
     target: 'chrome120',
-    outDir: 'dist/app',
+    outDir: builtApp,
     emptyOutDir: true,
     reportCompressedSize: false,
     // All screens in one file: the app keeps itself whole on the device anyway.

@@ -1,16 +1,35 @@
 import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
-import { compress } from 'hono/compress';
 
-/** Serves the built app from a folder. Files whose names change with their content may be kept for good. */
+/** Only the app's own code runs in its page, whatever else gets into it. */
+const contentSecurityPolicy = [
+  "default-src 'self'",
+  // SQLite is WebAssembly.
+  "script-src 'self' 'wasm-unsafe-eval'",
+  // Screens write their styles into the page.
+  "style-src 'self' 'unsafe-inline'",
+  // Photos come from the device, and a store may sync with a server elsewhere.
+  "img-src 'self' blob:",
+  "connect-src 'self' data: https:",
+  "base-uri 'none'",
+  "form-action 'none'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+/**
+ * Serves the built app from a folder, compressed as the build left it where the browser takes that. Files whose names
+ * change with their content may be kept for good.
+ */
 export function createServer(folder: string): Hono {
   const server = new Hono();
-  server.use(compress());
   server.use(async (context, next) => {
     await next();
     const isNamedByContent = context.res.ok && context.req.path.startsWith('/assets/');
     context.header('Cache-Control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache');
+    context.header('Content-Security-Policy', contentSecurityPolicy);
+    context.header('X-Content-Type-Options', 'nosniff');
+    context.header('Referrer-Policy', 'no-referrer');
   });
-  server.use(serveStatic({ root: folder }));
+  server.use(serveStatic({ root: folder, precompressed: true }));
   return server;
 }

@@ -1,4 +1,6 @@
+import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createServer } from '../server/app.ts';
 import { Phone } from './support/phone.ts';
 import { fillSetupWizard, signIn, typePin } from './support/steps.ts';
 
@@ -45,6 +47,35 @@ test('the shop opens without a connection, in one window at a time', async () =>
   await second.getByText('Aplikasi sudah terbuka di jendela lain').waitFor();
   await page.close();
   await second.getByText('Siapa yang bertugas?').waitFor();
+});
+
+test.each(['index', 'app', 'worker'])('a start that lost its %s script says what to do', async (lost) => {
+  await phone.disconnect();
+  const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => context.notFound());
+  await phone.connect(server.route('/', createServer('dist/app')));
+  const page = await phone.open();
+  await page.getByText('Aplikasi belum bisa dibuka').waitFor({ timeout: 30_000 });
+
+  await phone.disconnect();
+  await phone.connect();
+  await page.getByRole('link', { name: 'Coba lagi' }).click();
+  await page.getByRole('button', { name: 'Buat toko baru' }).waitFor();
+});
+
+test("the page runs no code but the app's own", async () => {
+  const page = await phone.open();
+  const foreignCode = 'document.body.dataset.foreign = "ran"';
+  await page.evaluate((code) => {
+    const script = document.createElement('script');
+    script.textContent = code;
+    const picture = document.createElement('div');
+    picture.innerHTML = `<img src="/missing.png" onerror='${code}'>`;
+    document.body.append(script, picture);
+  }, foreignCode);
+  await expect
+    .poll(() => phone.problems.filter((problem) => problem.includes('Content Security Policy')).length)
+    .toBe(2);
+  expect(await page.locator('body').getAttribute('data-foreign')).toBeNull();
 });
 
 test('a dead battery loses nothing that was saved', async () => {

@@ -50,9 +50,9 @@ export class Phone {
   }
 
   /** The server that the phone got the app from answers; the first call starts it. */
-  async connect(): Promise<void> {
+  async connect(app = createServer('dist/app')): Promise<void> {
     this.port = await new Promise((resolve) => {
-      this.server = serve({ fetch: createServer('dist/app').fetch, port: this.port }, ({ port }) => resolve(port));
+      this.server = serve({ fetch: app.fetch, port: this.port }, ({ port }) => resolve(port));
     });
   }
 
