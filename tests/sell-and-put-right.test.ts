@@ -63,6 +63,29 @@ test('goods are sold for cash, and one of them comes back', async () => {
   expect(phone.problems).toEqual([]);
 });
 
+test('a transfer keeps the photo that proves it', async () => {
+  await page.getByTestId('home-goods').click();
+  await page.getByText('Oli mesin').click();
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByTestId('sale-pay').click();
+  await page.getByLabel('Cara bayar').selectOption({ label: 'Transfer' });
+  await page.getByTestId('proof-add').click();
+  const gallery = page.waitForEvent('filechooser');
+  await page.getByTestId('proof-gallery').click();
+  await (await gallery).setFiles('public/icon-512.png');
+  await page.getByTestId('proof-replace').waitFor();
+  await page.getByTestId('pay-finish').click();
+  await page.getByTestId('sale-done').click();
+  await page.goBack();
+
+  await page.getByTestId('home-sales').click();
+  await page.getByText('INV-').first().click();
+  await page.getByRole('button', { name: 'Lihat' }).click();
+  const picture = page.getByRole('img', { name: 'Bukti' }).last();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(512);
+  expect(phone.problems).toEqual([]);
+});
+
 test('a double tap presses one button', async () => {
   await takeOil(1);
   await doubleTap(page.getByTestId('sale-pay'), 'Pembayaran', { atLowerEdge: true });
