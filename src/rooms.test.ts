@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 const rooms = [
   'platform',
   'core',
+  'sync',
   'printing',
   'staff',
   'store',
@@ -13,8 +14,14 @@ const rooms = [
   'catalog',
   'cash',
   'customers',
+  'purchasing',
+  'finance',
+  'receivables',
   'pos',
   'sales',
+  'service_orders',
+  'workshop',
+  'directory',
   'app',
   'testing',
 ];

@@ -4,11 +4,6 @@ import type { SqlValue } from './database.ts';
 
 export type SqlRow = Record<string, string | number | boolean | null | Uint8Array>;
 
-/** Every browser and Node have it, though it is no part of the language. */
-declare class TextDecoder {
-  decode(bytes: Uint8Array): string;
-}
-
 const decoder = new TextDecoder();
 
 /**
