@@ -12,6 +12,7 @@ import { loadUserSession } from '../src/core/session.ts';
 import { writeSetting } from '../src/core/settings.ts';
 import { customerTexts } from '../src/customers/customer-indexes.ts';
 import { orderTexts } from '../src/service_orders/order-indexes.ts';
+import { vehicleTexts } from '../src/service_orders/vehicles/vehicle-indexes.ts';
 import { createStore } from '../src/store/create-store.ts';
 import { MemoryPhotoFiles } from '../src/testing/memory-photo-files.ts';
 import { type Past, writePast } from './past.ts';
@@ -44,6 +45,6 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   services.session = loadUserSession(services.database, ownerId);
   // As the app does by itself soon after a start.
   keepDrawerCheckpoints(services.database);
-  for (const _ of fillTextIndexes(services.database, [variantTexts, customerTexts, orderTexts]));
+  for (const _ of fillTextIndexes(services.database, [variantTexts, customerTexts, orderTexts, vehicleTexts]));
   return { context: requireRequestContext(services), start };
 }

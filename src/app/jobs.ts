@@ -13,6 +13,7 @@ import { customerTexts } from '../customers/customer-indexes.ts';
 import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-loyalty.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
+import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first; at once when missing. */
@@ -26,13 +27,14 @@ export interface Job {
   run: (services: AppServices) => void | Promise<void> | LongWork<void>;
 }
 
+const textIndexes = [variantTexts, customerTexts, orderTexts, vehicleTexts];
 const photoKinds: readonly PhotoKind[] = [paymentProofPhotos];
 
 /** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
-  { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, [variantTexts, customerTexts, orderTexts]) },
+  { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 60, run: runDailyLoyalty },

@@ -214,7 +214,12 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
       'changeOrderLines',
       'changeServiceOrderStatus',
+      'changeVehicleOwner',
+      'correctPlate',
+      'editVehicle',
       'listServiceOrders',
+      'searchVehicles',
+      'vehicleServiceHistory',
     ],
   },
   workshop: { 'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': ['changeWorkshopDetails'] },

@@ -21,6 +21,7 @@ import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
+import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
 
 /** What start-up needs of the device that the app runs on. */
@@ -47,6 +48,7 @@ const deviceSchema = [
   receivableIndexes,
   saleIndexes,
   orderIndexes,
+  vehicleIndexes,
 ].join('');
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */

@@ -3,3 +3,7 @@ export const trimOrNull = (text: string | null | undefined): string | null => te
 
 /** Sorts texts by their characters, alike on every device. */
 export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+
+/** The name of a column as everything but SQL writes it: "birth_date" is "birthDate". */
+export const camelCase = (column: string): string =>
+  column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase());

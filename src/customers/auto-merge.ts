@@ -8,7 +8,7 @@ import { stableTextId } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { compareText } from '../core/texts.ts';
+import { camelCase, compareText } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { getLiveCustomer } from './customer-view.ts';
 import { cleanupChainFixes, fixMergeChains, repairMergeChains } from './merge-chains.ts';
@@ -93,7 +93,7 @@ function mergeSamePhone(database: AppDatabase, phones: readonly string[]): numbe
 function mergeInto(database: AppDatabase, survivor: Customer, others: readonly Customer[]): void {
   const now = nowIso();
   const change = valuesForSurvivor(survivor, others);
-  const updated = Object.keys(change).map(fieldName).sort();
+  const updated = Object.keys(change).map(camelCase).sort();
   if (updated.length > 0) {
     const row = { ...change, ...touched(survivor, now) };
     updateWhere(database, 'customers', row, 'id = ?', [survivor.id]);
@@ -121,6 +121,3 @@ function mergeInto(database: AppDatabase, survivor: Customer, others: readonly C
     });
   }
 }
-
-/** "birth_date" as "birthDate", the way in which audit entries name fields. */
-const fieldName = (column: string): string => column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase());

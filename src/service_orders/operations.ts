@@ -2,8 +2,19 @@ import { forRight } from '../core/door.ts';
 import { changeOrderLines } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
 import { listServiceOrders } from './order-list.ts';
+import { changeVehicleOwner, editVehicle } from './vehicles/change-vehicle.ts';
+import { correctPlate } from './vehicles/correct-plate.ts';
+import { vehicleServiceHistory } from './vehicles/vehicle-history.ts';
+import { searchVehicles } from './vehicles/vehicle-search.ts';
 
 /** What screens ask of this room. */
 export const operations = {
   ...forRight('services.operate', { changeOrderLines, changeServiceOrderStatus, listServiceOrders }),
+  ...forRight('services.operate', {
+    changeVehicleOwner,
+    correctPlate,
+    editVehicle,
+    searchVehicles,
+    vehicleServiceHistory,
+  }),
 };

@@ -5,6 +5,8 @@ import { groupBy } from '../core/group-by.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { compareText } from '../core/texts.ts';
+import type { OrderKind } from './order-kinds.ts';
 import type { OrderStatus } from './order-statuses.ts';
 
 export type ServiceOrder = Row<'service_orders'>;
@@ -13,6 +15,19 @@ export type OrderLine = Row<'service_order_lines'>;
 export const getServiceOrderRow = (database: AppDatabase, orderId: string): ServiceOrder =>
   database.selectOne<ServiceOrder>('SELECT * FROM service_orders WHERE id = ?', [orderId]) ??
   fail(notFoundError('Order layanan'));
+
+/** All of them, of every kind, the newest first. Whoever wants a few chooses among these: no vehicle comes every day. */
+export const ordersOfVehicle = (database: AppDatabase, vehicleId: string): ServiceOrder[] =>
+  database.selectAll(
+    "SELECT * FROM service_orders WHERE json_extract(details_json, '$.vehicleId') = ? ORDER BY received_at DESC, id DESC",
+    [vehicleId],
+  );
+
+/** In the order in which vehicles were fetched, for cards that count visits. */
+export const pickedUpOrders = (orders: readonly ServiceOrder[], kind: OrderKind): ServiceOrder[] =>
+  orders
+    .filter((order) => order.kind === kind && order.status === 'PICKED_UP' && order.picked_up_at !== null)
+    .sort((a, b) => compareText(String(a.picked_up_at), String(b.picked_up_at)) || compareText(a.id, b.id));
 
 export const serviceOrderLines = (database: AppDatabase, orderId: string): OrderLine[] =>
   linesOfOrders(database, [orderId]).get(orderId) ?? [];

@@ -1,13 +1,12 @@
-import * as v from 'valibot';
 import { businessInfoFor } from '../core/business-info.ts';
 import { formatRupiah } from '../core/formats.ts';
-import { readJson } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { workshopDetails } from './order-details.ts';
 import { orderKindRules } from './order-kinds.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import type { ServiceOrder } from './order-records.ts';
+import { isFreeWash } from './other-trades/free-wash.ts';
 import { tripServiceSettings } from './other-trades/trip-fees.ts';
 import type { ServiceOrderPaymentState } from './payment-state.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
@@ -72,8 +71,7 @@ export function moneyLine(
   return `${total}${free}${deposit}`;
 }
 
-function freeText({ kind, details_json }: Pick<ServiceOrder, 'kind' | 'details_json'>): string {
-  if (kind === 'WORKSHOP' && workshopDetails({ details_json }).freeService) return ' (servis gratis)';
-  const isFreeWash = kind === 'CARWASH' && readJson(details_json, v.object({ freeWash: v.literal(true) }));
-  return isFreeWash ? ' (cuci gratis)' : '';
+function freeText(order: Pick<ServiceOrder, 'kind' | 'details_json'>): string {
+  if (order.kind === 'WORKSHOP' && workshopDetails(order).freeService) return ' (servis gratis)';
+  return order.kind === 'CARWASH' && isFreeWash(order) ? ' (cuci gratis)' : '';
 }

@@ -17,6 +17,7 @@ import Debt from '@mui/icons-material/RequestQuoteOutlined';
 import Deposits from '@mui/icons-material/SavingsOutlined';
 import Settings from '@mui/icons-material/SettingsOutlined';
 import Cart from '@mui/icons-material/ShoppingCartOutlined';
+import TwoWheeler from '@mui/icons-material/TwoWheeler';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
@@ -51,6 +52,7 @@ import { ReorderScreen } from '../../purchasing/screens/reorder-screen.tsx';
 import { SuppliersScreen } from '../../purchasing/screens/suppliers-screen.tsx';
 import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
+import { VehiclesScreen } from '../../service_orders/screens/vehicles-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
@@ -78,6 +80,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
   ): HomeTile => ({ id, label, icon, category, open: () => push(screen) });
   const settings = <SettingsMenu />;
   const workshopTiles = [
+    may('services.operate') && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
     may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
     may('sales.checkout') && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
     may('sales.view') && tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),

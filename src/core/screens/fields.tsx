@@ -55,7 +55,7 @@ export function writeCapitals(input: HTMLInputElement | HTMLTextAreaElement): vo
   input.setSelectionRange(selectionStart, selectionEnd);
 }
 
-export function PlateField({ onChange, ...props }: FieldProps) {
+export function PlateField({ onChange, autoFocus, ...props }: FieldProps) {
   return (
     <TextField
       placeholder="B 1234 XYZ"
@@ -75,6 +75,8 @@ export function PlateField({ onChange, ...props }: FieldProps) {
         },
         htmlInput: {
           'data-testid': 'plate-field',
+          // The text field's own `autoFocus` would come back here each time a screen over the form closes.
+          autoFocus,
           maxLength: 20,
           autoCapitalize: 'characters',
           autoComplete: 'off',

@@ -2,6 +2,7 @@ import CardGiftcard from '@mui/icons-material/CardGiftcard';
 import ConfirmationNumber from '@mui/icons-material/ConfirmationNumberOutlined';
 import Box from '@mui/material/Box';
 import type { ReactNode } from 'react';
+import { type StampProgress, washCardProgressText } from '../stamp-progress.ts';
 
 type Tone = 'primary' | 'info' | 'warning' | 'success' | 'error' | 'neutral';
 
@@ -87,17 +88,7 @@ export function DueBadge({ due }: { due: string }) {
   );
 }
 
-interface WashCardState {
-  stamps: number;
-  /** The stamps that a free wash takes; 0 when the business has no wash card. */
-  needed: number;
-  full: boolean;
-}
-
-const washCardProgressText = ({ stamps, needed }: WashCardState): string =>
-  needed < 1 ? '' : `cap ${stamps}/${needed}`;
-
-export function WashCardBadge({ state }: { state: WashCardState }) {
+export function WashCardBadge({ state }: { state: StampProgress }) {
   const progress = washCardProgressText(state);
   return (
     <StatusLabel tone={state.full ? 'success' : 'primary'} bold id="wash-card">

@@ -80,6 +80,12 @@ export function useForm<Values extends object>(
       Object.fromEntries(Object.entries(now).filter(([name]) => !((name.split('.')[0] as string) in part))),
     );
   };
+  /** Takes back what was filled in: the fields are again as they are known. */
+  const forget = (names: readonly (keyof Values)[]) =>
+    draft.change((earlier) => {
+      const kept = Object.entries(earlier).filter(([name]) => !names.includes(name as keyof Values));
+      return Object.fromEntries(kept) as Partial<Values>;
+    });
   /** Marks a field of any kind, or shows its hint. */
   const mark = (name: string, hint?: string) => ({
     error: problems[name] !== undefined,
@@ -100,7 +106,7 @@ export function useForm<Values extends object>(
   });
 
   const isChanged = Object.keys(changes).length > 0;
-  return { ref, busy: action.busy, submit, values, current, isChanged, change, field, choice, mark };
+  return { ref, busy: action.busy, submit, values, current, isChanged, change, forget, field, choice, mark };
 }
 
 /** What the parts of a long form get to work with. */

@@ -3,40 +3,48 @@ import Commute from '@mui/icons-material/CommuteOutlined';
 import DirectionsCar from '@mui/icons-material/DirectionsCarOutlined';
 import TwoWheeler from '@mui/icons-material/TwoWheeler';
 import Chip from '@mui/material/Chip';
+import FormHelperText from '@mui/material/FormHelperText';
+import type { SvgIconProps } from '@mui/material/SvgIcon';
 import type { ComponentType } from 'react';
-import { type VehicleType, vehicleTypeLabels } from '../config/vehicle-types.ts';
+import { isVehicleType, type VehicleType, vehicleTypeLabels } from '../config/vehicle-types.ts';
 import { ChipRow } from './filters.tsx';
 
-const icons: Record<VehicleType, ComponentType> = {
+const icons: Record<VehicleType, ComponentType<SvgIconProps>> = {
   MOTOR: TwoWheeler,
   CAR_SMALL: DirectionsCar,
   CAR_BIG: AirportShuttle,
   OTHER: Commute,
 };
 
-interface VehicleTypePickerProps {
-  type: VehicleType | null;
-  onChanged: (type: VehicleType) => void;
+export function VehicleIcon({ type, ...props }: SvgIconProps & { type: string }) {
+  const Icon = icons[isVehicleType(type) ? type : 'OTHER'];
+  return <Icon {...props} />;
 }
 
-export function VehicleTypePicker({ type, onChanged }: VehicleTypePickerProps) {
-  return (
-    <ChipRow>
-      {(Object.keys(icons) as VehicleType[]).map((code) => {
-        const Icon = icons[code];
-        return (
-          <Chip
-            key={code}
-            data-testid={`vehicle-type-${code}`}
-            icon={<Icon />}
-            label={vehicleTypeLabels[code]}
-            color={code === type ? 'primary' : 'default'}
-            aria-pressed={code === type}
-            onClick={() => onChanged(code)}
-            sx={{ height: 48, px: 0.75, borderRadius: 6, fontSize: 16, '& .MuiChip-icon': { fontSize: 22 } }}
-          />
-        );
-      })}
-    </ChipRow>
-  );
+interface VehicleTypePickerProps {
+  /** Null while none is chosen. */
+  value: string | null;
+  onChange: (type: VehicleType) => void;
+  error?: boolean;
+  helperText?: string;
 }
+
+export const VehicleTypePicker = ({ value, onChange, error = false, helperText }: VehicleTypePickerProps) => (
+  <div aria-invalid={error} tabIndex={-1}>
+    <ChipRow>
+      {(Object.keys(icons) as VehicleType[]).map((type) => (
+        <Chip
+          key={type}
+          data-testid={`vehicle-type-${type}`}
+          icon={<VehicleIcon type={type} />}
+          label={vehicleTypeLabels[type]}
+          color={type === value ? 'primary' : 'default'}
+          aria-pressed={type === value}
+          onClick={() => onChange(type)}
+          sx={{ height: 48, px: 0.75, borderRadius: 6, fontSize: 16, '& .MuiChip-icon': { fontSize: 22 } }}
+        />
+      ))}
+    </ChipRow>
+    {helperText && <FormHelperText error={error}>{helperText}</FormHelperText>}
+  </div>
+);

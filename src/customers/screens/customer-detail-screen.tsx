@@ -13,6 +13,7 @@ import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { CustomerVehicles } from '../../service_orders/screens/customer-vehicles.tsx';
 import type { CustomerDetail } from '../customer-detail.ts';
 import type { CustomerView } from '../customer-view.ts';
 import { BalancePanel } from './balance-panel.tsx';
@@ -27,6 +28,7 @@ export function CustomerDetailScreen({ id }: { id: string }) {
   // A merged record leads to the one that goes on.
   const [shownId, setShownId] = useState(id);
   const { answer: detail, refusal } = useReadOrRefusal(call.customers.loadCustomerDetail, shownId);
+  const maySeeVehicles = useMay('services.operate');
   if (!detail) return <RefusedScreen refusal={refusal} />;
   const { customer, mainRecord, member } = detail;
   return (
@@ -44,6 +46,7 @@ export function CustomerDetailScreen({ id }: { id: string }) {
             </>
           )}
           <CustomerFacts detail={detail} />
+          {maySeeVehicles && <CustomerVehicles customerId={shownId} />}
           <CustomerPurchases history={detail.history} />
         </Stack>
       </MaxWidthContainer>

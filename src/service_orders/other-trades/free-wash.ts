@@ -2,8 +2,9 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { filledText, listOf, readJson } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
+import { type StampProgress, stampProgress } from '../../core/stamp-progress.ts';
 import { dearestService } from '../dearest-service.ts';
-import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { linesOfOrders, type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../order-records.ts';
 
 const integer = v.pipe(v.number(), v.integer());
 
@@ -13,17 +14,31 @@ const carwashShape = v.object({
   stampItemIds: v.fallback(listOf(filledText), []),
 });
 
-export const carwashStampSettings = (database: AppDatabase) => readSetting(database, 'carwash', carwashShape);
+const carwashStampSettings = (database: AppDatabase) => readSetting(database, 'carwash', carwashShape);
 
 /** What a full stamp card takes off a car wash. */
 export function freeWashValue(
   database: AppDatabase,
-  { details_json }: Pick<ServiceOrder, 'details_json'>,
+  order: Pick<ServiceOrder, 'details_json'>,
   lines: readonly OrderLine[],
 ): number {
-  if (!readJson(details_json, v.object({ freeWash: v.literal(true) }))) return 0;
+  if (!isFreeWash(order)) return 0;
   const { freeMaxValue, stampItemIds } = carwashStampSettings(database);
   return dearestService(washesOf(database, stampItemIds, lines), ({ variant_id }) => variant_id, freeMaxValue);
+}
+
+export const isFreeWash = ({ details_json }: Pick<ServiceOrder, 'details_json'>): boolean =>
+  readJson(details_json, v.object({ freeWash: v.literal(true) })) !== null;
+
+/** How far a vehicle's card is. One that was never washed here has none, since most workshops wash nothing. */
+export function carWashStampProgress(database: AppDatabase, vehicleId: string): StampProgress {
+  const washes = pickedUpOrders(ordersOfVehicle(database, vehicleId), 'CARWASH');
+  const { stampEvery, stampItemIds } = carwashStampSettings(database);
+  const ids = washes.map(({ id }) => id);
+  const lines = [...linesOfOrders(database, ids).values()].flat();
+  const counted = new Set(washesOf(database, stampItemIds, lines).map(({ order_id }) => order_id));
+  const visits = washes.map((wash) => ({ counted: counted.has(wash.id), free: isFreeWash(wash) }));
+  return stampProgress(visits, washes.length > 0 ? stampEvery : 0);
 }
 
 /** Extras such as wax are no wash. */

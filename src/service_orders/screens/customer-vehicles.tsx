@@ -1,0 +1,31 @@
+import List from '@mui/material/List';
+import Typography from '@mui/material/Typography';
+import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { VehicleRow } from './vehicle-row.tsx';
+import { VehicleScreen } from './vehicle-screen.tsx';
+
+/** With what a customer comes here. */
+export function CustomerVehicles({ customerId }: { customerId: string }) {
+  const { push } = useNavigator();
+  const found = useRead(call.serviceOrders.searchVehicles, { customerId, limit: 50 });
+  if (!found) return null;
+  return (
+    <section>
+      <SectionHeader title={`Kendaraan (${found.count})`} />
+      {found.count === 0 && <Typography color="textSecondary">Belum ada kendaraan</Typography>}
+      <List disablePadding>
+        {found.vehicles.map((vehicle) => (
+          <VehicleRow
+            key={vehicle.id}
+            disableGutters
+            vehicle={vehicle}
+            data-testid={`customer-vehicle-${vehicle.plateKey}`}
+            onClick={() => push(<VehicleScreen id={vehicle.id} />)}
+          />
+        ))}
+      </List>
+    </section>
+  );
+}

@@ -1,0 +1,35 @@
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { PlateField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../core/screens/supervisor-approval-panel.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import type { VehicleHistory } from '../vehicles/vehicle-history.ts';
+
+/** Closes with the id that the vehicle has under its right plate. */
+export function PlateCorrectionDialog({ vehicle: { id, plate } }: Pick<VehicleHistory, 'vehicle'>) {
+  const close = useClose<string>();
+  const { showMessage } = useFeedback();
+  const needsApproval = !useMay('services.manage');
+  const form = useForm({ plate, approval: emptyApproval }, async (values) => {
+    const approval = needsApproval ? completeApproval(values.approval) : null;
+    const corrected = await call.serviceOrders.correctPlate(id, values.plate, approval);
+    const { movedOrders } = corrected;
+    showMessage(movedOrders === 0 ? 'Plat diubah' : `Plat diubah · ${movedOrders} riwayat ikut pindah`);
+    close(corrected.id);
+  });
+  return (
+    <FormDialog form={form} title="Ubah plat" submitLabel="Simpan" submitId="plate-change-save">
+      <Typography>Untuk plat yang salah ketik. Riwayat cuci {plate} ikut pindah ke plat yang benar.</Typography>
+      <PlateField label="Plat yang benar" {...form.field('plate')} />
+      {needsApproval && <SupervisorApprovalPanel reason="Mengubah plat perlu persetujuan supervisor." form={form} />}
+    </FormDialog>
+  );
+}

@@ -1,0 +1,101 @@
+import Note from '@mui/icons-material/NotesOutlined';
+import Person from '@mui/icons-material/PersonOutlined';
+import Button from '@mui/material/Button';
+import Divider from '@mui/material/Divider';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import { AmountRow, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { StatusChip, WashCardBadge } from '../../core/screens/status-labels.tsx';
+import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
+import { orderStatusLabels } from '../order-statuses.ts';
+import type { VehicleHistory, VehicleVisit } from '../vehicles/vehicle-history.ts';
+import { vehicleDescription } from '../vehicles/vehicle-text.ts';
+
+interface VehicleContentsProps {
+  history: VehicleHistory;
+  /** Null for those who may not. */
+  onChangeOwner: (() => void) | null;
+}
+
+export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps) {
+  const { vehicle, owner, washCard, visits, visitCount, pickedUpCount, totalPaid } = history;
+  return (
+    <MaxWidthContainer maxWidth={840}>
+      <List disablePadding>
+        <ListItem disableGutters>
+          <ListItemIcon sx={{ minWidth: 56 }}>
+            <VehicleIcon type={vehicle.type} color="primary" sx={{ fontSize: 40 }} />
+          </ListItemIcon>
+          <ListItemText
+            primary={vehicle.plate}
+            secondary={vehicleDescription(vehicle)}
+            slotProps={{ primary: { sx: { fontSize: '1.25rem', fontWeight: 700 } } }}
+          />
+        </ListItem>
+        {vehicle.note && (
+          <ListItem disableGutters>
+            <ListItemIcon>
+              <Note />
+            </ListItemIcon>
+            <ListItemText primary={vehicle.note} sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }} />
+          </ListItem>
+        )}
+        <ListItem disableGutters data-testid="vehicle-owner">
+          <ListItemIcon>
+            <Person />
+          </ListItemIcon>
+          <ListItemText primary={owner?.name ?? 'Pemilik belum diisi'} secondary={owner?.phone} />
+          {onChangeOwner && <Button onClick={onChangeOwner}>Ganti</Button>}
+        </ListItem>
+      </List>
+      {washCard.needed > 0 && <WashCardBadge state={washCard} />}
+      <Divider sx={{ my: 1.5 }} />
+      <AmountRow label="Datang" value={`${visitCount}×`} />
+      <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
+      <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />
+      <SectionHeader title="Riwayat cuci" />
+      <List disablePadding>
+        {visits.length === 0 && (
+          <ListItem disableGutters>
+            <ListItemText primary="Belum ada riwayat" />
+          </ListItem>
+        )}
+        {visits.map((visit) => (
+          <VisitRow key={visit.id} visit={visit} ownerName={owner?.name} />
+        ))}
+      </List>
+    </MaxWidthContainer>
+  );
+}
+
+const VisitRow = ({ visit, ownerName }: { visit: VehicleVisit; ownerName: string | undefined }) => (
+  <ListItem divider disableGutters data-testid={`vehicle-visit-${visit.number}`}>
+    <TextAndAmount
+      amount={
+        <>
+          {formatRupiah(visit.total)}
+          <br />
+          <StatusChip status={visit.status} labels={orderStatusLabels} />
+        </>
+      }
+    >
+      <ListItemText primary={visit.services || visit.number} secondary={visitDetails(visit, ownerName)} />
+    </TextAndAmount>
+  </ListItem>
+);
+
+const visitDetails = (visit: VehicleVisit, ownerName: string | undefined): string =>
+  [
+    formatDayMonthTime(visit.receivedAt),
+    visit.number,
+    visit.mechanics.length > 0 && `Petugas: ${visit.mechanics.join(', ')}`,
+    visit.isFreeWash && 'GRATIS (kartu cuci)',
+    visit.customerName !== ownerName && visit.customerName,
+  ]
+    .filter(Boolean)
+    .join(' · ');

@@ -1,0 +1,90 @@
+import type { AppDatabase } from '../../core/database/database.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import type { StampProgress } from '../../core/stamp-progress.ts';
+import { approvalsOfOrders, latestApprovalsByLine } from '../line-approvals.ts';
+import { estimateTotalOfLines } from '../line-totals.ts';
+import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
+import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
+import { staffNames } from '../staff-names.ts';
+import { getVehicle, type Vehicle } from './vehicle-records.ts';
+
+export interface VehicleHistory {
+  vehicle: Pick<Vehicle, 'id' | 'plate' | 'type' | 'brand' | 'model' | 'color' | 'note'>;
+  owner: VehicleOwner | null;
+  /** The newest first. */
+  visits: VehicleVisit[];
+  /** Of the visits above: those that weren't cancelled, those that ended, and what they brought in. */
+  visitCount: number;
+  pickedUpCount: number;
+  totalPaid: number;
+  washCard: StampProgress;
+}
+
+type VehicleOwner = Pick<Row<'customers'>, 'id' | 'name' | 'phone'>;
+
+export interface VehicleVisit {
+  id: string;
+  number: string;
+  status: string;
+  receivedAt: string;
+  /** Who brought it then. */
+  customerName: string | null;
+  /** Of what the customer hasn't declined. */
+  total: number;
+  /** What was paid and not given back. */
+  paid: number;
+  /** Everything that stands on the order, in words. */
+  services: string;
+  mechanics: string[];
+  isFreeWash: boolean;
+}
+
+/** Everything that was ever done to a vehicle. */
+export function vehicleServiceHistory({ database }: RequestContext, vehicleId: string, limit = 100): VehicleHistory {
+  const vehicle = getVehicle(database, vehicleId);
+  const visits = visitsOf(database, vehicleId, limit);
+  return {
+    vehicle,
+    owner: database.selectOne<VehicleOwner>('SELECT id, name, phone FROM customers WHERE id = ?', [
+      vehicle.customer_id,
+    ]),
+    visits,
+    visitCount: visits.filter(({ status }) => status !== 'CANCELLED').length,
+    pickedUpCount: visits.filter(({ status }) => status === 'PICKED_UP').length,
+    totalPaid: visits.reduce((sum, { paid }) => sum + paid, 0),
+    washCard: carWashStampProgress(database, vehicleId),
+  };
+}
+
+type VisitRow = ServiceOrder & { customer_name: string | null; paid: number };
+
+function visitsOf(database: AppDatabase, vehicleId: string, limit: number): VehicleVisit[] {
+  const orders = database.selectAll<VisitRow>(
+    `SELECT o.*, c.name AS customer_name, (SELECT coalesce(sum(grand_total - refunded_total), 0) FROM sales
+       WHERE status = 'COMPLETED' AND id IN (o.sale_id, o.prepaid_sale_id)) AS paid
+     FROM service_orders o LEFT JOIN customers c ON c.id = o.customer_id
+     WHERE json_extract(o.details_json, '$.vehicleId') = ? ORDER BY o.received_at DESC, o.id DESC LIMIT ?`,
+    [vehicleId, limit],
+  );
+  const ids = orders.map(({ id }) => id);
+  const linesOf = linesOfOrders(database, ids);
+  const decisions = latestApprovalsByLine(approvalsOfOrders(database, ids));
+  const staff = staffNames(database);
+  return orders.map((order) => {
+    const lines = linesOf.get(order.id) ?? [];
+    const mechanics = lines.flatMap(({ staff_user_id }) => staff.get(staff_user_id ?? '') ?? []);
+    return {
+      id: order.id,
+      number: order.number,
+      status: order.status,
+      receivedAt: order.received_at,
+      customerName: order.customer_name,
+      total: estimateTotalOfLines(lines.filter(({ id }) => decisions.get(id)?.decision !== 'DECLINED')),
+      paid: order.paid,
+      services: lines.map(({ description }) => description).join(', '),
+      mechanics: [...new Set(mechanics)],
+      isFreeWash: isFreeWash(order),
+    };
+  });
+}

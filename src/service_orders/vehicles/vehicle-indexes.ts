@@ -1,0 +1,16 @@
+import { type TextIndex, textIndexSchema } from '../../core/database/text-index.ts';
+
+/** What people look for a vehicle by. */
+export const vehicleTexts: TextIndex = {
+  name: 'vehicle_texts',
+  table: 'vehicles',
+  texts: `SELECT v.rowid AS row, concat_ws(' ', v.plate_key, c.name, v.brand) AS words
+    FROM vehicles v LEFT JOIN customers c ON c.id = v.customer_id`,
+  sources: {
+    vehicles: { columns: ['plate_key', 'customer_id', 'brand'], rows: 'NEW.rowid' },
+    customers: { columns: ['name'], rows: 'SELECT rowid FROM vehicles WHERE customer_id = NEW.id' },
+  },
+};
+
+/** Let a workshop with 20,000 vehicles find one while its plate is typed. */
+export const vehicleIndexes = textIndexSchema(vehicleTexts);
