@@ -16,6 +16,8 @@ import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
 import { getServiceOrderDetail } from '../src/service_orders/order-detail.ts';
 import { listServiceOrders, type OrderListFilter } from '../src/service_orders/order-list.ts';
+import { searchVehicles } from '../src/service_orders/vehicles/vehicle-search.ts';
+import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import type { Past } from './past.ts';
 import { openStoreWithPast, sqlite } from './store-with-past.ts';
@@ -29,6 +31,7 @@ interface Measured extends Timing {
 const wholeCashBook = { branch: null, accountId: null, userId: null, direction: null, order: 'NEWEST' } as const;
 const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
 const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
+const textsOfVehicles = ['b 12', '34xyz', 'siti', 'budi santoso', 'tidak ada'];
 const textsOfOrders = ['b 12', '1234x', 'siti', 'wo-77', 'tidak ada'];
 const finding = {
   variantId: null,
@@ -121,22 +124,15 @@ function measureEverydayWork(past: Past): Measured[] {
       target: 50,
       ...timeWrites(database, (round) => changeOrderLines(context, oneOf(visits, round), { add: [finding] })),
     },
-    { name: 'Orders: open ones', target: 50, ...timeReads(() => orders('open')) },
-    { name: 'Orders: all of them', target: 50, ...timeReads(() => orders('all')) },
     {
-      name: 'Orders: search',
+      name: 'Check-in: a plate while it is typed',
       target: 50,
-      ...timeReads((round) => orders('all', oneOf(textsOfOrders, round))),
+      ...timeReads((round) => lookUpPlate(context, 'B 1234 XYZ'.slice(0, 1 + (round % 10)))),
     },
     {
-      name: 'Order with all that is known of it',
+      name: 'Vehicles: search',
       target: 50,
-      ...timeReads((round) => getServiceOrderDetail(context, oneOf(visits, round))),
-    },
-    {
-      name: 'Order gets one more line',
-      target: 50,
-      ...timeWrites(database, (round) => changeOrderLines(context, oneOf(visits, round), { add: [finding] })),
+      ...timeReads((round) => searchVehicles(context, { search: oneOf(textsOfVehicles, round), limit: 100 })),
     },
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
     {

@@ -128,10 +128,11 @@ export function writePast(
         location_id
       FROM sold, shop;
 
-    -- Each with a service and two parts; the customer was asked about half of them.
-    INSERT INTO vehicles (id, plate_key, plate, type, model, customer_id, created_at, updated_at)
+    -- Each with a service and two parts; the customer was asked about half of them. Most vehicles should have come again.
+    INSERT INTO vehicles (id, plate_key, plate, type, model, customer_id, next_service_date, next_service_km, created_at,
+        updated_at)
       SELECT ${id('g', 'n')}, 'B' || (1000 + n) || 'XYZ', 'B ' || (1000 + n) || ' XYZ', 'MOTOR', ${wordOf(models, 'n')},
-        ${id('e', `n % ${customers}`)}, opened, opened
+        ${id('e', `n % ${customers}`)}, date('${today}', (n % 500 - 440) || ' days'), 2 * n, opened, opened
       FROM numbers, shop WHERE n < ${vehicles};
     CREATE TEMP TABLE visits AS
       SELECT n, ${id('h', 'n')} AS id, n % ${vehicles} AS vehicle, n >= ${orders - 300} AS is_open,

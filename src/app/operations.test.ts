@@ -222,7 +222,23 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'vehicleServiceHistory',
     ],
   },
-  workshop: { 'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': ['changeWorkshopDetails'] },
+  workshop: {
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
+      'changeWorkshopDetails',
+      'loadIntakeDone',
+      'loadIntakeStart',
+      'loadKeyTag',
+      'loadWorkOrder',
+      'lookUpPlate',
+      'postVehicleIntake',
+    ],
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
+      'createPartFromOrder',
+      'expandServicePackage',
+      'loadLinePicker',
+      'miscLineVariant',
+    ],
+  },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
@@ -23,21 +24,9 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const input = (change: Partial<OrderLineInput> = {}): OrderLineInput => ({
-  variantId: null,
-  description: '',
-  qtyMilli: 1000,
-  unitPrice: null,
-  staffUserId: null,
-  needsPrice: false,
-  packageVariantId: null,
-  packageName: null,
-  ...change,
-});
-
 const change = (changes: Parameters<TestStore['call']['serviceOrders']['changeOrderLines']>[1]) =>
   store.call.serviceOrders.changeOrderLines(order, changes);
-const add = (...added: Partial<OrderLineInput>[]) => change({ add: added.map(input) });
+const add = (...added: Partial<OrderLineInput>[]) => change({ add: added.map(lineInput) });
 const lines = () => serviceOrderLines(store.database, order);
 const row = () => getServiceOrderRow(store.database, order);
 
@@ -52,7 +41,7 @@ test('two people change one order at a time, and neither loses what the other di
   // The mechanic adds a finding and takes a job while the cashier, who has read the order before, is still typing.
   const mechanic = addStaff(store, 'Budi', 'PETUGAS');
   await change({
-    add: [input({ description: 'Rem tipis', needsPrice: true })],
+    add: [lineInput({ description: 'Rem tipis', needsPrice: true })],
     change: [{ id: String(first), staffUserId: mechanic }],
   });
   await change({ change: [{ id: String(first), unitPrice: 60_000 }], remove: [String(second)] });
@@ -134,7 +123,7 @@ test('a line that stays as it was is not judged again by what the catalogue says
   workAs(store, addStaff(store, 'Rina', 'CASHIER'));
   await change({
     change: [{ id, staffUserId: addStaff(store, 'Budi', 'PETUGAS') }],
-    add: [input({ description: 'Cuci' })],
+    add: [lineInput({ description: 'Cuci' })],
   });
   expect(lines()[0]).toMatchObject({ qty_milli: 500, unit_price: 70_000 });
   await expect(change({ change: [{ id, qtyMilli: 1000 }] })).rejects.toMatchObject({
@@ -209,7 +198,7 @@ test('each reason to refuse a change is told in its turn, and leaves the order a
     created_at: '',
     updated_at: '',
   });
-  const wanted = input({ variantId: service, qtyMilli: 0, staffUserId: 'gone' });
+  const wanted = lineInput({ variantId: service, qtyMilli: 0, staffUserId: 'gone' });
   await expectRefusals(store, () => change({ add: [wanted] }), [
     [
       'IN_TRANSFER',

@@ -1,7 +1,23 @@
 import { forRight } from '../core/door.ts';
 import { changeWorkshopDetails } from './change-details.ts';
+import { loadIntakeDone } from './intake-done.ts';
+import { loadIntakeStart } from './intake-start.ts';
+import { loadKeyTag } from './key-tag.ts';
+import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
+import { lookUpPlate } from './plate-lookup.ts';
+import { postVehicleIntake } from './vehicle-intake.ts';
+import { loadWorkOrder } from './work-order.ts';
 
 /** What screens ask of this room. */
 export const operations = {
-  ...forRight('services.operate', { changeWorkshopDetails }),
+  ...forRight('services.operate', {
+    changeWorkshopDetails,
+    loadIntakeDone,
+    loadIntakeStart,
+    loadKeyTag,
+    loadWorkOrder,
+    lookUpPlate,
+    postVehicleIntake,
+  }),
+  ...forRight('catalog.view', { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant }),
 };

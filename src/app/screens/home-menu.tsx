@@ -1,6 +1,7 @@
 import Bank from '@mui/icons-material/AccountBalanceOutlined';
 import Owed from '@mui/icons-material/AccountBalanceWalletOutlined';
 import Expenses from '@mui/icons-material/CallMade';
+import CarRepair from '@mui/icons-material/CarRepairOutlined';
 import Checklist from '@mui/icons-material/ChecklistRtl';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Truck from '@mui/icons-material/LocalShippingOutlined';
@@ -55,6 +56,7 @@ import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx'
 import { VehiclesScreen } from '../../service_orders/screens/vehicles-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
+import { useVehicleIntake } from '../../workshop/screens/use-vehicle-intake.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
 
@@ -79,6 +81,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
     screen: ReactElement,
   ): HomeTile => ({ id, label, icon, category, open: () => push(screen) });
   const settings = <SettingsMenu />;
+  const takeVehicleIn = useVehicleIntake();
   const workshopTiles = [
     may('services.operate') && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
     may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
@@ -126,6 +129,18 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
             {lockLabel}
           </Button>
         </Alert>
+      )}
+      {may('sales.checkout') && may('services.operate') && (
+        <Button
+          variant="contained"
+          size="large"
+          startIcon={<CarRepair />}
+          data-testid="home-entry"
+          onClick={takeVehicleIn}
+          sx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
+        >
+          Kendaraan masuk
+        </Button>
       )}
       <HomeTileGroup title="Bengkel" tiles={workshopTiles} />
       <HomeTileGroup title="Pembelian" tiles={purchaseTiles} />

@@ -8,8 +8,10 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
+import { appIdentity } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { SwitchRow } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -122,7 +124,7 @@ const drawerKicks = Object.entries(drawerKickLabels) as Option<DrawerKick>[];
 
 function PrintOptions({ settings, change }: { settings: MobilePrinterSettings; change: ChangeSettings }) {
   const { run } = useAction(change);
-  const { widthMm, qrMode, drawerKick } = settings;
+  const { widthMm, qrMode, drawerKick, autoPrintTicket } = settings;
   return (
     <>
       <Choice
@@ -137,6 +139,12 @@ function PrintOptions({ settings, change }: { settings: MobilePrinterSettings; c
         options={drawerKicks}
         chosen={drawerKick}
         onChoose={(kick) => run({ drawerKick: kick })}
+      />
+      <SwitchRow
+        id="printer-on-intake"
+        label={appIdentity.printOnIntakeLabel}
+        checked={autoPrintTicket}
+        onChange={(isOn) => run({ autoPrintTicket: isOn })}
       />
     </>
   );

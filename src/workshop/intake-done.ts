@@ -1,0 +1,44 @@
+import { hasPermission } from '../core/access.ts';
+import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
+import { quoteEstimate } from './estimate-bill.ts';
+import { queuePosition } from './queue.ts';
+
+/** What the front desk tells the customer while the vehicle is taken away. */
+export interface IntakeDone {
+  number: string;
+  plate: string;
+  queueNo: string | null;
+  /** Who comes before; null where nobody waits. */
+  ahead: number | null;
+  state: string;
+  /** Null for those who take no money. */
+  estimate: number | null;
+  /** Where the work order can be sent. */
+  phone: string | null;
+}
+
+export function loadIntakeDone(context: RequestContext, orderId: string): IntakeDone {
+  const { database } = context;
+  const { order, summary, lines } = getServiceOrderDetail(context, orderId);
+  const { number, status, customerId, customerPhone, details } = summary;
+  const isAsked = status === 'RECEIVED' || status === 'ESTIMATE';
+  const hasPhone = hasPermission(context, 'customers.contact') && !isWalkInCustomer(customerId);
+  const estimate = quoteEstimate(context, order, lines, billableServiceOrderLines(database, order).summary);
+  return {
+    number,
+    plate: details.plate,
+    queueNo: details.queueNo,
+    ahead: details.queueNo === null ? null : queuePosition(database, orderId),
+    state: stateText(isAsked, lines.length > 0),
+    estimate: hasPermission(context, 'sales.checkout') ? (estimate?.grandTotal ?? null) : null,
+    phone: hasPhone ? customerPhone : null,
+  };
+}
+
+function stateText(isAsked: boolean, hasLines: boolean): string {
+  if (!isAsked) return 'Estimasi disetujui — siap dikerjakan';
+  return hasLines ? 'Menunggu persetujuan pelanggan' : 'Estimasi belum diisi';
+}

@@ -1,0 +1,184 @@
+import { vehicleModeOfType } from '../core/config/vehicle-types.ts';
+import { validationError } from '../core/errors.ts';
+import { amountFromField } from '../core/formats.ts';
+import type { WorkshopMode } from '../core/identity.ts';
+import type { CustomerView } from '../customers/customer-view.ts';
+import { validatePlate } from '../service_orders/vehicles/plates.ts';
+import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { validateOdometer } from './odometer.ts';
+import type { PickedLine } from './picked-line.ts';
+import type { VehicleIntakeRequest } from './vehicle-intake.ts';
+
+/** What can be seen of a vehicle, as its fields hold it. */
+export interface VehicleFields {
+  type: string | null;
+  brand: string;
+  model: string;
+  year: string;
+  color: string;
+  vin: string;
+  engineNo: string;
+}
+
+/** Everything that the front desk fills in when a vehicle comes in. */
+export interface IntakeForm extends VehicleFields {
+  /** Becomes that of the order. */
+  id: string;
+  plate: string;
+  /** The known vehicle whose fields were opened: only then what stands there is about it. */
+  editedVehicleId: string | null;
+  isEditing: boolean;
+  customer: Pick<CustomerView, 'id' | 'name' | 'phone'> | null;
+  ownerName: string;
+  ownerPhone: string;
+  odometer: string;
+  odometerIsReset: boolean;
+  odometerReason: string;
+  complaint: string;
+  fuel: string | null;
+  belongings: string;
+  bay: string | null;
+  promisedAt: string | null;
+  lines: readonly PickedLine[];
+  approveInStore: boolean;
+  deposit: string;
+  depositMethod: DepositMethod;
+  note: string;
+  freeService: boolean;
+}
+
+export const depositMethods = { CASH: 'Tunai', TRANSFER: 'Transfer', QRIS_STATIC: 'QRIS' } as const;
+export type DepositMethod = keyof typeof depositMethods;
+
+/** The form before anybody has touched it. */
+export const emptyIntake = (id: string, mode: WorkshopMode, approveInStore: boolean): IntakeForm => ({
+  id,
+  plate: '',
+  type: mode === 'MOTOR' ? 'MOTOR' : null,
+  brand: '',
+  model: '',
+  year: '',
+  color: '',
+  vin: '',
+  engineNo: '',
+  editedVehicleId: null,
+  isEditing: false,
+  customer: null,
+  ownerName: '',
+  ownerPhone: '',
+  odometer: '',
+  odometerIsReset: false,
+  odometerReason: '',
+  complaint: '',
+  fuel: null,
+  belongings: '',
+  bay: null,
+  promisedAt: null,
+  lines: [],
+  approveInStore,
+  deposit: '',
+  depositMethod: 'CASH',
+  note: '',
+  freeService: false,
+});
+
+export const vehicleFieldsOf = ({ type, brand, model, year, color, vin, engine_no }: Vehicle): VehicleFields => ({
+  type,
+  brand: brand ?? '',
+  model: model ?? '',
+  year: String(year ?? ''),
+  color: color ?? '',
+  vin: vin ?? '',
+  engineNo: engine_no ?? '',
+});
+
+/** The vehicle as it will be saved. What was typed for a new plate isn't about a known vehicle. */
+export function vehicleOnForm(form: IntakeForm, known: Vehicle | null): VehicleFields {
+  if (known && form.editedVehicleId !== known.id) return vehicleFieldsOf(known);
+  const { type, brand, model, year, color, vin, engineNo } = form;
+  return { type, brand, model, year, color, vin, engineNo };
+}
+
+/** What an opened vehicle has filled in and nobody changed: none of it is about the next plate. */
+export function unchangedFields(form: IntakeForm, known: Vehicle | null): (keyof VehicleFields)[] {
+  if (!known || form.editedVehicleId !== known.id) return [];
+  const stored = vehicleFieldsOf(known);
+  return (Object.keys(stored) as (keyof VehicleFields)[]).filter((field) => form[field] === stored[field]);
+}
+
+/** Whose vehicle it is, is asked for a new one, and where somebody wants to change it. */
+export const isOwnerAsked = ({ isEditing, customer }: IntakeForm, known: Vehicle | null): boolean =>
+  known === null || isEditing || customer !== null;
+
+/** Fuel and belongings are noted of cars. */
+export const isCarIntake = (form: IntakeForm, known: Vehicle | null, mode: WorkshopMode): boolean =>
+  vehicleModeOfType(vehicleOnForm(form, known).type, mode) === 'CAR';
+
+/** "12.500" as 12500; null when it is no number. */
+function wholeNumberFromField(text: string): number | null {
+  const digits = text.replace(/[.\s]/g, '');
+  return /^\d+$/.test(digits) ? Number(digits) : null;
+}
+
+/** Shows less than last time: typed wrongly, or the odometer is another one. */
+export function isBelowLastReading({ odometer }: Pick<IntakeForm, 'odometer'>, known: Vehicle | null): boolean {
+  const km = wholeNumberFromField(odometer);
+  return km !== null && known?.odometer != null && km < known.odometer;
+}
+
+interface IntakeFacts {
+  known: Vehicle | null;
+  mode: WorkshopMode;
+  /** Mechanics take no money, and nobody agrees to them. */
+  mayTakeMoney: boolean;
+}
+
+/** What the form comes to; what isn't shown isn't sent. Or the first thing that is wrong with it. */
+export function intakeFromForm(form: IntakeForm, { known, mode, mayTakeMoney }: IntakeFacts): VehicleIntakeRequest {
+  const { plate, complaint, customer, lines } = form;
+  const vehicle = vehicleOnForm(form, known);
+  const plateProblem = validatePlate(plate);
+  if (plateProblem) throw validationError(plateProblem, 'plate');
+  const { type } = vehicle;
+  if (type === null) throw validationError('Pilih jenis kendaraan', 'type');
+  const odometer = wholeNumberFromField(form.odometer);
+  const isReset = form.odometerIsReset && isBelowLastReading(form, known);
+  const odometerReset = isReset ? form.odometerReason : null;
+  const odometerProblem = validateOdometer({
+    km: odometer,
+    last: known?.odometer,
+    isReset,
+    reason: odometerReset,
+    isRequired: type !== 'OTHER',
+  });
+  if (odometerProblem) throw validationError(odometerProblem, isReset ? 'odometerReason' : 'odometer');
+  if (complaint.trim().length < 3) throw validationError('Isi keluhan pelanggan', 'complaint');
+
+  const asksOwner = isOwnerAsked(form, known) && customer === null;
+  const isCar = isCarIntake(form, known, mode);
+  const deposit = amountFromField(form.deposit);
+  return {
+    ...{ id: form.id, plate, ...vehicle, type, year: wholeNumberFromField(vehicle.year) },
+    customerId: customer?.id ?? null,
+    ownerName: asksOwner ? form.ownerName : null,
+    ownerPhone: asksOwner ? form.ownerPhone : null,
+    odometer,
+    odometerReset,
+    complaint,
+    fuel: isCar ? form.fuel : null,
+    belongings: isCar ? form.belongings : null,
+    bay: form.bay,
+    promisedAt: form.promisedAt,
+    lines: lines.map(({ line }) => line),
+    note: form.note,
+    deposit: mayTakeMoney && deposit > 0 ? { amount: deposit, method: form.depositMethod } : null,
+    approveNow: mayTakeMoney && form.approveInStore && lines.length > 0,
+    freeService: form.freeService,
+  };
+}
+
+/** Puts a common complaint behind what has been written already. */
+export function withComplaint(written: string, complaint: string): string {
+  const text = written.trim();
+  return text === '' ? complaint : `${text}, ${complaint.toLowerCase()}`;
+}

@@ -1,0 +1,84 @@
+import { beforeEach, expect, test } from 'vitest';
+import { insertRow } from '../core/database/rows.ts';
+import { currentLocationId } from '../core/location.ts';
+import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
+import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { addGoods, addProduct, addService, withVariants } from '../testing/test-products.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openWorkshop();
+});
+
+const stamps = { created_at: '', updated_at: '' };
+const addWork = (name: string, variants: Record<string, number>) =>
+  addProduct(
+    store,
+    withVariants(
+      Object.entries(variants).map(([variant, sellPrice]) => ({ name: variant, sellPrice })),
+      { name, itemType: 'SERVICE' },
+    ),
+  ).variantIds as [string, string];
+const switchOff = (variant_id: string) => {
+  const location_id = currentLocationId(store.database);
+  const id = `${variant_id}:${location_id}`;
+  insertRow(store.database, 'outlet_services', { id, variant_id, location_id, available: false, ...stamps });
+};
+const pick = (vehicleType: string, search = '') => store.call.workshop.loadLinePicker({ vehicleType, search });
+
+test('a vehicle is offered the work that the outlet does on its kind, and all parts', async () => {
+  addWork('Ganti oli', { Motor: 20_000, 'Mobil kecil': 50_000 });
+  const [, smallCars] = addWork('Balancing', { Motor: 10_000, 'mobil kecil ': 60_000 });
+  const [motorcycles] = addWork('Rantai', { Motor: 15_000, 'Mobil kecil': 1 });
+  switchOff(smallCars);
+  switchOff(motorcycles);
+  catchAllVariantId(store.database, 'SERVICE');
+  addGoods(store, { name: 'Oli mesin', sellPrice: 45_000 });
+  const offered = async (type: string) => (await pick(type)).services.map(({ label, price }) => [label, price]);
+  expect(await offered('MOTOR')).toEqual([
+    ['Balancing - Motor', 10_000],
+    ['Ganti oli - Motor', 20_000],
+  ]);
+  expect(await offered('CAR_SMALL')).toEqual([
+    ['Ganti oli - Mobil kecil', 50_000],
+    ['Rantai - Mobil kecil', 1],
+  ]);
+  // Nobody set a price for large cars: they get what others get, where that is offered.
+  expect(await offered('CAR_BIG')).toEqual([
+    ['Balancing - Motor', 10_000],
+    ['Ganti oli - Motor', 20_000],
+  ]);
+  const { services, parts } = await pick('MOTOR', ' OLI ');
+  expect([...services.map(({ itemName }) => itemName), ...parts.map(({ name }) => name)]).toEqual([
+    'Ganti oli',
+    'Oli mesin',
+  ]);
+});
+
+test('a package brings its parts, and one with a fixed price costs no more than that', async () => {
+  const service = addService(store, 'Paket hemat', 100_000);
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
+  const partOf = { package_variant_id: service, part_variant_id: oil, ...stamps };
+  insertRow(store.database, 'service_package_parts', { id: 'p', qty_milli: 800, ...partOf });
+  expect(await pick('MOTOR')).toMatchObject({ packages: [{ label: 'Paket hemat', partCount: 1 }], services: [] });
+  const prices = async () => (await store.call.workshop.expandServicePackage(service)).map(({ price }) => price);
+  expect(await prices()).toEqual([100_000, 50_000]);
+  saveWorkshopSettings(store.context, { fixedPricePackages: [service] });
+  expect(await prices()).toEqual([60_000, 50_000]);
+  const lines = (await store.call.workshop.expandServicePackage(service)).map(({ line }) => line);
+  expect(lines).toMatchObject([
+    { variantId: service, qtyMilli: 1000, packageVariantId: service, packageName: 'Paket hemat' },
+    { variantId: oil, qtyMilli: 800, packageVariantId: service },
+  ]);
+});
+
+test('a part that lies there can be added on the spot, by who may add goods', async () => {
+  const add = (costPrice = 0) =>
+    store.call.workshop.createPartFromOrder({ name: 'Busi', sellPrice: 15_000, costPrice });
+  expect(await add(9000)).toMatchObject({ name: 'Busi', sell_price: 15_000, cost_price: 9000, unit_code: 'pcs' });
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  await expect(add()).rejects.toThrow('Membuat part baru memerlukan hak Pemilik / Admin / Supervisor');
+  expect((await pick('MOTOR')).mayCreatePart).toBe(false);
+});

@@ -1,0 +1,126 @@
+import { catalogConditions, searchCatalogVariants, selectCatalogRows } from '../catalog/catalog-search.ts';
+import type { SingleProduct } from '../catalog/product-input.ts';
+import { liveVariant } from '../catalog/product-records.ts';
+import { saveProduct } from '../catalog/product-save.ts';
+import { type CatalogVariantRow, type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
+import { hasPermission } from '../core/access.ts';
+import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
+import {
+  isFixedPricePackage,
+  packageLabourPrice,
+  partsOfPackages,
+  servicePackageParts,
+} from '../service_orders/service-packages.ts';
+import { serviceLinePricing } from '../service_orders/service-price.ts';
+import { type PickedLine, pickedPackage } from './picked-line.ts';
+import { type OfferedService, servicesForVehicle } from './service-catalog.ts';
+
+interface LinePicker {
+  /** Services that bring parts with them. */
+  packages: (OfferedService & { partCount: number })[];
+  services: OfferedService[];
+  parts: CatalogVariantRow[];
+  mayCreatePart: boolean;
+}
+
+/** Everything that can be put on the order of such a vehicle. */
+export function loadLinePicker(
+  context: RequestContext,
+  { vehicleType, search }: { vehicleType: string; search: string },
+): LinePicker {
+  const { database } = context;
+  const wanted = search.trim().toLowerCase();
+  const services = servicesForVehicle(database, vehicleType).filter(({ itemName }) =>
+    itemName.toLowerCase().includes(wanted),
+  );
+  const partsOf = partsOfPackages(
+    database,
+    services.map(({ variantId }) => variantId),
+  );
+  return {
+    packages: services.flatMap((service) => {
+      const parts = partsOf.get(service.variantId);
+      return parts ? [{ ...service, partCount: parts.length }] : [];
+    }),
+    services: services.filter(({ variantId }) => !partsOf.has(variantId)),
+    parts: searchCatalogVariants(context, { query: search, limit: 100 }),
+    mayCreatePart: canCreatePart(context),
+  };
+}
+
+/** The lines of a package. One with a fixed price leaves to the work what its parts don't take. */
+export function expandServicePackage({ database }: RequestContext, variantId: string): PickedLine[] {
+  const service = database.selectOne<VariantNames & Pick<Row<'items'>, 'item_type'>>(
+    `SELECT i.name AS item_name, v.name AS variant_name, v.is_default, i.item_type
+     FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
+    [variantId],
+  );
+  if (!service) throw notFoundError('Produk / jasa');
+  if (service.item_type !== 'SERVICE') throw invalidError('Paket servis harus berupa jasa');
+  const { available, price } = serviceLinePricing(database, variantId, currentLocationId(database));
+  if (!available) throw invalidError(`Layanan ${service.item_name} tidak tersedia di outlet ini`);
+  const isFixed = isFixedPricePackage(database, variantId);
+  const work = {
+    variantId,
+    description: variantDisplayName(service),
+    qtyMilli: 1000,
+    price: isFixed ? packageLabourPrice(database, variantId, price) : price,
+  };
+  const parts = servicePackageParts(database, variantId).map(({ partVariantId, name, qtyMilli, sellPrice }) => ({
+    variantId: partVariantId,
+    description: name,
+    qtyMilli,
+    price: sellPrice,
+  }));
+  return pickedPackage(work, parts);
+}
+
+/** The variant of work or goods that somebody only writes down. */
+export const miscLineVariant = ({ database }: RequestContext, kind: 'SERVICE' | 'PART'): string =>
+  catchAllVariantId(database, kind);
+
+const canCreatePart = (context: RequestContext): boolean =>
+  hasPermission(context, 'catalog.manage') || hasPermission(context, 'services.manage');
+
+interface NewPart {
+  name: string;
+  sellPrice: number;
+  /** 0 for those who may not see what goods cost. */
+  costPrice: number;
+}
+
+/** Adds goods that lie in the workshop but not in its catalogue yet. */
+export function createPartFromOrder(context: RequestContext, part: NewPart): CatalogVariantRow {
+  if (!canCreatePart(context)) {
+    throw new AppError('FORBIDDEN', 'Membuat part baru memerlukan hak Pemilik / Admin / Supervisor');
+  }
+  if (part.costPrice !== 0 && !hasPermission(context, 'purchasing.view')) {
+    throw new AppError('FORBIDDEN', 'Harga modal hanya untuk pemegang hak "Lihat pembelian & supplier"');
+  }
+  const unit = context.database.selectOne<{ id: string }>(
+    "SELECT id FROM units WHERE deleted_at IS NULL ORDER BY code <> 'pcs', code LIMIT 1",
+  );
+  const newPart: SingleProduct = {
+    ...part,
+    id: null,
+    itemType: 'STOCKED_GOOD',
+    unitId: unit?.id ?? null,
+    categoryId: null,
+    sku: null,
+    barcode: null,
+    minStockMilli: 0,
+    initialStockMilli: 0,
+    taxable: true,
+    favorite: false,
+    components: null,
+    units: null,
+  };
+  const itemId = saveProduct(context, newPart, true);
+  const condition = ['i.id = ?', itemId] as const;
+  const [row] = selectCatalogRows(context, [{ through: 'items', condition }], catalogConditions(), 1);
+  return row ?? fail(notFoundError('Produk'));
+}

@@ -1,0 +1,60 @@
+import { type CatalogVariantRow, variantLabelOfRow } from '../catalog/variant-rows.ts';
+import type { FreeLine } from '../pos/order-line-entry.ts';
+import type { OrderLineInput } from '../service_orders/order-line-input.ts';
+import type { OfferedService } from './service-catalog.ts';
+
+/** What somebody has picked for an order that may not be saved yet. */
+export interface PickedLine {
+  line: OrderLineInput;
+  /** Goods; work otherwise. */
+  isPart: boolean;
+  /** For one unit, as the catalogue or whoever wrote it down says. */
+  price: number;
+}
+
+const plainLine = {
+  qtyMilli: 1000,
+  unitPrice: null,
+  staffUserId: null,
+  needsPrice: false,
+  packageVariantId: null,
+  packageName: null,
+};
+
+export const pickedService = ({ variantId, label, price }: OfferedService): PickedLine => ({
+  line: { ...plainLine, variantId, description: label },
+  isPart: false,
+  price,
+});
+
+export const pickedPart = (row: CatalogVariantRow, qtyMilli: number): PickedLine => ({
+  line: { ...plainLine, variantId: row.variant_id, description: variantLabelOfRow(row), qtyMilli },
+  isPart: true,
+  price: row.sell_price,
+});
+
+/** The variant is the one that stands for whatever isn't in the catalogue. */
+export const pickedFreeLine = ({ kind, unitPrice, ...line }: FreeLine, variantId: string): PickedLine => ({
+  line: { ...plainLine, ...line, variantId, unitPrice },
+  isPart: kind === 'PART',
+  price: unitPrice,
+});
+
+interface PackageContent {
+  variantId: string;
+  description: string;
+  qtyMilli: number;
+  price: number;
+}
+
+/** A service and its parts, each for a price of its own. */
+export const pickedPackage = (service: PackageContent, parts: readonly PackageContent[]): PickedLine[] =>
+  [service, ...parts].map(({ price, ...content }) => ({
+    line: {
+      ...{ ...plainLine, ...content, unitPrice: price },
+      packageVariantId: service.variantId,
+      packageName: service.description,
+    },
+    isPart: content.variantId !== service.variantId,
+    price,
+  }));

@@ -1,0 +1,145 @@
+import Scan from '@mui/icons-material/QrCodeScanner';
+import Box from '@mui/material/Box';
+import IconButton from '@mui/material/IconButton';
+import List from '@mui/material/List';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemText from '@mui/material/ListItemText';
+import { SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
+import { type ReactElement, useState } from 'react';
+import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
+import { AppError } from '../../core/errors.ts';
+import { formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { FreeLine } from '../../pos/order-line-entry.ts';
+import { FreeLineDialog, QuantityDialog } from '../../pos/screens/order-line-dialogs.tsx';
+import { type PickedLine, pickedFreeLine, pickedPart, pickedService } from '../picked-line.ts';
+import { NewPartDialog } from './new-part-dialog.tsx';
+
+/** Picks one thing for an order: work, a package with its parts, or goods. Closes with the lines that it comes to. */
+export function AddServicePartScreen({ vehicleType }: { vehicleType: string }) {
+  const close = useClose<PickedLine[]>();
+  const { push, showDialog } = useNavigator();
+  const [search, setSearch] = useState('');
+  const picker = useRead(call.workshop.loadLinePicker, { vehicleType, search });
+
+  const askQuantity = async (row: CatalogVariantRow) => {
+    const quantity = <QuantityDialog title={variantLabelOfRow(row)} unitCode={row.unit_code} />;
+    const qtyMilli = await showDialog<number>(quantity);
+    if (qtyMilli !== undefined) close([pickedPart(row, qtyMilli)]);
+  };
+  const pickPackage = useAction(async (variantId: string) =>
+    close(await call.workshop.expandServicePackage(variantId)),
+  );
+  const scan = useAction(async () => {
+    const code = await push<string>(<CodeScanScreen title="Scan barcode part" />);
+    if (code === undefined) return;
+    const found = await call.catalog.findVariantByCode(code);
+    if (!found || found.row.item_type === 'SERVICE') {
+      throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan sebagai part baru.`);
+    }
+    await askQuantity(found.row);
+  });
+  const writeDown = useAction(async () => {
+    const free = await showDialog<FreeLine>(<FreeLineDialog />);
+    if (free) close([pickedFreeLine(free, await call.workshop.miscLineVariant(free.kind))]);
+  });
+  const addPart = async () => {
+    const row = await showDialog<CatalogVariantRow>(<NewPartDialog name={search} />);
+    if (row) await askQuantity(row);
+  };
+
+  return (
+    <ListScreen
+      title="Tambah jasa / part"
+      actions={
+        <IconButton aria-label="Scan barcode part" data-testid="add-scan" onClick={() => scan.run()}>
+          <Scan />
+        </IconButton>
+      }
+    >
+      <ListSearch id="add-search" hint="Cari jasa atau part" value={search} onChange={setSearch} />
+      {picker && (
+        <List disablePadding>
+          <Choices title="Paket servis">
+            {picker.packages.map((offered) => (
+              <ChoiceRow
+                key={offered.variantId}
+                id={`add-package-${offered.itemName}`}
+                title={offered.label}
+                details={`Jasa + ${offered.partCount} part`}
+                price={offered.price}
+                onClick={() => pickPackage.run(offered.variantId)}
+              />
+            ))}
+          </Choices>
+          <Choices title="Jasa">
+            {picker.services.map((offered) => (
+              <ChoiceRow
+                key={offered.variantId}
+                id={`add-service-${offered.itemName}`}
+                title={offered.label}
+                price={offered.price}
+                onClick={() => close([pickedService(offered)])}
+              />
+            ))}
+          </Choices>
+          <Choices title="Part">
+            {picker.parts.map((row) => (
+              <ChoiceRow
+                key={row.variant_id}
+                id={`add-part-${variantLabelOfRow(row)}`}
+                title={variantLabelOfRow(row)}
+                details={`Stok ${formatQtyWithUnit(row.on_hand_milli ?? 0, row.unit_code)}`}
+                price={row.sell_price}
+                onClick={() => askQuantity(row)}
+              />
+            ))}
+          </Choices>
+          <ChoiceRow
+            id="add-free"
+            title="Tulis sendiri (tanpa katalog)"
+            details="Jasa atau part yang tidak ada di daftar; tidak memotong stok"
+            onClick={() => writeDown.run()}
+          />
+          {picker.mayCreatePart && (
+            <ChoiceRow id="add-new-part" title="Part baru" details="Masuk katalog & stok" onClick={addPart} />
+          )}
+        </List>
+      )}
+    </ListScreen>
+  );
+}
+
+/** A group of rows with its title; nothing without rows. */
+function Choices({ title, children }: { title: string; children: ReactElement[] }) {
+  if (children.length === 0) return null;
+  return (
+    <>
+      <Box sx={{ px: 2 }}>
+        <SectionHeader title={title} />
+      </Box>
+      {children}
+    </>
+  );
+}
+
+interface ChoiceRowProps {
+  id: string;
+  title: string;
+  details?: string;
+  price?: number;
+  onClick: () => void;
+}
+
+const ChoiceRow = ({ id, title, details, price, onClick }: ChoiceRowProps) => (
+  <ListItemButton divider data-testid={id} onClick={onClick}>
+    <TextAndAmount amount={price !== undefined && formatRupiah(price)}>
+      <ListItemText primary={title} secondary={details} />
+    </TextAndAmount>
+  </ListItemButton>
+);

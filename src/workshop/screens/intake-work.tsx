@@ -1,0 +1,129 @@
+import Add from '@mui/icons-material/Add';
+import Build from '@mui/icons-material/BuildOutlined';
+import Close from '@mui/icons-material/Close';
+import Settings from '@mui/icons-material/SettingsOutlined';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { scaleMilli } from '../../catalog/quantities.ts';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import type { Form } from '../../core/screens/use-form.ts';
+import { type DepositMethod, depositMethods, type IntakeForm, vehicleOnForm } from '../intake-form.ts';
+import type { PickedLine } from '../picked-line.ts';
+import { AddServicePartScreen } from './add-service-part-screen.tsx';
+import type { IntakePartProps } from './intake-visit.tsx';
+import { SideBySide } from './side-by-side.tsx';
+
+/** What is to be done, and what the customer gives for it now. */
+export function IntakeWork({ form, start, known }: IntakePartProps) {
+  const { push } = useNavigator();
+  const mayTakeMoney = useMay('sales.checkout');
+  const mayPick = useMay('catalog.view');
+  const { lines, approveInStore } = form.values;
+  const add = async () => {
+    const vehicleType = vehicleOnForm(form.current(), known).type ?? 'OTHER';
+    const picked = await push<PickedLine[]>(<AddServicePartScreen vehicleType={vehicleType} />);
+    if (picked) form.change({ lines: [...form.current().lines, ...picked] });
+  };
+  return (
+    <>
+      <SectionHeader title={`${mayTakeMoney ? 'Estimasi jasa' : 'Jasa'} & part (boleh nanti)`} />
+      {lines.map((line, index) => (
+        <IntakeLineCard
+          // biome-ignore lint/suspicious/noArrayIndexKey: two lines can be alike
+          key={index}
+          id={lineId(lines, index)}
+          line={line}
+          mechanics={start.mechanics}
+          onChange={(changed) => form.change({ lines: lines.with(index, changed) })}
+          onRemove={() => form.change({ lines: lines.toSpliced(index, 1) })}
+        />
+      ))}
+      {mayPick && (
+        <Button startIcon={<Add />} data-testid="entry-add-line" onClick={add} sx={{ alignSelf: 'flex-start' }}>
+          Tambah jasa / part
+        </Button>
+      )}
+      {mayTakeMoney && lines.length > 0 && (
+        <SwitchRow
+          id="entry-approve"
+          label="Setujui di tempat"
+          hint={
+            approveInStore
+              ? 'Pelanggan sudah setuju sekarang — langsung bisa dikerjakan'
+              : 'Estimasi dikirim dulu ke pelanggan (WA / telepon), lalu ditandai setuju / tolak per item'
+          }
+          checked={approveInStore}
+          onChange={(isApproved) => form.change({ approveInStore: isApproved })}
+        />
+      )}
+      {mayTakeMoney && <DepositFields form={form} />}
+      <TextField label="Catatan order (opsional)" multiline {...form.field('note')} />
+    </>
+  );
+}
+
+/** Names a line also among several of one description. */
+function lineId(lines: readonly PickedLine[], index: number): string {
+  const { description } = (lines[index] as PickedLine).line;
+  const isRepeated = lines.slice(0, index).some(({ line }) => line.description === description);
+  return isRepeated ? `${description}#${index}` : description;
+}
+
+interface IntakeLineCardProps {
+  id: string;
+  line: PickedLine;
+  mechanics: IntakePartProps['start']['mechanics'];
+  onChange: (line: PickedLine) => void;
+  onRemove: () => void;
+}
+
+function IntakeLineCard({ id, line: picked, mechanics, onChange, onRemove }: IntakeLineCardProps) {
+  const { line, isPart, price } = picked;
+  const mayTakeMoney = useMay('sales.checkout');
+  const unitPrice = line.unitPrice ?? price;
+  return (
+    <Card variant="outlined" data-testid={`entry-line-${id}`} sx={{ p: 1, pl: 1.5 }}>
+      <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
+        {isPart ? <Settings /> : <Build />}
+        <TextAndAmount amount={mayTakeMoney && formatRupiah(scaleMilli(unitPrice, line.qtyMilli))}>
+          <Typography sx={{ fontWeight: 600 }}>{line.description}</Typography>
+          {line.qtyMilli !== 1000 && (
+            <Typography variant="body2" color="textSecondary">
+              {formatQtyMilli(line.qtyMilli)} × {formatRupiah(unitPrice)}
+            </Typography>
+          )}
+        </TextAndAmount>
+        <IconButton aria-label="Hapus" onClick={onRemove}>
+          <Close />
+        </IconButton>
+      </Stack>
+      {!isPart && mechanics.length > 0 && (
+        <SelectField
+          id={`entry-mechanic-${line.description}`}
+          label="Mekanik"
+          value={line.staffUserId}
+          options={[{ id: null, name: 'Belum ditentukan' }, ...mechanics]}
+          onChange={(staffUserId) => onChange({ ...picked, line: { ...line, staffUserId } })}
+        />
+      )}
+    </Card>
+  );
+}
+
+const methods = Object.entries(depositMethods).map(([id, name]) => ({ id: id as DepositMethod, name }));
+
+const DepositFields = ({ form }: { form: Form<IntakeForm> }) => (
+  <SideBySide>
+    <MoneyField label="DP (boleh kosong)" {...form.field('deposit')} data-testid="entry-dp" />
+    <SelectField label="Cara bayar DP" options={methods} {...form.choice('depositMethod')} />
+  </SideBySide>
+);

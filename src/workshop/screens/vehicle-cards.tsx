@@ -1,0 +1,83 @@
+import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import type { ReactNode } from 'react';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { groupThousands } from '../../core/formats.ts';
+import { WashCardBadge } from '../../core/screens/status-labels.tsx';
+import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
+import { serviceDueText } from '../../service_orders/service-due-text.ts';
+import type { VehicleHistory } from '../../service_orders/vehicles/vehicle-history.ts';
+import { vehicleDescription } from '../../service_orders/vehicles/vehicle-text.ts';
+import type { VehicleWorkshopHistory } from '../vehicle-workshop-history.ts';
+
+interface VehicleSummaryCardProps {
+  /** With the last few visits. */
+  recent: VehicleHistory;
+  /** What can be done about it. */
+  action: ReactNode;
+}
+
+/** Which vehicle it is, and whose. */
+export function VehicleSummaryCard({ recent, action }: VehicleSummaryCardProps) {
+  const { vehicle, owner, washCard } = recent;
+  return (
+    <Card variant="outlined" data-testid="vehicle-summary">
+      <Stack direction="row" sx={{ p: 1.5, gap: 1.5, alignItems: 'center' }}>
+        <VehicleIcon type={vehicle.type} color="primary" sx={{ fontSize: 36 }} />
+        <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
+          <Typography sx={{ fontWeight: 700 }}>{vehicle.plate}</Typography>
+          <Typography>{vehicleDescription(vehicle)}</Typography>
+          <Typography>
+            {owner ? ['Pemilik: '.concat(owner.name), owner.phone].filter(Boolean).join(' · ') : 'Pemilik belum diisi'}
+          </Typography>
+          <Typography variant="body2" color="primary">
+            {visitsText(recent)}
+          </Typography>
+          {washCard.stamps > 0 && <WashCardBadge state={washCard} />}
+        </Stack>
+        {action}
+      </Stack>
+    </Card>
+  );
+}
+
+function visitsText({ visits, visitCount }: VehicleHistory): string {
+  const last = visits.find(({ status }) => status !== 'CANCELLED');
+  if (!last) return 'Belum pernah dicuci di sini';
+  const services = last.services && ` (${last.services})`;
+  return `${visitCount}× datang · terakhir ${formatDayMonthTime(last.receivedAt)}${services}`;
+}
+
+/** What was done last time, what is due, and what the customer may say yes to today. */
+export function WorkshopHistoryCard({ history }: { history: VehicleWorkshopHistory }) {
+  const { lastVisit, lastKm, nextService, advice, declined, washCount } = history;
+  const due = serviceDueText(nextService.date, nextService.km);
+  const isKnown = lastVisit || lastKm !== null || due || advice || declined.length > 0 || washCount > 0;
+  if (!isKnown) return null;
+  return (
+    <Card variant="outlined" data-testid="workshop-history" sx={{ p: 1.5 }}>
+      <Typography sx={{ fontWeight: 700 }}>Riwayat bengkel</Typography>
+      {lastVisit && (
+        <Typography>
+          Servis terakhir {formatDayMonthTime(lastVisit.at)} ({lastVisit.number})
+          {lastVisit.services && `: ${lastVisit.services}`}
+        </Typography>
+      )}
+      {lastKm !== null && <Typography sx={{ fontWeight: 600 }}>KM terakhir {groupThousands(lastKm)} km</Typography>}
+      {due && <Typography>Servis berikutnya: {due}</Typography>}
+      {advice && <Typography>Saran mekanik: {advice}</Typography>}
+      {declined.map(({ lineId, description, at }) => (
+        <Typography key={lineId} color="warning" data-testid={`declined-${description}`}>
+          {description} — ditolak {formatDayMonthTime(at)}
+        </Typography>
+      ))}
+      {washCount > 0 && <Typography>Dicuci {washCount}× di sini</Typography>}
+      {declined.length > 0 && (
+        <Typography variant="body2" color="textSecondary">
+          Tawarkan lagi pekerjaan yang dulu ditolak.
+        </Typography>
+      )}
+    </Card>
+  );
+}

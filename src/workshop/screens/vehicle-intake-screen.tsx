@@ -1,0 +1,110 @@
+import Stack from '@mui/material/Stack';
+import { MaxWidthContainer, Screen, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { formatRupiah, groupThousands } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { emptyIntake, type IntakeForm, intakeFromForm } from '../intake-form.ts';
+import type { IntakeStart } from '../intake-start.ts';
+import { IntakeVehicle } from './intake-vehicle.tsx';
+import { IntakeVisit } from './intake-visit.tsx';
+import { IntakeWork } from './intake-work.tsx';
+
+const title = 'Kendaraan masuk';
+
+/** Takes a vehicle in, and closes with the id of its order. */
+export function VehicleIntakeScreen() {
+  const start = useRead(call.workshop.loadIntakeStart);
+  return start ? <IntakeFields start={start} /> : <Screen title={title} />;
+}
+
+/** A regular may have been away for a year, but a digit too many is more likely. */
+const farFromLastReading = 20_000;
+
+function IntakeFields({ start }: { start: IntakeStart }) {
+  const { mode, approveInStore, printsWorkOrder } = start;
+  const close = useClose<string>();
+  const { showDialog } = useNavigator();
+  const ensureCanTakeCash = useCashCheck();
+  const mayTakeMoney = useMay('sales.checkout');
+  const [id] = useState(() => crypto.randomUUID());
+  const canPrint = useCanPrint();
+  const workOrder = usePrintOrShare(call.workshop.loadWorkOrder);
+
+  const save = async (values: IntakeForm) => {
+    const request = intakeFromForm(values, { known, mode, mayTakeMoney });
+    const { odometer, deposit } = request;
+    const last = known?.odometer ?? null;
+    if (odometer !== null && last !== null && odometer > last + farFromLastReading) {
+      if (!(await showDialog<boolean>(<FarOdometerQuestion km={odometer} last={last} />))) return;
+    }
+    if (deposit?.method === 'CASH' && !(await ensureCanTakeCash())) return;
+    await call.workshop.postVehicleIntake(request);
+    if (canPrint && printsWorkOrder) void workOrder.run(request.id);
+    close(request.id);
+  };
+  const form = useForm<IntakeForm>(emptyIntake(id, mode, approveInStore), save, { draft: 'vehicle-intake' });
+  const { busy, values } = form;
+  const lookup = useRead(call.workshop.lookUpPlate, values.plate);
+  const known = lookup?.known?.vehicle ?? null;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
+
+  const total = useLinesTotal(values, known?.customer_id ?? null);
+  return (
+    <Screen
+      title={title}
+      footer={
+        <MaxWidthContainer>
+          <SaveButton
+            fullWidth
+            busy={busy}
+            // What is known of the former plate isn't about this one.
+            disabled={lookup?.plate !== values.plate}
+            data-testid="entry-save"
+            onClick={() => form.submit()}
+            sx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
+          >
+            {mayTakeMoney && total >= 1 ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer>
+        <Stack ref={form.ref} sx={{ gap: 2 }}>
+          <IntakeVehicle form={form} lookup={lookup} />
+          <IntakeVisit form={form} start={start} known={known} />
+          <IntakeWork form={form} start={start} known={known} />
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+/** With tax and whatever else the customer will read on the estimate. */
+function useLinesTotal({ lines, customer }: IntakeForm, ownerId: string | null): number {
+  const cart = lines.map(({ line, price }, index) => ({
+    key: `${index}`,
+    variantId: line.variantId ?? '',
+    qtyMilli: line.qtyMilli,
+    priceOverride: line.unitPrice ?? price,
+  }));
+  const quote = { lines: cart, customerId: customer?.id ?? ownerId, agreedBefore: true };
+  return useRead(call.catalog.quoteCart, quote)?.grandTotal ?? 0;
+}
+
+const FarOdometerQuestion = ({ km, last }: { km: number; last: number }) => (
+  <ConfirmDialog
+    title="KM naik jauh"
+    text={`KM ${groupThousands(km)} km, padahal terakhir ${groupThousands(last)} km. Sudah benar?`}
+    cancelLabel="Periksa lagi"
+    confirmLabel="Benar"
+  />
+);

@@ -1,0 +1,50 @@
+import { beforeEach, expect, test } from 'vitest';
+import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
+import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { intake } from '../testing/test-intakes.ts';
+import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addGoods, addService } from '../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
+import { serviceStampCardStatus } from './stamp-card.ts';
+
+let store: TestStore;
+let vehicleId: string;
+let service: string;
+beforeEach(() => {
+  store = openWorkshop();
+  vehicleId = addVehicle(store, {});
+  service = addService(store, 'Servis', 50_000);
+  saveWorkshopSettings(store.context, { stampCard: { every: 2, itemIds: [], freeMaxValue: 0 } });
+});
+
+let visits = 0;
+const visit = (variant_id: string | null, change: { status?: string; details?: object } = {}) => {
+  const { details, status = 'PICKED_UP' } = change;
+  const picked_up_at = `2026-01-01T00:00:${10 + ++visits}`;
+  const id = addOrder(store, { status, picked_up_at, details: { vehicleId, ...details } });
+  addOrderLine(store, id, { variant_id });
+};
+const stamps = () => serviceStampCardStatus(store.database, vehicleId).stamps;
+
+test('finished visits with a service of the catalogue earn stamps, and a free one begins the card anew', () => {
+  visit(service);
+  visit(addGoods(store, {}));
+  visit(catchAllVariantId(store.database, 'SERVICE'));
+  visit(service, { status: 'READY' });
+  visit(service, { details: { vehicleId: 'another' } });
+  expect(stamps()).toBe(1);
+  visit(service);
+  expect(serviceStampCardStatus(store.database, vehicleId)).toEqual({ stamps: 2, needed: 2, full: true });
+  visit(service, { details: { freeService: true } });
+  expect(stamps()).toBe(0);
+});
+
+test('a full card gives one free service at a time', async () => {
+  const takeIn = () => store.call.workshop.postVehicleIntake(intake({ freeService: true }));
+  visit(service);
+  await expect(takeIn()).rejects.toThrow('Kartu cap kendaraan ini belum penuh (cap 1/2)');
+  visit(service);
+  await takeIn();
+  await expect(takeIn()).rejects.toThrow('Servis gratis kendaraan ini sudah dipakai di order WO-');
+});

@@ -1,0 +1,35 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { invalidError } from '../core/errors.ts';
+import { type StampProgress, stampProgress, washCardProgressText } from '../core/stamp-progress.ts';
+import { billableLinesOfOrders } from '../service_orders/billable-lines.ts';
+import { stampedLines } from '../service_orders/free-service.ts';
+import { workshopDetails } from '../service_orders/order-details.ts';
+import { ordersOfVehicle, pickedUpOrders } from '../service_orders/order-records.ts';
+import { isClosed } from '../service_orders/order-statuses.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+
+/** How far a vehicle's card is: each finished visit with a service that counts earns a stamp. */
+export function serviceStampCardStatus(database: AppDatabase, vehicleId: string): StampProgress {
+  const { stampCard } = workshopSettings(database);
+  if (stampCard.every < 1) return stampProgress([], 0);
+  const visits = pickedUpOrders(ordersOfVehicle(database, vehicleId), 'WORKSHOP');
+  const billed = [...billableLinesOfOrders(database, visits).values()].flatMap(({ lines }) => lines);
+  const counted = new Set(stampedLines(database, stampCard, billed).map(({ order_id }) => order_id));
+  return stampProgress(
+    visits.map((visit) => ({ counted: counted.has(visit.id), free: workshopDetails(visit).freeService })),
+    stampCard.every,
+  );
+}
+
+/** A full card gives one service, and not a second one while the first is still in work. */
+export function requireFreeServiceAllowed(database: AppDatabase, vehicleId: string | null): void {
+  if (!vehicleId) throw invalidError('Servis gratis butuh kendaraan (plat nomor)');
+  const taken = ordersOfVehicle(database, vehicleId).find(
+    (order) => order.kind === 'WORKSHOP' && !isClosed(order.status) && workshopDetails(order).freeService,
+  );
+  if (taken) throw invalidError(`Servis gratis kendaraan ini sudah dipakai di order ${taken.number}`);
+  const card = serviceStampCardStatus(database, vehicleId);
+  if (card.full) return;
+  const progress = washCardProgressText(card) || 'kartu cap tidak aktif';
+  throw invalidError(`Kartu cap kendaraan ini belum penuh (${progress})`);
+}

@@ -1,0 +1,87 @@
+import { isVehicleType, vehicleModeOfType } from '../core/config/vehicle-types.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { invalidError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { type OrderDeposit, postOrderDeposit } from '../service_orders/order-deposit.ts';
+import { requireCashierRight } from '../service_orders/order-guards.ts';
+import type { OrderLineInput } from '../service_orders/order-line-input.ts';
+import { displayPlate, validatePlate } from '../service_orders/vehicles/plates.ts';
+import { saveVehicle, type VehicleInput } from '../service_orders/vehicles/save-vehicle.ts';
+import { findVehicleByPlate } from '../service_orders/vehicles/vehicle-records.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+import { approveEstimate } from './approve-estimate.ts';
+import { createWorkshopOrder } from './create-order.ts';
+import { resolveIntakeCustomer } from './intake-customer.ts';
+import { validateOdometer } from './odometer.ts';
+import { nextQueueNumber } from './queue.ts';
+
+/** What the front desk notes when a vehicle comes in. */
+export interface VehicleIntakeRequest extends Required<Omit<VehicleInput, 'note'>> {
+  /** Becomes that of the order: sent twice, the vehicle comes in once. */
+  id: string;
+  ownerName: string | null;
+  ownerPhone: string | null;
+  /** Why the odometer shows less than last time. */
+  odometerReset: string | null;
+  complaint: string;
+  fuel: string | null;
+  belongings: string | null;
+  /** The lift. */
+  bay: string | null;
+  promisedAt: string | null;
+  lines: readonly OrderLineInput[];
+  note: string | null;
+  deposit: OrderDeposit | null;
+  /** The customer stands there and agrees to the estimate. */
+  approveNow: boolean;
+  /** The stamp card is full, and the customer takes what it gives. */
+  freeService: boolean;
+}
+
+/** Takes a vehicle in with all that goes with it, or not at all. */
+export function postVehicleIntake(context: RequestContext, request: VehicleIntakeRequest): void {
+  const { database } = context;
+  const { id, plate, type, odometer, lines, deposit, approveNow } = request;
+  const plateProblem = validatePlate(plate);
+  if (plateProblem) throw invalidError(plateProblem, 'plate');
+  if (!isVehicleType(type)) throw invalidError('Pilih jenis kendaraan', 'type');
+  const odometerProblem = validateOdometer({ km: odometer, isRequired: type !== 'OTHER' });
+  if (odometerProblem) throw invalidError(odometerProblem, 'odometer');
+  if (approveNow) requireCashierRight(context, 'Menyetujui estimasi atas nama pelanggan');
+  runInTransaction(database, () => {
+    if (isOrderThere(database, id)) return;
+    const known = findVehicleByPlate(database, plate);
+    const customerId = resolveIntakeCustomer(context, request, known?.customer_id ?? null);
+    const vehicleId = saveVehicle(context, {
+      ...request,
+      customerId,
+      note: known?.note ?? null,
+      // The order tells the vehicle what its odometer shows now.
+      odometer: known?.odometer ?? null,
+    });
+    const isQueued = vehicleModeOfType(type, workshopSettings(database).mode) === 'MOTOR';
+    const order = createWorkshopOrder(context, {
+      ...request,
+      customerId,
+      details: {
+        ...request,
+        vehicleId,
+        plate: displayPlate(plate),
+        vehicleType: type,
+        queueNo: isQueued ? nextQueueNumber(database) : null,
+        diagnosis: null,
+        estimateRev: 0,
+        estimateSentAt: null,
+        approvedVia: null,
+        nextService: null,
+        keepPhotos: false,
+      },
+    });
+    if (deposit) postOrderDeposit(context, order, deposit, order.received_at);
+    if (approveNow && lines.length > 0) approveEstimate(context, id);
+  });
+}
+
+const isOrderThere = (database: AppDatabase, orderId: string): boolean =>
+  database.selectOne('SELECT 1 FROM service_orders WHERE id = ?', [orderId]) !== null;

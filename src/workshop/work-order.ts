@@ -1,0 +1,144 @@
+import type { PriceQuote } from '../catalog/pricing/quote.ts';
+import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
+import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
+import {
+  emptyReceiptLine,
+  formatNumericDateTime,
+  type ReceiptLayout,
+  type ReceiptLine,
+  receiptLayout,
+  receiptLine,
+} from '../printing/receipt-lines.ts';
+import { taxLineLabel } from '../sales/receipt-labels.ts';
+import { type ApprovalSummary, billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { lineTotal } from '../service_orders/line-totals.ts';
+import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
+import { workshopDetails } from '../service_orders/order-details.ts';
+import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
+import { orderStatusLabel } from '../service_orders/order-statuses.ts';
+import { staffNames } from '../service_orders/staff-names.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+import { quoteEstimate } from './estimate-bill.ts';
+import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines, vehicleBlockLines } from './order-papers.ts';
+
+/** What the customer signs and takes along when the vehicle stays here. */
+function printWorkOrder(context: RequestContext, orderId: string, columns: number): ReceiptLine[] {
+  const detail = getServiceOrderDetail(context, orderId);
+  const { order, summary } = detail;
+  const { customerId, customerName, customerPhone } = summary;
+  const isNamed = !isWalkInCustomer(customerId);
+  const layout = receiptLayout(columns);
+  const { dashes, centered, pair, paragraph } = layout;
+  const vehicle = vehicleBlockLines(workshopDetails(order), true);
+
+  const lines = [
+    ...orderLocationHeaderLines(context, order, layout),
+    ...queueTicketLines(order, 'SPK / ESTIMASI SERVIS', layout),
+    pair('Pelanggan', isNamed ? customerName : walkInCustomer.name),
+  ];
+  if (isNamed && customerPhone) lines.push(pair('HP', customerPhone));
+  lines.push(pair('Diterima', formatNumericDateTime(order.received_at)));
+  if (order.promised_at) lines.push(pair('Janji selesai', formatNumericDateTime(order.promised_at), { bold: true }));
+  lines.push(pair('Status', orderStatusLabel(order.status)));
+  if (vehicle.length > 0) lines.push(dashes, ...vehicle.flatMap(paragraph));
+  if (detail.lines.length > 0) lines.push(...workLines(context, detail, layout));
+  if (order.deposit_amount > 0) lines.push(pair('DP', formatRupiah(order.deposit_amount)));
+  if (order.note) lines.push(dashes, ...paragraph(`Catatan: ${order.note}`));
+  lines.push(
+    dashes,
+    ...paragraph('Pekerjaan di luar estimasi dikonfirmasi dulu ke pelanggan.'),
+    emptyReceiptLine,
+    receiptLine('Tanda tangan pelanggan:'),
+    emptyReceiptLine,
+    emptyReceiptLine,
+    ...centered('(____________________)'),
+    ...trackLinkQrLines(context, order, 'Setujui estimasi & cek status (scan QR):', layout),
+  );
+  return lines;
+}
+
+/** Work, then parts, and what they come to. */
+function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: ReceiptLayout): ReceiptLine[] {
+  const { database } = context;
+  const { order, lines, payment } = detail;
+  const { dashes, pair } = layout;
+  const { summary } = billableServiceOrderLines(database, order);
+  const counted = new Set([...summary.billed, ...summary.pending]);
+  const parts = partsAmong(database, lines);
+  const mechanics = workshopSettings(database).showMechanic ? staffNames(database) : new Map<string, string>();
+  const block = (title: string, isPart: boolean) => {
+    const own = lines.filter(({ id }) => parts.has(id) === isPart);
+    const printed = own.length === 0 ? [] : [dashes, receiptLine(title, { bold: true })];
+    for (const line of own) printed.push(...workLine(line, summary, mechanics, layout));
+    const total = own.filter(({ id }) => counted.has(id)).reduce((sum, line) => sum + lineTotal(line), 0);
+    return { printed, total };
+  };
+  const [work, goods] = [block('JASA', false), block('PART', true)];
+  const isEstimate = order.status === 'ESTIMATE' || order.status === 'RECEIVED';
+  const quote = payment.mode === 'DONE' ? null : quoteEstimate(context, order, lines, summary);
+  return [
+    ...work.printed,
+    ...goods.printed,
+    dashes,
+    pair('Total jasa', formatRupiah(work.total)),
+    pair('Total part', formatRupiah(goods.total)),
+    ...(quote ? differenceLines(context, quote, layout) : []),
+    pair(isEstimate ? 'Estimasi' : 'Total', formatRupiah(quote?.grandTotal ?? payment.billedTotal), { bold: true }),
+  ];
+}
+
+/** Why the customer pays something else than the sum of the prices. */
+function differenceLines(
+  context: RequestContext,
+  { discountTotal, taxTotal, taxInclusive, roundingAdjustment }: PriceQuote,
+  { pair }: ReceiptLayout,
+): ReceiptLine[] {
+  const { tax_rate_bps, tax_label } = requireBusinessProfile(context);
+  const differences: [label: string, amount: number][] = [
+    ['Total diskon', -discountTotal],
+    [taxLineLabel(tax_rate_bps, false, tax_label), taxInclusive ? 0 : taxTotal],
+    ['Pembulatan', roundingAdjustment],
+  ];
+  return differences.filter(([, amount]) => amount !== 0).map(([label, amount]) => pair(label, formatRupiah(amount)));
+}
+
+function workLine(
+  line: OrderLine,
+  { declined, unpriced }: ApprovalSummary,
+  mechanics: ReadonlyMap<string, string>,
+  { pair, paragraph }: ReceiptLayout,
+): ReceiptLine[] {
+  const isDeclined = declined.includes(line.id);
+  const quantity = `  ${formatQtyMilli(line.qty_milli)} x`;
+  const mechanic = mechanics.get(line.staff_user_id ?? '');
+  return [
+    ...paragraph(`${line.description}${isDeclined ? ' (DITOLAK)' : ''}`),
+    unpriced.includes(line.id)
+      ? pair(quantity, 'perlu harga')
+      : pair(`${quantity} ${formatRupiah(line.unit_price)}`, isDeclined ? '-' : formatRupiah(lineTotal(line))),
+    ...(mechanic ? [receiptLine(`  Mekanik: ${mechanic}`)] : []),
+  ];
+}
+
+/** The ids of the lines that are goods. What the catalogue has forgotten counts as work. */
+function partsAmong(database: AppDatabase, lines: readonly OrderLine[]): Set<string> {
+  const goods = database.selectAll<{ id: string }>(
+    `SELECT v.id FROM item_variants v JOIN items i ON i.id = v.item_id
+     WHERE v.id IN (SELECT value FROM json_each(?)) AND i.item_type <> 'SERVICE'`,
+    [JSON.stringify(lines.map(({ variant_id }) => variant_id))],
+  );
+  const variantIds = new Set(goods.map(({ id }) => id));
+  return new Set(lines.filter(({ variant_id }) => variantIds.has(variant_id ?? '')).map(({ id }) => id));
+}
+
+export const loadWorkOrder = (context: RequestContext, orderId: string): ReadyDocument =>
+  readyDocument(
+    context,
+    `SPK ${getServiceOrderRow(context.database, orderId).number}`,
+    (columns) => printWorkOrder(context, orderId, columns),
+    { forCustomer: true },
+  );
