@@ -18,6 +18,7 @@ import { getServiceOrderDetail } from '../src/service_orders/order-detail.ts';
 import { listServiceOrders, type OrderListFilter } from '../src/service_orders/order-list.ts';
 import { searchVehicles } from '../src/service_orders/vehicles/vehicle-search.ts';
 import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
+import { dueServiceReminders } from '../src/workshop/service-reminders.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import type { Past } from './past.ts';
 import { openStoreWithPast, sqlite } from './store-with-past.ts';
@@ -134,6 +135,7 @@ function measureEverydayWork(past: Past): Measured[] {
       target: 50,
       ...timeReads((round) => searchVehicles(context, { search: oneOf(textsOfVehicles, round), limit: 100 })),
     },
+    { name: 'Vehicles due for service', ...timeReads(() => dueServiceReminders(context, { limit: 100 })) },
     { name: 'Price of 50 lines', ...timeReads((round) => quoteCart(context, { lines: cart(50, round) })) },
     {
       name: 'Sales of this month',

@@ -14,6 +14,7 @@ import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { runServiceReminders } from '../workshop/send-reminder.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first; at once when missing. */
@@ -39,6 +40,7 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: ({ database }) => keepDrawerCheckpoints(database) },
   { everySeconds: 60, run: runDailyLoyalty },
   { everySeconds: 10 * 60, run: runBirthdayRewards },
+  { everySeconds: 10 * 60, run: runServiceReminders },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: cleanOldPhotos },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },

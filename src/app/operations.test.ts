@@ -225,12 +225,15 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   workshop: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
       'changeWorkshopDetails',
+      'dueServiceReminders',
       'loadIntakeDone',
       'loadIntakeStart',
       'loadKeyTag',
       'loadWorkOrder',
       'lookUpPlate',
+      'noteReminderSent',
       'postVehicleIntake',
+      'sendServiceReminder',
     ],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
       'createPartFromOrder',

@@ -3,6 +3,7 @@ import Owed from '@mui/icons-material/AccountBalanceWalletOutlined';
 import Expenses from '@mui/icons-material/CallMade';
 import CarRepair from '@mui/icons-material/CarRepairOutlined';
 import Checklist from '@mui/icons-material/ChecklistRtl';
+import Due from '@mui/icons-material/EventRepeatOutlined';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Truck from '@mui/icons-material/LocalShippingOutlined';
 import Lock from '@mui/icons-material/LockOutlined';
@@ -56,6 +57,7 @@ import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx'
 import { VehiclesScreen } from '../../service_orders/screens/vehicles-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
+import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
 import { useVehicleIntake } from '../../workshop/screens/use-vehicle-intake.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
@@ -83,6 +85,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
   const settings = <SettingsMenu />;
   const takeVehicleIn = useVehicleIntake();
   const workshopTiles = [
+    may('services.operate') && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />),
     may('services.operate') && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
     may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
     may('sales.checkout') && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),

@@ -1,0 +1,78 @@
+import * as v from 'valibot';
+import { hasPermission } from '../core/access.ts';
+import { businessInfoFor } from '../core/business-info.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { localDateOf } from '../core/dates.ts';
+import { invalidError } from '../core/errors.ts';
+import { groupThousands } from '../core/formats.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { LongWork } from '../core/long-work.ts';
+import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
+import type { AppServices } from '../core/services.ts';
+import { readMeta, readSetting, writeMeta } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import { getVehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { enqueueOutgoingMessages, whatsAppRelayActive } from '../sync/outgoing-messages.ts';
+import { markServiceReminderSent } from './sent-reminders.ts';
+import { dueServiceReminders, type ServiceReminder, serviceReminderOf } from './service-reminders.ts';
+
+/** What somebody has to send from this phone. */
+interface ReminderToSend {
+  phone: string;
+  text: string;
+}
+
+/** Lets the store's own number remind an owner, and then gives null. Where it has none, somebody opens WhatsApp. */
+export function sendServiceReminder(context: RequestContext, vehicleId: string): ReminderToSend | null {
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const vehicle = getVehicle(database, vehicleId);
+    const reminder = serviceReminderOf(database, vehicle);
+    const phone = reminder.ownerPhone;
+    if (!phone) throw invalidError('Pemilik kendaraan belum punya nomor HP');
+    const text = serviceReminderMessage(context, reminder);
+    const message = { to: phone, body: text, refType: 'vehicle', refId: vehicleId };
+    const isQueued = whatsAppRelayActive(database) && enqueueOutgoingMessages(database, [message]) > 0;
+    if (!isQueued) return { phone, text };
+    markServiceReminderSent(database, vehicle);
+    return null;
+  });
+}
+
+/** WhatsApp has opened with the reminder in it. */
+export const noteReminderSent = ({ database }: RequestContext, vehicleId: string): void =>
+  markServiceReminderSent(database, getVehicle(database, vehicleId));
+
+function serviceReminderMessage({ database }: RequestContext, reminder: ServiceReminder): string {
+  const { ownerName, plate, due, estimatedKm, advice } = reminder;
+  const { name, address } = businessInfoFor(database, currentLocationId(database));
+  const dueText = due && ` (${due})`;
+  const kmText = estimatedKm === null ? '' : `. Perkiraan KM sekarang ${groupThousands(estimatedKm)} km`;
+  return [
+    ownerName ? `Halo ${ownerName},` : 'Halo,',
+    `Kendaraan *${plate}* sudah waktunya servis${dueText}${kmText}.`,
+    advice && `Saran mekanik kami: ${advice}`,
+    `Silakan datang ke ${name}${address ? ` (${address})` : ''}. Terima kasih.`,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+const dayKey = 'service_reminders_day';
+const autoReminder = v.object({ on: v.fallback(v.boolean(), false) });
+
+/** Once a day, where the owner wants it and the store has a number of its own. */
+export function* runServiceReminders(services: AppServices): LongWork<void> {
+  const { database, session } = services;
+  const today = localDateOf(nowIso());
+  const isWanted = readSetting(database, 'workshop.autoReminder', autoReminder).on && whatsAppRelayActive(database);
+  if (!session || !isWanted || readMeta(database, dayKey) === today) return;
+  const context = requireRequestContext(services);
+  if (!hasPermission(context, 'services.operate')) return;
+  const { reminders } = dueServiceReminders(context);
+  for (const [done, { vehicleId, ownerPhone, isSent }] of reminders.entries()) {
+    if (ownerPhone && !isSent) sendServiceReminder(context, vehicleId);
+    yield { done, total: reminders.length };
+  }
+  writeMeta(database, dayKey, today);
+}

@@ -1,0 +1,88 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { finishWork } from '../core/long-work.ts';
+import { writeSetting } from '../core/settings.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder } from '../testing/test-orders.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
+import { runServiceReminders } from './send-reminder.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  vi.setSystemTime('2026-01-31T03:00:00Z');
+  store = openWorkshop();
+  return () => vi.useRealTimers();
+});
+
+const list = async (includeAll = false) => (await store.call.workshop.dueServiceReminders({ includeAll })).reminders;
+const visit = (vehicleId: string, received_at: string, odometer: number, status = 'PICKED_UP') =>
+  addOrder(store, { received_at, status, details: { vehicleId, odometer } });
+const messages = () => store.database.selectAll('SELECT "to", body FROM outgoing_messages');
+
+test('vehicles are due by date, or by what their odometer must show by now', async () => {
+  addVehicle(store, { plate: 'B 1' }, { next_service_date: '2026-02-01' });
+  addVehicle(store, { plate: 'B 2' }, { next_service_date: '2026-01-01' });
+  addVehicle(store, { plate: 'B 3' }, { next_service_date: '2025-12-01', deleted_at: '2026' });
+  addVehicle(store, { plate: 'B 4' }, { next_service_date: '2026-05-01' });
+  addVehicle(store, { plate: 'B 5' });
+  const busy = addVehicle(store, { plate: 'B 6', brand: 'Honda', model: 'Beat' }, { next_service_km: 17_000 });
+  visit(busy, '2026-01-01T03:00:00Z', 14_000);
+  visit(busy, '2026-01-11T03:00:00Z', 15_000);
+  visit(busy, '2026-01-12T03:00:00Z', 1, 'CANCELLED');
+
+  expect((await list()).map(({ plate, status }) => [plate, status])).toEqual([
+    ['B 2', 'OVERDUE'],
+    ['B 6', 'OVERDUE'],
+    ['B 1', 'SOON'],
+  ]);
+  expect((await list())[1]).toMatchObject({
+    vehicleText: 'Honda Beat',
+    due: '17.000 km',
+    estimatedKm: 17_000,
+    kmPerDay: 100,
+  });
+  expect((await list(true)).map(({ plate }) => plate)).toEqual(['B 2', 'B 6', 'B 1', 'B 4']);
+  const page = await store.call.workshop.dueServiceReminders({ limit: 1 });
+  expect([page.count, page.reminders.length]).toEqual([3, 1]);
+});
+
+test('a reminder counts as sent once it is on its way, and until the next service', async () => {
+  const customerId = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
+  const schedule = { next_service_date: '2026-01-01', next_service_km: 12_000, service_advice: 'Ganti kampas' };
+  const id = addVehicle(store, { customerId }, schedule);
+  const { sendServiceReminder, noteReminderSent } = store.call.workshop;
+  expect(await sendServiceReminder(id)).toEqual({
+    phone: '0812-3456-789',
+    text: [
+      'Halo Siti,',
+      'Kendaraan *B 1234 XYZ* sudah waktunya servis (12.000 km atau 01/01/2026).',
+      'Saran mekanik kami: Ganti kampas',
+      'Silakan datang ke Bengkel Maju. Terima kasih.',
+    ].join('\n'),
+  });
+  expect(await list()).toMatchObject([{ isSent: false }]);
+  await noteReminderSent(id);
+  expect(await list()).toMatchObject([{ isSent: true }]);
+  store.database.execute("UPDATE vehicles SET next_service_date = '2026-01-30'");
+  expect(await list()).toMatchObject([{ isSent: false }]);
+
+  const nobody = addVehicle(store, { plate: 'B 2' }, schedule);
+  await expect(sendServiceReminder(nobody)).rejects.toThrow('Pemilik kendaraan belum punya nomor HP');
+});
+
+test("the store's own number reminds everybody once, when the owner wants that", async () => {
+  const customerId = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
+  addVehicle(store, { customerId }, { next_service_date: '2026-01-01' });
+  addVehicle(store, { plate: 'B 2' }, { next_service_date: '2026-01-01' });
+  const nextDay = async () => {
+    vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+    await finishWork(runServiceReminders(store.services));
+  };
+  writeSetting(store.database, 'whatsapp.relay', { enabled: true });
+  await nextDay();
+  expect(messages()).toEqual([]);
+  writeSetting(store.database, 'workshop.autoReminder', { on: true });
+  await nextDay();
+  await nextDay();
+  expect(messages()).toMatchObject([{ to: '628123456789' }]);
+});

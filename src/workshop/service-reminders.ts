@@ -1,0 +1,134 @@
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { type DayKey, localDateOf } from '../core/dates.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import { groupBy } from '../core/group-by.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { serviceDueText } from '../service_orders/service-due-text.ts';
+import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { sentReminders } from './sent-reminders.ts';
+import {
+  type DueStatus,
+  dueStatuses,
+  estimateKm,
+  estimateKmPerDay,
+  type OdometerReading,
+  serviceDueStatus,
+} from './service-due.ts';
+
+/** A vehicle that should come for service, and what its owner is told about that. */
+export interface ServiceReminder {
+  vehicleId: string;
+  plate: string;
+  status: DueStatus;
+  /** "Honda Beat" */
+  vehicleText: string;
+  ownerName: string | null;
+  ownerPhone: string | null;
+  /** "12.000 km atau 05/07/2026" */
+  due: string;
+  advice: string | null;
+  estimatedKm: number | null;
+  kmPerDay: number | null;
+  /** The owner was told of this very date and distance. */
+  isSent: boolean;
+}
+
+interface ReminderSearch {
+  /** Also vehicles whose service is far away. */
+  includeAll?: boolean;
+  limit?: number;
+}
+
+interface DueReminders {
+  reminders: ServiceReminder[];
+  count: number;
+}
+
+type Scheduled = Pick<Vehicle, 'id' | 'next_service_date' | 'next_service_km' | 'odometer'>;
+
+/** What is late comes first, the longest first. A vehicle that missed its day needs no look into its past for that. */
+export function dueServiceReminders(
+  { database }: RequestContext,
+  { includeAll = false, limit = Number.POSITIVE_INFINITY }: ReminderSearch = {},
+): DueReminders {
+  const today = localDateOf(nowIso());
+  const vehicles = database.selectAll<Scheduled>(
+    `SELECT id, next_service_date, next_service_km, odometer FROM vehicles
+     WHERE deleted_at IS NULL AND (next_service_date IS NOT NULL OR next_service_km IS NOT NULL)
+     ORDER BY next_service_date IS NULL, next_service_date`,
+  );
+  const hasMissedDay = ({ next_service_date: day }: Scheduled) => day !== null && day < today;
+  const readings = readingsOf(
+    database,
+    vehicles.filter((vehicle) => !hasMissedDay(vehicle)).map(({ id }) => id),
+  );
+  const byStatus = groupBy(vehicles, (vehicle) =>
+    hasMissedDay(vehicle) ? 'OVERDUE' : statusOf(vehicle, readings.get(vehicle.id) ?? [], today),
+  );
+  const wanted = includeAll ? dueStatuses : dueStatuses.filter((status) => status !== 'OK');
+  const found = wanted.flatMap((status) => (byStatus.get(status) ?? []).map(({ id }) => ({ id, status })));
+  return { reminders: remindersOf(database, found.slice(0, limit), today), count: found.length };
+}
+
+function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus {
+  const { next_service_date, next_service_km, odometer } = vehicle;
+  const presentKm = estimateKm(readings, today) ?? odometer;
+  const kmPerDay = estimateKmPerDay(readings);
+  return serviceDueStatus({ date: next_service_date, km: next_service_km, presentKm, kmPerDay }, today);
+}
+
+/** For one vehicle, however far away its service is. */
+export function serviceReminderOf(database: AppDatabase, vehicle: Vehicle): ServiceReminder {
+  const [reminder] = remindersOf(database, [{ id: vehicle.id, status: 'OK' }], localDateOf(nowIso()));
+  return reminder ?? fail(notFoundError('Kendaraan'));
+}
+
+type Due = Pick<ServiceReminder, 'status'> & Pick<Vehicle, 'id'>;
+
+/** What each vehicle showed at its visits, the oldest first. */
+function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<string, OdometerReading[]> {
+  const visits = database.selectAll<{ vehicleId: string; at: string; km: number }>(
+    `SELECT json_extract(details_json, '$.vehicleId') AS vehicleId, received_at AS at,
+       CAST(json_extract(details_json, '$.odometer') AS INTEGER) AS km
+     FROM service_orders WHERE json_extract(details_json, '$.vehicleId') IN (SELECT value FROM json_each(?))
+       AND +kind = 'WORKSHOP' AND +status <> 'CANCELLED' AND json_extract(details_json, '$.odometer') IS NOT NULL
+     ORDER BY received_at`,
+    [JSON.stringify(vehicleIds)],
+  );
+  const readings = visits.map(({ vehicleId, at, km }) => ({ vehicleId, date: localDateOf(at), km }));
+  return groupBy(readings, ({ vehicleId }) => vehicleId);
+}
+
+type Told = Vehicle & { owner_name: string | null; owner_phone: string | null };
+
+function remindersOf(database: AppDatabase, dues: readonly Due[], today: DayKey): ServiceReminder[] {
+  const ids = dues.map(({ id }) => id);
+  const readings = readingsOf(database, ids);
+  const isSent = sentReminders(database);
+  const vehicles = database.selectAll<Told>(
+    `SELECT v.*, c.name AS owner_name, c.phone AS owner_phone
+     FROM vehicles v LEFT JOIN customers c ON c.id = v.customer_id AND c.id <> ? WHERE v.id IN (SELECT value FROM json_each(?))`,
+    [walkInCustomer.id, JSON.stringify(ids)],
+  );
+  const vehicleOf = new Map(vehicles.map((vehicle) => [vehicle.id, vehicle]));
+  return dues.flatMap(({ id, status }) => {
+    const vehicle = vehicleOf.get(id);
+    if (!vehicle) return [];
+    const visits = readings.get(id) ?? [];
+    return {
+      vehicleId: id,
+      plate: vehicle.plate,
+      status,
+      vehicleText: [vehicle.brand, vehicle.model].filter(Boolean).join(' '),
+      ownerName: vehicle.owner_name,
+      ownerPhone: vehicle.owner_phone,
+      due: serviceDueText(vehicle.next_service_date, vehicle.next_service_km),
+      advice: vehicle.service_advice,
+      estimatedKm: estimateKm(visits, today),
+      kmPerDay: estimateKmPerDay(visits),
+      isSent: isSent(vehicle),
+    };
+  });
+}
