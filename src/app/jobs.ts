@@ -13,6 +13,7 @@ import { customerTexts } from '../customers/customer-indexes.ts';
 import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-loyalty.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
+import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
 
@@ -29,7 +30,7 @@ export interface Job {
 }
 
 const textIndexes = [variantTexts, customerTexts, orderTexts, vehicleTexts];
-const photoKinds: readonly PhotoKind[] = [paymentProofPhotos];
+const photoKinds: readonly PhotoKind[] = [paymentProofPhotos, orderPhotoKind];
 
 /** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
@@ -42,6 +43,6 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: runBirthdayRewards },
   { everySeconds: 10 * 60, run: runServiceReminders },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
-  { everySeconds: 24 * 60 * 60, run: cleanOldPhotos },
+  { everySeconds: 24 * 60 * 60, run: (services) => cleanOldPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
 ];

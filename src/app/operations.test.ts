@@ -212,15 +212,19 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   serviceOrders: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
+      'addOrderPhoto',
       'changeOrderLines',
       'changeServiceOrderStatus',
       'changeVehicleOwner',
       'correctPlate',
+      'deleteOrderPhoto',
       'editVehicle',
+      'fetchOrderPhoto',
       'listServiceOrders',
       'searchVehicles',
       'vehicleServiceHistory',
     ],
+    'OWNER ADMIN SUPERVISOR MANAGER': ['fetchPhotoUsage', 'loadPhotoStorage'],
   },
   workshop: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  formatBytes,
   formatQtyMilli,
   formatRupiah,
   groupThousands,
@@ -76,6 +77,15 @@ test.each([
   [-0.4, 0],
 ])('%d is rounded to %d', (value, rounded) => {
   expect(roundHalfAwayFromZero(value)).toBe(rounded);
+});
+
+test.each([
+  [1023, '1 KB'],
+  [1_048_575, '1024 KB'],
+  [1_048_576, '1,0 MB'],
+  [1_073_741_824, '1,00 GB'],
+])('%i bytes read "%s"', (bytes, text) => {
+  expect(formatBytes(bytes)).toBe(text);
 });
 
 test('lists end with "&"', () => {

@@ -67,3 +67,12 @@ export function joinWithAnd(items: readonly string[]): string {
 
 /** Outlets without a country are Indonesian. */
 export const isIndonesia = (countryCode: string | null): boolean => !countryCode || countryCode === 'ID';
+
+const mebibyte = 1024 ** 2;
+
+/** "350 KB", "1,5 MB" or "1,25 GB" */
+export function formatBytes(bytes: number): string {
+  if (bytes < mebibyte) return `${Math.round(bytes / 1024)} KB`;
+  const [size, decimals, unit] = bytes < 1024 * mebibyte ? [mebibyte, 1, 'MB'] : [1024 * mebibyte, 2, 'GB'];
+  return `${(bytes / size).toFixed(decimals).replace('.', ',')} ${unit}`;
+}

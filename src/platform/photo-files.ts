@@ -2,6 +2,8 @@
 export interface PhotoFiles {
   names(): Promise<string[]>;
   writtenAt(name: string): Promise<Date>;
+  /** What all of them take together. */
+  totalBytes(): Promise<number>;
   /** Null when there is no such file. */
   read(name: string): Promise<Uint8Array | null>;
   /** Takes the place of a file that has the same name. */

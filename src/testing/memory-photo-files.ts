@@ -8,6 +8,10 @@ export class MemoryPhotoFiles implements PhotoFiles {
     return [...this.files.keys()];
   }
 
+  async totalBytes() {
+    return [...this.files.values()].reduce((sum, { bytes }) => sum + bytes.length, 0);
+  }
+
   async writtenAt(name: string) {
     return this.files.get(name)?.writtenAt as Date;
   }

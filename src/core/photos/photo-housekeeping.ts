@@ -4,6 +4,7 @@ import { readMetaList, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
 import { confirmedTime } from './confirmed-time.ts';
 import type { PhotoKind } from './photo-kind.ts';
+import { notePhotoRoom } from './photo-room.ts';
 import { deleteSentPhoto, sendPhoto } from './photo-server.ts';
 import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from './photo-store.ts';
 
@@ -77,7 +78,9 @@ async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promis
         nowIso(),
         id,
       ]);
+      notePhotoRoom(database, false);
     } catch (error) {
+      if (hasCode(error, 'PHOTO_QUOTA_FULL')) notePhotoRoom(database, true);
       if (!hasCode(error, ...finalRefusals)) throw error;
       writeMeta(database, refusedKey, [...readMetaList(database, refusedKey), id].join(','));
     }

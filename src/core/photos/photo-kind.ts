@@ -26,6 +26,8 @@ export interface PhotoKind<Table extends PhotoTable = PhotoTable> {
   mayBeSent: string;
   /** SQL for the time at which a row's photo is deleted everywhere; null keeps it. */
   keptUntil: string;
+  /** SQL for which rows keep their photo on this device while it is nowhere else, however old it is. */
+  mustStay?: string;
   /** Where this device notes the ids that the server will never take. */
   refusedKey: string;
   /** Refuses whoever may not see the photo. */

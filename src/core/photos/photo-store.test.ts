@@ -14,9 +14,9 @@ test('photos are kept for 180 days, and until the next day', async () => {
     await storePhoto(photoFiles, id, new Uint8Array(1));
   }
   vi.setSystemTime('2026-06-30T00:00:00.000Z');
-  await cleanOldPhotos(services);
+  await cleanOldPhotos(services, []);
   expect(await photoFiles.names()).toEqual(['old.jpg', 'kept.jpg']);
   vi.setSystemTime('2026-07-01T00:00:00.000Z');
-  await cleanOldPhotos(services);
+  await cleanOldPhotos(services, []);
   expect(await photoFiles.names()).toEqual(['kept.jpg']);
 });

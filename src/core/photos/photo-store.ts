@@ -1,9 +1,11 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { PhotoFiles } from '../../platform/photo-files.ts';
+import type { AppDatabase } from '../database/database.ts';
 import { fail, invalidError, notFoundError } from '../errors.ts';
 import type { AppServices } from '../services.ts';
 import { confirmedTime } from './confirmed-time.ts';
+import type { PhotoKind } from './photo-kind.ts';
 
 const mostBytes = 8 * 1024 * 1024;
 const keptDays = 180;
@@ -46,13 +48,26 @@ export async function deleteStoredPhoto(photoFiles: PhotoFiles, id: string): Pro
 }
 
 /** Frees the space of photos that nobody looks at any more. A file that makes trouble waits for the next time. */
-export async function cleanOldPhotos({ database, photoFiles }: AppServices): Promise<void> {
+export async function cleanOldPhotos(
+  { database, photoFiles }: AppServices,
+  kinds: readonly PhotoKind[],
+): Promise<void> {
   const confirmed = confirmedTime(database);
   if (confirmed === null) return;
   const limit = new Date(Date.parse(confirmed) - keptDays * 86_400_000);
+  const staying = new Set(kinds.flatMap((kind) => stayingPhotoPaths(database, kind)));
   const deleteWhenOld = async (name: string) => {
-    if ((await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);
+    if (!staying.has(name) && (await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);
   };
   // All at once: one after the other, a few thousand files take a browser many seconds.
   await Promise.allSettled((await photoFiles.names()).map(deleteWhenOld));
+}
+
+function stayingPhotoPaths(database: AppDatabase, { table, mustStay }: PhotoKind): (string | null)[] {
+  if (mustStay === undefined) return [];
+  return database
+    .selectAll<{ id: string }>(
+      `SELECT id FROM ${table} WHERE uploaded_at IS NULL AND deleted_at IS NULL AND (${mustStay})`,
+    )
+    .map(({ id }) => photoPath(id));
 }

@@ -5,11 +5,17 @@ export async function openPhotoFiles(folderName: 'photos' | 'store-pictures'): P
   const root = await navigator.storage.getDirectory();
   const folder = await root.getDirectoryHandle(folderName, { create: true });
   const open = async (name: string) => (await folder.getFileHandle(name)).getFile();
+  const readNames = async () => {
+    const names: string[] = [];
+    for await (const name of folder.keys()) names.push(name);
+    return names;
+  };
   return {
-    async names() {
-      const names: string[] = [];
-      for await (const name of folder.keys()) names.push(name);
-      return names;
+    names: readNames,
+    async totalBytes() {
+      const sizeOf = async (name: string) => (await open(name)).size;
+      const sizes = await Promise.all((await readNames()).map((name) => sizeOf(name).catch(() => 0)));
+      return sizes.reduce((sum, size) => sum + size, 0);
     },
     writtenAt: async (name) => new Date((await open(name)).lastModified),
     async read(name) {

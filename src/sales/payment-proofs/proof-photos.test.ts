@@ -88,7 +88,7 @@ test('a clock that stands a year ahead for a day costs no photo', async () => {
   ]) {
     vi.setSystemTime(time);
     await run();
-    await cleanOldPhotos(store.services);
+    await cleanOldPhotos(store.services, [paymentProofPhotos]);
   }
   expect(proof('a')).toMatchObject({ deleted_at: null });
   expect(storedFiles()).toEqual(['a.jpg']);

@@ -1,0 +1,19 @@
+import type { PhotoKind } from '../../core/photos/photo-kind.ts';
+import { requireOrderVisible } from '../order-guards.ts';
+import { getServiceOrderRow } from '../order-records.ts';
+
+const ofOrder = 'WHERE o.id = service_order_photos.order_id';
+
+export const orderPhotoKind: PhotoKind<'service_order_photos'> = {
+  table: 'service_order_photos',
+  serverPath: '/api/v1/workshop/photos',
+  // The server must know the order before its photos come.
+  mayBeSent: "NOT EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = 'service_orders' AND row_id = order_id)",
+  // The server lets go of them some time after the pickup, each device after half a year.
+  keptUntil: 'NULL',
+  mustStay: `(SELECT json_extract(o.details_json, '$.keepPhotos') FROM service_orders o ${ofOrder})`,
+  refusedKey: 'photo_upload_skip',
+  requireAccess(context, { order_id }) {
+    requireOrderVisible(context, getServiceOrderRow(context.database, order_id));
+  },
+};

@@ -1,0 +1,40 @@
+import { useQuery } from '@tanstack/react-query';
+import { useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import type { OrderPhoto } from '../photos/order-photo.ts';
+
+/** The picture, or what to say in its place. One that another device took comes from the server, if it is there. */
+export function useOrderPhoto({ id, isOnServer }: OrderPhoto): { picture: Uint8Array | undefined; text: string } {
+  const { data, isFetching } = useQuery({
+    queryKey: [call.serviceOrders.fetchOrderPhoto.name, id, isOnServer],
+    queryFn: () => call.serviceOrders.fetchOrderPhoto(id),
+    // A photo never changes.
+    staleTime: 'static',
+    throwOnError: false,
+  });
+  if (!isOnServer) return { picture: data, text: isFetching ? '' : 'Di HP lain\n(belum di server)' };
+  return { picture: data, text: isFetching ? 'Mengunduh…' : 'Foto tidak ada di server' };
+}
+
+/** Deletes a photo when the user is sure, and gives true then. */
+export function useOrderPhotoRemoval({ id, isOnServer }: OrderPhoto): () => Promise<boolean> {
+  const { showDialog } = useNavigator();
+  const remove = useAction(async () => {
+    await call.serviceOrders.deleteOrderPhoto(id);
+    return true;
+  }, 'Foto dihapus');
+  return async () => {
+    const isSure = await showDialog<boolean>(
+      <ConfirmDialog
+        title="Hapus foto?"
+        text={isOnServer ? 'Foto dihapus dari HP ini dan dari server.' : 'Foto dihapus dari HP ini.'}
+        confirmLabel="Hapus"
+        isDangerous
+        ids={{ confirm: 'order-photo-delete-ok' }}
+      />,
+    );
+    return isSure === true && (await remove.run()) === true;
+  };
+}
