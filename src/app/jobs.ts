@@ -15,6 +15,7 @@ import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
 import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
 
 export interface Job {
@@ -35,6 +36,7 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos, orderPhotoKind];
 /** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
+  { afterSeconds: 5, run: seedOlderWorkshop },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },

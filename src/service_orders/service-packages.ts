@@ -1,8 +1,8 @@
-import { scaleMilli } from '../catalog/quantities.ts';
 import { type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
+import { partsTotal } from './package-amounts.ts';
 
 /** A part that comes with a service. */
 export interface PackagePart {
@@ -45,7 +45,4 @@ export const isFixedPricePackage = (database: AppDatabase, variantId: string): b
 
 /** What is left for the work of such a package, so that its lines add up to its price. */
 export const packageLabourPrice = (database: AppDatabase, packageVariantId: string, packagePrice: number): number =>
-  servicePackageParts(database, packageVariantId).reduce(
-    (rest, { sellPrice, qtyMilli }) => Math.max(0, rest - scaleMilli(sellPrice, qtyMilli)),
-    packagePrice,
-  );
+  Math.max(0, packagePrice - partsTotal(servicePackageParts(database, packageVariantId)));

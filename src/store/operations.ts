@@ -6,10 +6,9 @@ import { loadOutletForm } from './outlet-form.ts';
 import { loadOutletList } from './outlet-list.ts';
 import { archiveOutlet, restoreOutlet, setOutletActive } from './outlet-states.ts';
 import { saveOutlet } from './save-outlet.ts';
-import { setUpStore } from './set-up-store.ts';
 
 export const operations = {
-  ...forAnybody({ chooseDeviceOutlet, listOpenStores, setUpStore }),
+  ...forAnybody({ chooseDeviceOutlet, listOpenStores }),
   ...forSignedIn({ listBranchChoices, loadBusinessProfile, loadOutletList }),
   ...forRight('settings.manage', { saveBusinessProfile }),
   ...forRight('branches.manage', {

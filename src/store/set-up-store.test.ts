@@ -14,7 +14,7 @@ const setup: StoreSetup = {
 
 test('the wizard ends with a store whose owner is signed in', async () => {
   const { call, database } = openFreshDevice();
-  expect(await call.store.setUpStore(setup)).toEqual([]);
+  expect(await call.workshop.setUpWorkshop(setup)).toEqual([]);
 
   expect(await call.app.loadRootState()).toMatchObject({
     setupComplete: true,
@@ -28,7 +28,11 @@ test('the wizard ends with a store whose owner is signed in', async () => {
   const entries = database.selectAll<{ action: string; user_id: string; after_json: string }>(
     'SELECT * FROM audit_logs ORDER BY rowid',
   );
-  expect(entries.map(({ action }) => action)).toEqual(['SETUP_INITIALIZE', 'ACCEPT_TERMS', 'UPDATE']);
+  expect(entries.map(({ action }) => action)).toEqual([
+    ...['SETUP_INITIALIZE', 'ACCEPT_TERMS', 'UPDATE'],
+    // The services that it begins with.
+    ...['CREATE', 'CREATE', 'CREATE', 'CREATE'],
+  ]);
   expect(new Set(entries.map(({ user_id }) => user_id))).toEqual(new Set([owner?.id]));
   expect(JSON.parse(entries[1]?.after_json as string)).toMatchObject({
     version: 'syarat:2026-10-24;privasi:2026-10-25',
@@ -41,7 +45,7 @@ test('an owner whose consent could not be noted is let in all the same, and told
   database.execute(
     "CREATE TRIGGER broken BEFORE INSERT ON audit_logs WHEN NEW.action = 'ACCEPT_TERMS' BEGIN SELECT RAISE(ABORT, 'penuh'); END",
   );
-  expect(await call.store.setUpStore(setup)).toMatchObject([{ message: expect.stringMatching('penuh') }]);
+  expect(await call.workshop.setUpWorkshop(setup)).toMatchObject([{ message: expect.stringMatching('penuh') }]);
   expect(await call.app.loadRootState()).toMatchObject({ setupComplete: true, session: { name: 'Ani' } });
   expect(readSetting(database, 'workshop', v.unknown())).toEqual({ mode: 'CAR' });
 });
@@ -49,7 +53,9 @@ test('an owner whose consent could not be noted is let in all the same, and told
 test('a refused store leaves the device as it was', async () => {
   const { call, database } = openFreshDevice();
   const before = database.totalChangeCount();
-  await expect(call.store.setUpStore({ ...setup, owner: { ...setup.owner, pin: '1' } })).rejects.toThrow('PIN harus');
+  await expect(call.workshop.setUpWorkshop({ ...setup, owner: { ...setup.owner, pin: '1' } })).rejects.toThrow(
+    'PIN harus',
+  );
   expect(database.totalChangeCount()).toBe(before);
   expect(await call.app.loadRootState()).toMatchObject({ setupComplete: false, session: null });
 });

@@ -1,5 +1,3 @@
-import * as v from 'valibot';
-import { writeAuditLog } from '../core/audit.ts';
 import { checkpoint } from '../core/database/checkpoint.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -7,12 +5,13 @@ import type { WorkshopMode } from '../core/identity.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession } from '../core/session.ts';
-import { readSetting, writeMeta, writeSetting } from '../core/settings.ts';
+import { writeMeta } from '../core/settings.ts';
 import { type CarriedError, carryError } from '../core/worker-protocol.ts';
 import { setSignedInSession } from '../staff/signed-in-session.ts';
 import { createStore, type NewOwner, type NewStore } from './create-store.ts';
 import type { HeardFrom } from './heard-from.ts';
 import { recordTermsAcceptance } from './terms-acceptance.ts';
+import { noteSettingsChange, storeWorkshopEntries } from './workshop-settings.ts';
 
 export interface StoreSetup {
   store: NewStore;
@@ -46,11 +45,5 @@ function failureOf(step: () => unknown): CarriedError[] {
   }
 }
 
-function saveWorkshopMode(database: AppDatabase, userId: string, mode: WorkshopMode): void {
-  runInTransaction(database, () => {
-    const before = readSetting(database, 'workshop', v.looseObject({}));
-    const after = { ...before, mode };
-    writeSetting(database, 'workshop', after);
-    writeAuditLog(database, userId, 'UPDATE', 'settings', { entityId: 'workshop', before, after });
-  });
-}
+const saveWorkshopMode = (database: AppDatabase, userId: string, mode: WorkshopMode): void =>
+  runInTransaction(database, () => noteSettingsChange(database, userId, storeWorkshopEntries(database, { mode })));

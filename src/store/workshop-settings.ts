@@ -92,10 +92,26 @@ export const workshopBays = ({ bays }: WorkshopSettings): string[] =>
 /** Changes what is given and leaves the rest, also what only other versions know. */
 export function saveWorkshopSettings({ database, session }: RequestContext, change: Partial<WorkshopSettings>): void {
   runInTransaction(database, () => {
-    const before = readSetting(database, settingKey, v.looseObject({}));
-    const changed = { ...before, ...change };
-    const after = { ...changed, ...v.parse(workshopShape, changed) };
-    writeSetting(database, settingKey, after);
-    writeAuditLog(database, session.userId, 'UPDATE', 'settings', { entityId: settingKey, before, after });
+    const wanted = { ...readSetting(database, settingKey, v.looseObject({})), ...change };
+    noteSettingsChange(database, session.userId, storeWorkshopEntries(database, v.parse(workshopShape, wanted)));
   });
 }
+
+interface StoredChange {
+  before: object;
+  after: object;
+}
+
+/**
+ * Stores these entries alone. Whoever has yet to choose between motorcycles and cars keeps the defaults that come with
+ * that choice.
+ */
+export function storeWorkshopEntries(database: AppDatabase, entries: Partial<WorkshopSettings>): StoredChange {
+  const before = readSetting(database, settingKey, v.looseObject({}));
+  const after = { ...before, ...entries };
+  writeSetting(database, settingKey, after);
+  return { before, after };
+}
+
+export const noteSettingsChange = (database: AppDatabase, userId: string, change: StoredChange): void =>
+  writeAuditLog(database, userId, 'UPDATE', 'settings', { entityId: settingKey, ...change });

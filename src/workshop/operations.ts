@@ -1,17 +1,28 @@
-import { forRight } from '../core/door.ts';
+import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
+import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { setAutoReminder } from './auto-reminder.ts';
 import { changeWorkshopDetails } from './change-details.ts';
 import { loadIntakeDone } from './intake-done.ts';
 import { loadIntakeStart } from './intake-start.ts';
 import { loadKeyTag } from './key-tag.ts';
 import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
 import { lookUpPlate } from './plate-lookup.ts';
+import { loadItemWarranty, loadPartWarranties, setItemWarranty } from './price-list/item-warranty.ts';
+import { loadPriceList } from './price-list/price-list.ts';
+import { loadServicePackage, savePackageParts } from './price-list/save-package.ts';
+import { saveServicePackage } from './price-list/save-service.ts';
 import { noteReminderSent, sendServiceReminder } from './send-reminder.ts';
 import { dueServiceReminders } from './service-reminders.ts';
+import { setUpWorkshop } from './set-up-workshop.ts';
+import { loadWorkshopSettings } from './settings-page.ts';
+import { loadStampCard, saveStampCard } from './stamp-card-settings.ts';
 import { postVehicleIntake } from './vehicle-intake.ts';
 import { loadWorkOrder } from './work-order.ts';
 
 /** What screens ask of this room. */
 export const operations = {
+  ...forAnybody({ setUpWorkshop }),
+  ...forSignedIn({ loadWorkshopSettings }),
   ...forRight('services.operate', {
     changeWorkshopDetails,
     dueServiceReminders,
@@ -24,5 +35,23 @@ export const operations = {
     postVehicleIntake,
     sendServiceReminder,
   }),
-  ...forRight('catalog.view', { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant }),
+  ...forRight('catalog.view', {
+    createPartFromOrder,
+    expandServicePackage,
+    loadLinePicker,
+    loadPriceList,
+    miscLineVariant,
+  }),
+  ...forRight('catalog.manage', { saveServicePackage }),
+  ...forRight('services.manage', {
+    loadItemWarranty,
+    loadPartWarranties,
+    loadServicePackage,
+    loadStampCard,
+    savePackageParts,
+    saveStampCard,
+    saveWorkshopSettings,
+    setAutoReminder,
+    setItemWarranty,
+  }),
 };

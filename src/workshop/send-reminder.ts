@@ -1,4 +1,3 @@
-import * as v from 'valibot';
 import { hasPermission } from '../core/access.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -9,10 +8,11 @@ import { currentLocationId } from '../core/location.ts';
 import type { LongWork } from '../core/long-work.ts';
 import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
-import { readMeta, readSetting, writeMeta } from '../core/settings.ts';
+import { readMeta, writeMeta } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { getVehicle } from '../service_orders/vehicles/vehicle-records.ts';
 import { enqueueOutgoingMessages, whatsAppRelayActive } from '../sync/outgoing-messages.ts';
+import { autoReminderOn } from './auto-reminder.ts';
 import { markServiceReminderSent } from './sent-reminders.ts';
 import { dueServiceReminders, type ServiceReminder, serviceReminderOf } from './service-reminders.ts';
 
@@ -59,13 +59,12 @@ function serviceReminderMessage({ database }: RequestContext, reminder: ServiceR
 }
 
 const dayKey = 'service_reminders_day';
-const autoReminder = v.object({ on: v.fallback(v.boolean(), false) });
 
 /** Once a day, where the owner wants it and the store has a number of its own. */
 export function* runServiceReminders(services: AppServices): LongWork<void> {
   const { database, session } = services;
   const today = localDateOf(nowIso());
-  const isWanted = readSetting(database, 'workshop.autoReminder', autoReminder).on && whatsAppRelayActive(database);
+  const isWanted = autoReminderOn(database) && whatsAppRelayActive(database);
   if (!session || !isWanted || readMeta(database, dayKey) === today) return;
   const context = requireRequestContext(services);
   if (!hasPermission(context, 'services.operate')) return;

@@ -1,5 +1,5 @@
 import { fullVariantName } from '../catalog/variant-rows.ts';
-import { vehicleTypeLabels } from '../core/config/vehicle-types.ts';
+import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -10,6 +10,7 @@ interface ServiceVariant {
   itemName: string;
   variantId: string;
   variantName: string;
+  sellPrice: number;
 }
 
 /** A service as it is done on one kind of vehicle. */
@@ -22,26 +23,41 @@ export interface OfferedService {
 }
 
 /** What this outlet does on such vehicles. */
-export function servicesForVehicle(database: AppDatabase, vehicleType: string): OfferedService[] {
-  const variants = serviceVariants(database);
-  const ids = variants.map(({ variantId }) => variantId);
-  const prices = servicePrices(database, ids, currentLocationId(database));
-  const isOffered = ({ variantId }: ServiceVariant) => prices.get(variantId)?.available === true;
-  return [...groupBy(variants, ({ itemId }) => itemId).values()].flatMap((ofItem) => {
+export const servicesForVehicle = (database: AppDatabase, vehicleType: string): OfferedService[] =>
+  variantsHere(database).flatMap((ofItem) => {
     const own = ofItem.filter(({ variantName }) => vehicleTypeOfVariantName(variantName) === vehicleType);
     // Without a variant of its own such a vehicle gets what every other gets.
     const [fitting] = own.length > 0 ? own : ofItem;
-    if (!fitting || !isOffered(fitting) || !own.every(isOffered)) return [];
-    const { variantId, itemName, variantName } = fitting;
-    const price = prices.get(variantId)?.price ?? 0;
+    if (!fitting?.isOffered || !own.every(({ isOffered }) => isOffered)) return [];
+    const { variantId, itemName, variantName, price } = fitting;
     return [{ variantId, itemName, label: fullVariantName(itemName, variantName), price }];
   });
+
+/** The services that this outlet does for at least one kind of vehicle. */
+export const offeredServices = (database: AppDatabase): { itemId: string; name: string }[] =>
+  variantsHere(database)
+    .filter((ofItem) => ofItem.some(({ isOffered }) => isOffered))
+    .flatMap(([first]) => (first ? { itemId: first.itemId, name: first.itemName } : []));
+
+type VariantHere = ServiceVariant & { isOffered: boolean; price: number };
+
+/** By service, with what each variant costs at this outlet. */
+function variantsHere(database: AppDatabase): VariantHere[][] {
+  const variants = serviceVariants(database);
+  const ids = variants.map(({ variantId }) => variantId);
+  const prices = servicePrices(database, ids, currentLocationId(database));
+  const here = variants.map((variant) => {
+    const { available = false, price = 0 } = prices.get(variant.variantId) ?? {};
+    return { ...variant, isOffered: available, price };
+  });
+  return [...groupBy(here, ({ itemId }) => itemId).values()];
 }
 
 /** The services of the catalogue, favourites first, but for those that only stand for what somebody writes down. */
-const serviceVariants = (database: AppDatabase): ServiceVariant[] =>
+export const serviceVariants = (database: AppDatabase): ServiceVariant[] =>
   database.selectAll(
-    `SELECT i.id AS itemId, i.name AS itemName, v.id AS variantId, v.name AS variantName
+    `SELECT i.id AS itemId, i.name AS itemName, v.id AS variantId, v.name AS variantName,
+       v.sell_price AS sellPrice
      FROM items i JOIN item_variants v ON v.item_id = i.id AND v.deleted_at IS NULL AND v.archived = 0
      WHERE i.item_type = ? AND i.deleted_at IS NULL AND i.archived = 0
        AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = i.id AND sku LIKE 'SYS-%')
@@ -50,7 +66,7 @@ const serviceVariants = (database: AppDatabase): ServiceVariant[] =>
   );
 
 /** A service has one variant for each kind of vehicle, which goes by the name of that kind. */
-function vehicleTypeOfVariantName(name: string): string | null {
+export function vehicleTypeOfVariantName(name: string): VehicleType | null {
   const wanted = name.trim().toLowerCase();
-  return Object.entries(vehicleTypeLabels).find(([, label]) => label.toLowerCase() === wanted)?.[0] ?? null;
+  return vehicleTypes.find((type) => vehicleTypeLabels[type].toLowerCase() === wanted) ?? null;
 }

@@ -1,4 +1,5 @@
 import Staff from '@mui/icons-material/BadgeOutlined';
+import Workshop from '@mui/icons-material/BuildOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
@@ -6,6 +7,7 @@ import Outlets from '@mui/icons-material/LocationCityOutlined';
 import Pin from '@mui/icons-material/Password';
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
+import Services from '@mui/icons-material/PriceChangeOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Store from '@mui/icons-material/StorefrontOutlined';
 import List from '@mui/material/List';
@@ -32,6 +34,9 @@ import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { StaffListScreen } from '../../staff/screens/staff-list-screen.tsx';
 import { BranchSettingsScreen } from '../../store/screens/branch-settings-screen.tsx';
 import { BusinessProfileScreen } from '../../store/screens/business-profile-screen.tsx';
+import { workshopModeLabels } from '../../workshop/mode-labels.ts';
+import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
+import { WorkshopSettingsScreen } from '../../workshop/screens/workshop-settings-screen.tsx';
 
 interface SettingsRow {
   id: string;
@@ -49,8 +54,24 @@ export function SettingsMenu() {
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
   const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
+  const workshop = useRead(call.workshop.loadWorkshopSettings);
   const may = (permission: Permission) => sessionHasPermission(session, permission);
   const rows: (SettingsRow | false)[] = [
+    may('services.manage') && {
+      id: 'settings-workshop',
+      title: 'Setelan bengkel',
+      state:
+        workshop && `${workshopModeLabels[workshop.settings.mode]} · lift, setujui di tempat, nama mekanik di nota`,
+      icon: Workshop,
+      screen: <WorkshopSettingsScreen />,
+    },
+    may('catalog.view') && {
+      id: 'settings-services',
+      title: 'Jasa servis & harga',
+      state: 'Harga per jenis kendaraan',
+      icon: Services,
+      screen: <ServicePriceListScreen />,
+    },
     {
       id: 'settings-profile',
       title: 'Profil usaha & struk',

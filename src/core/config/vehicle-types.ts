@@ -10,6 +10,8 @@ export const vehicleTypeLabels = {
 
 export type VehicleType = keyof typeof vehicleTypeLabels;
 
+export const vehicleTypes = Object.keys(vehicleTypeLabels) as VehicleType[];
+
 export const isVehicleType = (type: string): type is VehicleType => Object.hasOwn(vehicleTypeLabels, type);
 
 /** Reminders, warranty and the queue know only these two. */
@@ -20,3 +22,7 @@ export function vehicleModeOfType(type: string | null, mode: WorkshopMode): Vehi
   if (type === 'MOTOR') return 'MOTOR';
   return type === 'CAR_SMALL' || type === 'CAR_BIG' || mode === 'CAR' ? 'CAR' : 'MOTOR';
 }
+
+/** The kinds of vehicle for which such a workshop has prices. */
+export const pricedVehicleTypes = (mode: WorkshopMode): VehicleType[] =>
+  vehicleTypes.filter((type) => type !== 'OTHER' && (mode === 'BOTH' || (type === 'MOTOR') === (mode === 'MOTOR')));

@@ -66,7 +66,7 @@ export function SetupWizard() {
   const [termsAccepted, setTermsAccepted] = useState(false);
 
   const create = async (values: Fields) => {
-    const failures = await call.store.setUpStore({
+    const failures = await call.workshop.setUpWorkshop({
       store: {
         name: values.storeName,
         address: trimOrNull(values.address),

@@ -1,0 +1,125 @@
+import { liveVariant } from '../../catalog/product-records.ts';
+import { type VariantNames, variantDisplayName } from '../../catalog/variant-rows.ts';
+import { writeAuditLog } from '../../core/audit.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { invalidError, notFoundError } from '../../core/errors.ts';
+import { uuidV7 } from '../../core/ids.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { nowIso } from '../../core/time.ts';
+import { isFixedPricePackage, servicePackageParts } from '../../service_orders/service-packages.ts';
+import { storeWorkshopEntries, workshopSettings } from '../../store/workshop-settings.ts';
+
+/** What comes with a service. */
+export interface ServicePackage {
+  variantId: string;
+  parts: PackagePart[];
+  /** The customer pays the price of the service alone. */
+  isFixedPrice: boolean;
+}
+
+export interface PackagePart {
+  variantId: string;
+  name: string;
+  qtyMilli: number;
+  /** Of one. */
+  sellPrice: number;
+}
+
+export const loadServicePackage = ({ database }: RequestContext, variantId: string): ServicePackage => ({
+  variantId,
+  parts: servicePackageParts(database, variantId).map(({ partVariantId, name, qtyMilli, sellPrice }) => ({
+    variantId: partVariantId,
+    name,
+    qtyMilli,
+    sellPrice,
+  })),
+  isFixedPrice: isFixedPricePackage(database, variantId),
+});
+
+export type PackagePartInput = Pick<PackagePart, 'variantId' | 'qtyMilli'>;
+
+const mostParts = 30;
+
+/** Puts these parts in the place of those that came with a service, in their order. */
+export function savePackageParts(
+  context: RequestContext,
+  packageVariantId: string,
+  { parts, isFixedPrice }: { parts: readonly PackagePartInput[]; isFixedPrice: boolean },
+): void {
+  const { database, session } = context;
+  if (parts.length > mostParts) throw invalidError(`Isi paket maksimal ${mostParts} part`);
+  runInTransaction(database, () => {
+    if (!requireGoods(database, packageVariantId).isService) throw invalidError('Paket servis harus berupa jasa');
+    for (const { variantId, qtyMilli } of parts) {
+      if (qtyMilli < 1) throw invalidError('Jumlah harus lebih dari 0');
+      const { name, isService } = requireGoods(database, variantId);
+      if (isService) throw invalidError(`${name} adalah jasa — isi paket hanya part / barang`);
+    }
+    const before = storedParts(database, packageVariantId);
+    writeParts(database, packageVariantId, before, parts);
+
+    const others = workshopSettings(database).fixedPricePackages.filter((id) => id !== packageVariantId);
+    storeWorkshopEntries(database, {
+      fixedPricePackages: isFixedPrice ? [...others, packageVariantId] : others,
+    });
+    writeAuditLog(database, session.userId, 'UPDATE', 'service_package_parts', {
+      entityId: packageVariantId,
+      before: {
+        parts: before.map(({ part_variant_id, qty_milli }) => ({ variantId: part_variant_id, qtyMilli: qty_milli })),
+      },
+      after: { parts: parts.map(({ variantId, qtyMilli }) => ({ variantId, qtyMilli })), fixedPrice: isFixedPrice },
+    });
+  });
+}
+
+type StoredPart = Row<'service_package_parts'>;
+
+const storedParts = (database: AppDatabase, packageVariantId: string): StoredPart[] =>
+  database.selectAll(
+    'SELECT * FROM service_package_parts WHERE package_variant_id = ? AND deleted_at IS NULL ORDER BY sort, id',
+    [packageVariantId],
+  );
+
+/** Rows that say the same as before stay untouched, so that they aren't sent to every device again. */
+function writeParts(
+  database: AppDatabase,
+  packageVariantId: string,
+  before: readonly StoredPart[],
+  parts: readonly PackagePartInput[],
+): void {
+  const now = nowIso();
+  const change = (part: StoredPart, columns: Partial<StoredPart>) =>
+    updateWhere(database, 'service_package_parts', { ...columns, ...touched(part, now) }, 'id = ?', [part.id]);
+  const unused = new Set(before);
+  for (const [sort, { variantId, qtyMilli }] of parts.entries()) {
+    const known = [...unused].find(({ part_variant_id }) => part_variant_id === variantId);
+    if (known) {
+      unused.delete(known);
+      if (known.qty_milli !== qtyMilli || known.sort !== sort) change(known, { qty_milli: qtyMilli, sort });
+      continue;
+    }
+    insertRow(database, 'service_package_parts', {
+      id: uuidV7(),
+      package_variant_id: packageVariantId,
+      part_variant_id: variantId,
+      qty_milli: qtyMilli,
+      sort,
+      created_at: now,
+      updated_at: now,
+    });
+  }
+  for (const part of unused) change(part, { deleted_at: now });
+}
+
+function requireGoods(database: AppDatabase, variantId: string): { name: string; isService: boolean } {
+  const row = database.selectOne<VariantNames & { isService: boolean }>(
+    `SELECT i.name AS item_name, v.name AS variant_name, v.is_default, i.item_type = 'SERVICE' AS isService
+     FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
+    [variantId],
+  );
+  if (!row) throw notFoundError('Produk / jasa');
+  return { name: variantDisplayName(row), isService: row.isService };
+}

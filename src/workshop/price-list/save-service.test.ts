@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Row } from '../../core/schema/contract.ts';
+import { addProduct, variantIds, withVariants } from '../../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import type { ServicePrices } from './save-service.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openWorkshop();
+});
+
+/** A service whose variants have these names; each costs a thousand more than the one before. */
+const addService = (...names: string[]) => {
+  const variants = names.map((name, index) => ({ name, sellPrice: 1000 * (index + 1), sku: `SKU-${name}` }));
+  const product = withVariants(variants, { name: 'Ganti oli', itemType: 'SERVICE', taxable: false });
+  return addProduct(store, { ...product, durationMin: 45 }).itemId;
+};
+
+const pricesOf = async (itemId: string) => {
+  const { services } = await store.call.workshop.loadPriceList();
+  const prices = services.find((service) => service.itemId === itemId)?.prices ?? [];
+  return Object.fromEntries(prices.map(({ label, amount }) => [label, amount]));
+};
+
+test.each<[string, string[], ServicePrices, Record<string, number>]>([
+  ['one price for all', [], 50_000, { Semua: 50_000 }],
+  ['prices by vehicle', [], { CAR_SMALL: 75_000, MOTOR: 50_000, CAR_BIG: 0 }, { Motor: 50_000, 'Mobil kecil': 75_000 }],
+  [
+    'a new price for motorcycles alone',
+    ['motor', 'Mobil Besar'],
+    { MOTOR: 9000 },
+    { Motor: 9000, 'Mobil besar': 2000 },
+  ],
+  ['a price taken away', ['Motor', 'Mobil besar'], { CAR_BIG: 0 }, { Motor: 1000 }],
+  ['one price in place of several', ['Motor', 'Mobil besar'], 9000, { Semua: 9000 }],
+  ['variants of another kind', ['Matic', 'Motor'], { MOTOR: 9000 }, { Motor: 9000, Matic: 1000 }],
+])('saved: %s', async (_, names, prices, expected) => {
+  const known = names.length > 0 ? addService(...names) : null;
+  const itemId = await store.call.workshop.saveServicePackage({ itemId: known, name: 'Ganti oli', prices });
+  expect(await pricesOf(itemId)).toEqual(expected);
+});
+
+test('what the price list does not ask for stays as it is', async () => {
+  const itemId = addService('');
+  const [variantId] = variantIds(store, itemId);
+  await store.call.workshop.saveServicePackage({ itemId, name: 'Ganti oli & filter', prices: { MOTOR: 60_000 } });
+  expect(store.database.selectOne<Row<'items'>>('SELECT * FROM items WHERE id = ?', [itemId])).toMatchObject({
+    name: 'Ganti oli & filter',
+    taxable: 0,
+    duration_min: 45,
+  });
+  // The same variant, so that it keeps the parts that come with it.
+  expect(
+    store.database.selectAll<Row<'item_variants'>>('SELECT * FROM item_variants WHERE item_id = ?', [itemId]),
+  ).toMatchObject([{ id: variantId, name: 'Motor', sku: 'SKU-', sell_price: 60_000 }]);
+});
+
+test.each<[string, ServicePrices, string]>([
+  ['Ganti oli', {}, 'Isi harga paket'],
+  ['Ganti oli', { CAR_SMALL: 1000, TRUCK: 1000 } as ServicePrices, 'Jenis kendaraan tidak valid'],
+  [' ', 1000, 'Nama produk wajib diisi'],
+])('refused: "%s" for %o', async (name, prices, message) => {
+  await expect(store.call.workshop.saveServicePackage({ itemId: null, name, prices })).rejects.toThrow(message);
+});

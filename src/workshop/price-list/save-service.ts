@@ -1,0 +1,88 @@
+import type { VariantInput } from '../../catalog/product-input.ts';
+import { defaultVariantFirst, findItem } from '../../catalog/product-records.ts';
+import { saveProduct } from '../../catalog/product-save.ts';
+import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../../core/config/vehicle-types.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { fail, notFoundError, validationError } from '../../core/errors.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { vehicleTypeOfVariantName } from '../service-catalog.ts';
+
+/** One price for every vehicle, or some by the kind of vehicle; 0 takes that kind's away, the others keep theirs. */
+export type ServicePrices = number | Readonly<Partial<Record<VehicleType, number>>>;
+
+export interface ServiceInput {
+  /** Null for a new service. */
+  itemId: string | null;
+  name: string;
+  prices: ServicePrices;
+  /** Stands above others where services are picked; left out, it stays as it is. */
+  favorite?: boolean;
+}
+
+/** Adds a service or changes it, and gives its item. What isn't asked for here stays as the catalogue has it. */
+export function saveServicePackage(context: RequestContext, { itemId, name, prices, favorite }: ServiceInput): string {
+  const { database } = context;
+  const item = itemId === null ? null : (findItem(database, itemId) ?? fail(notFoundError('Produk')));
+  const stored = item ? variantsOf(database, item.id) : [];
+  return saveProduct(context, {
+    id: itemId,
+    name,
+    itemType: 'SERVICE',
+    categoryId: item?.category_id ?? idOf(database, "categories WHERE lower(name) = 'jasa servis'"),
+    unitId: item?.unit_id ?? idOf(database, "units WHERE code = 'unit'"),
+    minStockMilli: item?.min_stock_milli ?? 0,
+    taxable: item?.taxable !== 0,
+    favorite: favorite ?? item?.favorite === 1,
+    durationMin: null,
+    variants: typeof prices === 'number' ? [onePrice(stored, prices)] : pricesByType(stored, prices),
+  });
+}
+
+const variantsOf = (database: AppDatabase, itemId: string): Row<'item_variants'>[] =>
+  database.selectAll(
+    `SELECT * FROM item_variants v WHERE item_id = ? AND deleted_at IS NULL AND archived = 0 ORDER BY ${defaultVariantFirst}`,
+    [itemId],
+  );
+
+const idOf = (database: AppDatabase, source: string): string | null =>
+  database.selectOne<{ id: string }>(`SELECT id FROM ${source} AND deleted_at IS NULL`)?.id ?? null;
+
+function onePrice(stored: readonly Row<'item_variants'>[], price: number): VariantInput {
+  const known = stored.find(({ name }) => name === '') ?? (stored.length === 1 ? stored[0] : undefined);
+  return variantInput(known, '', price);
+}
+
+function pricesByType(
+  stored: readonly Row<'item_variants'>[],
+  prices: Partial<Record<VehicleType, number>>,
+): VariantInput[] {
+  if (Object.keys(prices).some((type) => !Object.hasOwn(vehicleTypeLabels, type))) {
+    throw validationError('Jenis kendaraan tidak valid');
+  }
+  const variants: VariantInput[] = [];
+  // What had one price for all goes on as the first kind: the parts that come with it stay.
+  let plain = stored.find(({ name }) => name === '');
+  for (const type of vehicleTypes) {
+    const known = stored.find(({ name }) => vehicleTypeOfVariantName(name) === type);
+    const price = prices[type] ?? known?.sell_price ?? 0;
+    if (price < 1) continue;
+    variants.push(variantInput(known ?? plain, vehicleTypeLabels[type], price));
+    if (!known) plain = undefined;
+  }
+  // Somebody may have given the service variants of another kind, in the catalogue.
+  const others = stored.filter(({ name }) => name !== '' && vehicleTypeOfVariantName(name) === null);
+  variants.push(...others.map((variant) => variantInput(variant, variant.name, variant.sell_price)));
+  if (variants.length === 0) throw validationError('Isi harga paket');
+  return variants;
+}
+
+const variantInput = (known: Row<'item_variants'> | undefined, name: string, sellPrice: number): VariantInput => ({
+  id: known?.id ?? null,
+  name,
+  sku: known?.sku ?? null,
+  barcode: known?.barcode ?? null,
+  sellPrice,
+  costPrice: known?.cost_price ?? 0,
+  initialStockMilli: 0,
+});

@@ -1,0 +1,49 @@
+import Typography from '@mui/material/Typography';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
+import { groupThousands } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { DecimalField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
+import type { ItemWarranty } from '../price-list/item-warranty.ts';
+
+/** Opens the warranty of a part or a service, by its item. */
+export function useWarrantyDialog(): (itemId: string) => void {
+  const { showDialog } = useNavigator();
+  const open = useAction(async (itemId: string) =>
+    showDialog(<ItemWarrantyDialog item={await call.workshop.loadItemWarranty(itemId)} />),
+  );
+  return (itemId) => void open.run(itemId);
+}
+
+/** How long something is good for, apart from the workshop's usual terms. */
+function ItemWarrantyDialog({ item }: { item: ItemWarranty }) {
+  const close = useClose();
+  const form = useForm({ days: fieldText(item.days), km: fieldText(item.km) }, async ({ days, km }) => {
+    await call.workshop.setItemWarranty(item.id, { days: numberFromField(days), km: numberFromField(km) });
+    close();
+  });
+  return (
+    <FormDialog form={form} title={`Garansi · ${item.name}`} submitLabel="Simpan" submitId="warranty-save">
+      <Typography color="textSecondary">
+        {item.isService
+          ? 'Kosongkan untuk ikut garansi bawaan bengkel. Isi 0 bila jasa ini tanpa garansi.'
+          : 'Kosongkan atau isi 0 bila part ini tanpa garansi.'}
+      </Typography>
+      <DecimalField label="Garansi (hari)" {...form.field('days')} data-testid="warranty-days" />
+      <DecimalField label="Garansi (KM)" {...form.field('km')} data-testid="warranty-km" />
+      <Typography variant="body2" color="textSecondary">
+        Garansi berlaku sampai salah satu batas lewat (hari atau KM).
+      </Typography>
+    </FormDialog>
+  );
+}
+
+const fieldText = (value: number | null): string => (value === null ? '' : groupThousands(value));
+
+/** Null for an empty field. What is no number is none that a warranty can have. */
+const numberFromField = (text: string): number | null => {
+  const digits = text.replaceAll('.', '').trim();
+  return digits === '' ? null : /^\d+$/.test(digits) ? Number(digits) : -1;
+};

@@ -1,0 +1,169 @@
+import Add from '@mui/icons-material/Add';
+import Remove from '@mui/icons-material/Remove';
+import Warranty from '@mui/icons-material/VerifiedUserOutlined';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import IconButton from '@mui/material/IconButton';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
+import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { SwitchRow } from '../../core/screens/fields.tsx';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { partsTotal, partTotal } from '../../service_orders/package-amounts.ts';
+import type { PricedService, ServicePrice } from '../price-list/price-list.ts';
+import type { PackagePart, ServicePackage } from '../price-list/save-package.ts';
+import { useWarrantyDialog } from './item-warranty-dialog.tsx';
+import { PackagePartPicker } from './package-part-picker.tsx';
+
+/** The parts that come with a service, for each kind of vehicle that has a price of its own. */
+export function ServicePackageEditor({ service: { itemId, name, prices } }: { service: PricedService }) {
+  const [chosen, setChosen] = useState(prices[0] as ServicePrice);
+  const stored = useRead(call.workshop.loadServicePackage, chosen.variantId);
+  const openWarranty = useWarrantyDialog();
+  return (
+    <Screen
+      title={`Paket · ${name}`}
+      actions={
+        <IconButton aria-label="Garansi jasa" data-testid="pkg-warranty" onClick={() => openWarranty(itemId)}>
+          <Warranty />
+        </IconButton>
+      }
+    >
+      <MaxWidthContainer>
+        {prices.length > 1 && (
+          <ChipRow>
+            {prices.map((price) => (
+              <ChoiceChip
+                key={price.variantId}
+                id={`pkg-type-${price.vehicleType}`}
+                label={price.label}
+                selected={price === chosen}
+                onClick={() => setChosen(price)}
+              />
+            ))}
+          </ChipRow>
+        )}
+        {stored?.variantId === chosen.variantId && (
+          <PackageForm key={chosen.variantId} name={name} price={chosen.amount} stored={stored} />
+        )}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+interface PackageFormProps {
+  name: string;
+  /** Of the service. */
+  price: number;
+  stored: ServicePackage;
+}
+
+function PackageForm({ name, price, stored }: PackageFormProps) {
+  const { push } = useNavigator();
+  const { variantId, ...known } = stored;
+  const form = useForm(known, (values) => call.workshop.savePackageParts(variantId, values), {
+    savedText: 'Paket disimpan',
+  });
+  const { parts } = form.values;
+  useUnsavedCheck(!form.busy && JSON.stringify(form.values) !== JSON.stringify(known));
+
+  const add = async () => {
+    const row = await push<CatalogVariantRow>(<PackagePartPicker />);
+    if (!row) return;
+    const added = {
+      variantId: row.variant_id,
+      name: variantLabelOfRow(row),
+      qtyMilli: 1000,
+      sellPrice: row.sell_price,
+    };
+    form.change({ parts: [...parts.filter((part) => part.variantId !== added.variantId), added] });
+  };
+  const changeQuantity = (index: number, byMilli: number) => {
+    const part = parts[index] as PackagePart;
+    const qtyMilli = part.qtyMilli + byMilli;
+    form.change({ parts: qtyMilli > 0 ? parts.with(index, { ...part, qtyMilli }) : parts.toSpliced(index, 1) });
+  };
+  return (
+    <>
+      <AmountRow label="Harga jasa paket" value={formatRupiah(price)} />
+      <SectionHeader title="Part dalam paket" />
+      {parts.length === 0 && (
+        <Typography color="textSecondary">Belum ada part. Paket tanpa part = jasa biasa.</Typography>
+      )}
+      {parts.map((part, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a part may be there twice
+        <Stack key={index} direction="row" data-testid={`pkg-part-${part.name}`} sx={{ alignItems: 'center' }}>
+          <ListItemText
+            primary={part.name}
+            secondary={`${formatQtyMilliText(part.qtyMilli)} × ${formatRupiah(part.sellPrice)}`}
+          />
+          <IconButton aria-label="Kurangi" onClick={() => changeQuantity(index, -1000)}>
+            <Remove />
+          </IconButton>
+          <IconButton aria-label="Tambah" onClick={() => changeQuantity(index, 1000)}>
+            <Add />
+          </IconButton>
+        </Stack>
+      ))}
+      <Button startIcon={<Add />} data-testid="pkg-add" onClick={add}>
+        Tambah part
+      </Button>
+      <SwitchRow
+        id="pkg-fixed"
+        label="Harga paket tetap"
+        hint="Pelanggan membayar harga paket saja. Harga jasa menyesuaikan setelah dikurangi harga part."
+        checked={form.values.isFixedPrice}
+        onChange={(isOn) => form.change({ isFixedPrice: isOn })}
+      />
+      <EstimatePreview name={name} price={price} {...form.values} />
+      <SaveButton fullWidth busy={form.busy} data-testid="pkg-save" onClick={() => form.submit()}>
+        Simpan paket
+      </SaveButton>
+    </>
+  );
+}
+
+interface EstimatePreviewProps {
+  name: string;
+  price: number;
+  parts: readonly PackagePart[];
+  isFixedPrice: boolean;
+}
+
+/** What the customer will read. */
+function EstimatePreview({ name, price, parts, isFixedPrice }: EstimatePreviewProps) {
+  const labour = isFixedPrice ? Math.max(0, price - partsTotal(parts)) : price;
+  return (
+    <>
+      <SectionHeader title="Di estimasi menjadi" />
+      <Card variant="outlined" sx={{ px: 2, py: 1, mb: 2 }}>
+        <div data-testid="pkg-preview-labour">
+          <AmountRow label={`${name} (jasa)`} value={formatRupiah(labour)} />
+        </div>
+        {parts.map((part, index) => (
+          <AmountRow
+            // biome-ignore lint/suspicious/noArrayIndexKey: a part may be there twice
+            key={index}
+            label={`${part.name} × ${formatQtyMilliText(part.qtyMilli)}`}
+            value={formatRupiah(partTotal(part))}
+          />
+        ))}
+        <AmountRow label="Total" value={formatRupiah(labour + partsTotal(parts))} strong />
+        {isFixedPrice && price < partsTotal(parts) && (
+          <Typography color="error">
+            Harga part lebih mahal dari harga paket — jasa jadi Rp0 dan total lebih dari harga paket.
+          </Typography>
+        )}
+      </Card>
+    </>
+  );
+}

@@ -1,0 +1,73 @@
+import Button from '@mui/material/Button';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemText from '@mui/material/ListItemText';
+import { CenteredNotice, useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListScreen } from '../../core/screens/list-screen.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { PricedService } from '../price-list/price-list.ts';
+import { PartWarrantyListScreen } from './part-warranty-list-screen.tsx';
+import { ServiceEditorDialog } from './service-editor-dialog.tsx';
+import { ServicePackageEditor } from './service-package-editor.tsx';
+
+/** What the workshop does, and what it asks for it. */
+export function ServicePriceListScreen() {
+  const { push, showDialog } = useNavigator();
+  const mayPrice = useMay('catalog.manage');
+  const mayManage = useMay('services.manage');
+  const list = useRead(call.workshop.loadPriceList);
+  const edit = (service: PricedService | null) =>
+    list && showDialog(<ServiceEditorDialog service={service} mode={list.mode} />);
+  return (
+    <ListScreen
+      title="Jasa servis & harga"
+      add={mayPrice && { label: 'Jasa baru', id: 'service-add', onClick: () => edit(null) }}
+      actions={
+        mayManage && (
+          <Button data-testid="service-part-warranty" onClick={() => push(<PartWarrantyListScreen />)}>
+            Garansi part
+          </Button>
+        )
+      }
+    >
+      {list?.services.length === 0 && (
+        <CenteredNotice>Belum ada jasa. Tambahkan jasa servis dan harganya.</CenteredNotice>
+      )}
+      <List disablePadding>
+        {list?.services.map((service) => (
+          <ListItem
+            key={service.itemId}
+            divider
+            disablePadding
+            secondaryAction={
+              mayManage && (
+                <Button
+                  data-testid={`service-package-${service.name}`}
+                  onClick={() => push(<ServicePackageEditor service={service} />)}
+                >
+                  Paket
+                </Button>
+              )
+            }
+          >
+            <ListItemButton
+              data-testid={`service-${service.name}`}
+              disabled={!mayPrice}
+              onClick={() => edit(service)}
+              sx={{ pr: 12, '&.Mui-disabled': { opacity: 1 } }}
+            >
+              <ListItemText
+                primary={service.name}
+                secondary={service.prices.map(({ label, amount }) => `${label} ${formatRupiah(amount)}`).join(' · ')}
+              />
+            </ListItemButton>
+          </ListItem>
+        ))}
+      </List>
+    </ListScreen>
+  );
+}

@@ -1,0 +1,82 @@
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { amountFieldText, amountFromField } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { CheckRow, DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import type { StampCardPage } from '../stamp-card-settings.ts';
+
+const title = 'Kartu cap servis';
+
+/** After how many visits one is free. */
+export function StampCardScreen() {
+  const page = useRead(call.workshop.loadStampCard);
+  return page ? <StampCardForm {...page} /> : <Screen title={title} />;
+}
+
+function StampCardForm({ stampCard, services }: StampCardPage) {
+  const close = useClose();
+  const known = {
+    every: String(stampCard.every),
+    freeMaxValue: amountFieldText(stampCard.freeMaxValue),
+    itemIds: stampCard.itemIds,
+  };
+  const form = useForm(known, async ({ every, freeMaxValue, itemIds }) => {
+    const visits = /^\d+$/.test(every.trim()) ? Number(every) : -1;
+    await call.workshop.saveStampCard({ every: visits, freeMaxValue: amountFromField(freeMaxValue), itemIds });
+    close();
+  });
+  const { itemIds } = form.values;
+  useStayOpen(form.busy);
+  useUnsavedCheck(form.isChanged && !form.busy);
+  return (
+    <Screen
+      title={title}
+      footer={
+        <MaxWidthContainer>
+          <SaveButton fullWidth size="large" busy={form.busy} data-testid="stamp-save" onClick={() => form.submit()}>
+            Simpan kartu cap
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer>
+        <Stack ref={form.ref} sx={{ gap: 2 }}>
+          <Typography>
+            Contoh: "Ganti oli ke-5 gratis". Setiap servis yang dihitung mendapat satu cap per plat nomor. Setelah
+            capnya penuh, servis berikutnya gratis.
+          </Typography>
+          <DecimalField
+            label="Jumlah cap untuk 1 servis gratis"
+            {...form.field('every', '0 = kartu cap tidak dipakai (maks. 100)')}
+            data-testid="stamp-every"
+          />
+          <MoneyField
+            label="Nilai servis gratis paling banyak (0 = penuh)"
+            {...form.field('freeMaxValue')}
+            data-testid="stamp-max"
+          />
+        </Stack>
+        <SectionHeader title="Jasa yang dapat cap" />
+        <Typography variant="body2" color="textSecondary">
+          Tidak memilih apa pun = semua jasa dapat cap.
+        </Typography>
+        {services.map(({ itemId, name }) => (
+          <CheckRow
+            key={itemId}
+            id={`stamp-item-${name}`}
+            label={name}
+            checked={itemIds.includes(itemId)}
+            onChange={(isTicked) =>
+              form.change({ itemIds: isTicked ? [...itemIds, itemId] : itemIds.filter((id) => id !== itemId) })
+            }
+          />
+        ))}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
