@@ -14,9 +14,10 @@ import { saveSupplier } from '../src/purchasing/save-supplier.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
-import { getServiceOrderDetail } from '../src/service_orders/order-detail.ts';
-import { listServiceOrders, type OrderListFilter } from '../src/service_orders/order-list.ts';
+import { loadOrderList } from '../src/service_orders/order-list.ts';
+import type { OrderListFilter } from '../src/service_orders/order-list-filters.ts';
 import { searchVehicles } from '../src/service_orders/vehicles/vehicle-search.ts';
+import { loadServiceOrder } from '../src/workshop/order-view.ts';
 import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
 import { dueServiceReminders } from '../src/workshop/service-reminders.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
@@ -92,7 +93,7 @@ function measureEverydayWork(past: Past): Measured[] {
       paidNow: 0,
     });
   const cashier = (search: string) => loadCashierCatalog(context, { search, categoryId: null, limit: 100 });
-  const orders = (filter: OrderListFilter, search = '') => listServiceOrders(context, { filter, search, limit: 200 });
+  const orders = (filter: OrderListFilter, search = '') => loadOrderList(context, { filter, search, limit: 200 });
   const stock = (search: string) => loadInventoryList(context, { search, lowStockOnly: false, limit: 100 });
 
   const measured: Measured[] = [
@@ -116,9 +117,9 @@ function measureEverydayWork(past: Past): Measured[] {
       ...timeReads((round) => orders('all', oneOf(textsOfOrders, round))),
     },
     {
-      name: 'Order with all that is known of it',
+      name: 'Order opened',
       target: 50,
-      ...timeReads((round) => getServiceOrderDetail(context, oneOf(visits, round))),
+      ...timeReads((round) => loadServiceOrder(context, oneOf(visits, round))),
     },
     {
       name: 'Order gets one more line',

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Phone } from './support/phone.ts';
-import { fillSetupWizard, handOver } from './support/steps.ts';
+import { addStaff, fillSetupWizard, handOver } from './support/steps.ts';
 
 let phone: Phone;
 let page: Page;
@@ -17,18 +17,6 @@ afterEach(async () => {
   await phone.discard();
 });
 
-/** On the screen "Staf & PIN". */
-async function addStaff(name: string, role: string): Promise<void> {
-  await page.getByTestId('staff-add').click();
-  await page.getByLabel('Nama', { exact: true }).fill(name);
-  await page.getByLabel('Username').fill(name);
-  await page.getByTestId(`role-${role}`).click();
-  await page.getByLabel('PIN (4–8 angka)').fill('5678');
-  await page.getByLabel('Ulangi PIN').fill('5678');
-  await page.getByTestId('staff-save').click();
-  await page.getByText(`Staf ${name} ditambahkan`).waitFor();
-}
-
 async function changeOwnPin(from: string, to: string): Promise<void> {
   await page.getByLabel('PIN sekarang').fill(from);
   await page.getByLabel('PIN baru (4–8 angka)').fill(to);
@@ -39,9 +27,9 @@ async function changeOwnPin(from: string, to: string): Promise<void> {
 test('a cashier and a mechanic share the phone with the owner, each with a PIN and rights of their own', async () => {
   await page.getByTestId('home-settings').click();
   await page.getByTestId('settings-staff').click();
-  await addStaff('Budi', 'CASHIER');
+  await addStaff(page, 'Budi', 'CASHIER');
   await page.getByTestId('cash-staff-offer-keep').click();
-  await addStaff('Dedi', 'PETUGAS');
+  await addStaff(page, 'Dedi', 'PETUGAS');
   await page.getByText('Mekanik · dedi').waitFor();
   await page.goBack();
   await page.goBack();

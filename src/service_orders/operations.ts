@@ -1,7 +1,7 @@
 import { forRight } from '../core/door.ts';
 import { changeOrderLines } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
-import { listServiceOrders } from './order-list.ts';
+import { loadOrderList } from './order-list.ts';
 import { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto } from './photos/order-photos.ts';
 import { fetchPhotoUsage, loadPhotoStorage } from './photos/photo-storage.ts';
 import { changeVehicleOwner, editVehicle } from './vehicles/change-vehicle.ts';
@@ -11,7 +11,7 @@ import { searchVehicles } from './vehicles/vehicle-search.ts';
 
 /** What screens ask of this room. */
 export const operations = {
-  ...forRight('services.operate', { changeOrderLines, changeServiceOrderStatus, listServiceOrders }),
+  ...forRight('services.operate', { changeOrderLines, changeServiceOrderStatus, loadOrderList }),
   ...forRight('services.operate', { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto }),
   ...forRight('services.manage', { fetchPhotoUsage, loadPhotoStorage }),
   ...forRight('services.operate', {

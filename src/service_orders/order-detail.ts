@@ -36,7 +36,7 @@ export interface OrderEventView {
   userName: string | null;
 }
 
-interface OrderSale {
+export interface OrderSale {
   id: string;
   number: string;
   grandTotal: number;

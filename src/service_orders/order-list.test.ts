@@ -5,7 +5,8 @@ import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { withoutTextIndex } from '../testing/without-text-index.ts';
 import { orderTexts } from './order-indexes.ts';
-import { listServiceOrders, type OrderListFilter } from './order-list.ts';
+import { listServiceOrders, loadOrderList } from './order-list.ts';
+import type { OrderListFilter } from './order-list-filters.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -41,6 +42,8 @@ test('each tab lists its orders, what is promised first before what is promised 
     done: ['gone', 'given up'],
     all: 6,
   });
+  const { counts } = loadOrderList(store.context, { filter: 'done', search: 'gone', limit: 100 });
+  expect(counts).toEqual({ open: 3, ready: 1, overdue: 1 });
 });
 
 test('an order is found by its number, its vehicle and its customer, also at the other outlets of who searches', async () => {

@@ -8,19 +8,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
+import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
 import { isOverdue, statusesSql, unfinishedStatuses } from './order-statuses.ts';
-
-/** The tabs of the list. An order that is late stands under "Belum selesai" too. */
-export const orderListFilters = {
-  open: 'Belum selesai',
-  ready: 'Siap diambil',
-  overdue: 'Terlambat',
-  done: 'Selesai',
-  all: 'Semua',
-} as const;
-
-export type OrderListFilter = keyof typeof orderListFilters;
 
 export interface OrderSearch {
   filter: OrderListFilter;
@@ -72,6 +62,29 @@ export function listServiceOrders(context: RequestContext, wanted: OrderSearch):
   );
 }
 
+const countedFilters = ['open', 'ready', 'overdue'] as const;
+
+interface OrderList {
+  orders: ServiceOrderListItem[];
+  /** How many there are at this outlet, whatever is searched for. */
+  counts: Partial<Record<OrderListFilter, number>>;
+}
+
+export function loadOrderList(context: RequestContext, wanted: OrderSearch): OrderList {
+  const now = nowIso();
+  const count = (filter: OrderListFilter) => {
+    const { where, params } = matchingOrders(context, { filter }, now);
+    return context.database.selectOne<{ count: number }>(
+      `SELECT count(*) AS count FROM service_orders o WHERE ${where}`,
+      params,
+    )?.count;
+  };
+  return {
+    orders: listServiceOrders(context, wanted),
+    counts: Object.fromEntries(countedFilters.map((filter) => [filter, count(filter)])),
+  };
+}
+
 /** Orders "o" that meet a condition, as this user may see them. */
 export function selectListItems(
   context: RequestContext,
@@ -120,7 +133,7 @@ const conditionOf: Record<OrderListFilter, string> = {
 /** The condition on the orders "o". */
 function matchingOrders(
   { database, session }: RequestContext,
-  { filter, search = '' }: OrderSearch,
+  { filter, search = '' }: Omit<OrderSearch, 'limit'>,
   now: string,
 ): { where: string; params: SqlValue[] } {
   const conditions = [conditionOf[filter]];

@@ -22,6 +22,11 @@ export function orderStatusOnScreen(status: string): string {
   return label.slice(0, 1) + label.slice(1).toLowerCase();
 }
 
+/** All of these, for `StatusChip`. */
+export const statusLabelsOnScreen: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.keys(orderStatusLabels).map((status) => [status, orderStatusOnScreen(status)]),
+);
+
 /** Somebody still has to work on the order. */
 export const unfinishedStatuses = ['RECEIVED', 'ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'] as const;
 

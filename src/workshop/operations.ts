@@ -1,20 +1,25 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { approveEstimate } from './approve-estimate.ts';
 import { setAutoReminder } from './auto-reminder.ts';
 import { changeWorkshopDetails } from './change-details.ts';
 import { loadIntakeDone } from './intake-done.ts';
 import { loadIntakeStart } from './intake-start.ts';
 import { loadKeyTag } from './key-tag.ts';
 import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
+import { workshopMechanics } from './mechanics.ts';
+import { loadServiceOrder } from './order-view.ts';
 import { lookUpPlate } from './plate-lookup.ts';
 import { loadItemWarranty, loadPartWarranties, setItemWarranty } from './price-list/item-warranty.ts';
 import { loadPriceList } from './price-list/price-list.ts';
 import { loadServicePackage, savePackageParts } from './price-list/save-package.ts';
 import { saveServicePackage } from './price-list/save-service.ts';
+import { recordFinding } from './record-finding.ts';
 import { noteReminderSent, sendServiceReminder } from './send-reminder.ts';
 import { dueServiceReminders } from './service-reminders.ts';
 import { setUpWorkshop } from './set-up-workshop.ts';
 import { loadWorkshopSettings } from './settings-page.ts';
+import { splitLine } from './split-line.ts';
 import { loadStampCard, saveStampCard } from './stamp-card-settings.ts';
 import { postVehicleIntake } from './vehicle-intake.ts';
 import { loadWorkOrder } from './work-order.ts';
@@ -24,16 +29,21 @@ export const operations = {
   ...forAnybody({ setUpWorkshop }),
   ...forSignedIn({ loadWorkshopSettings }),
   ...forRight('services.operate', {
+    approveEstimate,
     changeWorkshopDetails,
     dueServiceReminders,
     loadIntakeDone,
     loadIntakeStart,
     loadKeyTag,
+    loadServiceOrder,
     loadWorkOrder,
     lookUpPlate,
     noteReminderSent,
     postVehicleIntake,
+    recordFinding,
     sendServiceReminder,
+    splitLine,
+    workshopMechanics,
   }),
   ...forRight('catalog.view', {
     createPartFromOrder,

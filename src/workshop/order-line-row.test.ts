@@ -36,7 +36,7 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
   };
   const none = { isDeclined: false, decision: null, part: null, warranty: null, amount: null };
   const nobody = 'Mekanik: belum ditentukan';
-  expect(orderLineRows(lines, { ...facts, mayTakeMoney: true }).map(({ id: _, title: __, ...row }) => row)).toEqual([
+  expect(orderLineRows(lines, { ...facts, mayTakeMoney: true }).map(({ line: _, ...row }) => row)).toEqual([
     {
       ...none,
       key: 'wo-line-Servis',

@@ -25,11 +25,10 @@ interface Remark {
 
 /** A line at a glance: what it is, who does it, where the customer's decision and the part stand. */
 export interface OrderLineRow {
-  id: string;
+  line: OrderLine;
   /** Names the row on the screen, also among several of one description. */
   key: string;
-  title: string;
-  /** The title is struck through. */
+  /** The description is struck through. */
   isDeclined: boolean;
   /** "2 × Rp50.000 · Mekanik: Budi" */
   work: string;
@@ -53,8 +52,7 @@ function orderLineRow(line: OrderLine, facts: OrderLineFacts): Omit<OrderLineRow
   const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);
   const hasAmount = facts.mayTakeMoney && !facts.summary.unpriced.includes(line.id);
   return {
-    id: line.id,
-    title: line.description,
+    line,
     isDeclined,
     work: [quantityText(line, hasAmount), mechanicText(line, facts)].filter(Boolean).join(' · '),
     decision: decisionRemark(line, facts),

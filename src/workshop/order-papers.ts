@@ -37,8 +37,13 @@ export function queueTicketLines(
   ];
 }
 
+export interface VehicleFact {
+  label: string;
+  value: string;
+}
+
 /** What the workshop knows of the vehicle; in full for the customer who hands it over. */
-export function vehicleBlockLines(details: WorkshopOrderDetails, full = false): string[] {
+export function vehicleFacts(details: WorkshopOrderDetails, full = false): VehicleFact[] {
   const { brand, model, year, color, vin, engineNo, odometer, fuel, belongings, bay, complaint, diagnosis } = details;
   const entries: [label: string, value: string | null | undefined, onlyInFull?: boolean][] = [
     ['Kendaraan', [brand, model, year].filter(Boolean).join(' ')],
@@ -53,8 +58,11 @@ export function vehicleBlockLines(details: WorkshopOrderDetails, full = false): 
     ['Keluhan', complaint],
     ['Diagnosa', diagnosis],
   ];
-  return entries.flatMap(([label, value, onlyInFull]) => (value && (full || !onlyInFull) ? `${label}: ${value}` : []));
+  return entries.flatMap(([label, value, onlyInFull]) => (value && (full || !onlyInFull) ? { label, value } : []));
 }
+
+export const vehicleBlockLines = (details: WorkshopOrderDetails, full = false): string[] =>
+  vehicleFacts(details, full).map(({ label, value }) => `${label}: ${value}`);
 
 /** Leads the customer to the page of the order; nothing where there is none. */
 export function trackLinkQrLines(

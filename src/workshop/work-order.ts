@@ -1,9 +1,6 @@
-import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
-import type { AppDatabase } from '../core/database/database.ts';
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
   emptyReceiptLine,
@@ -13,7 +10,6 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
-import { taxLineLabel } from '../sales/receipt-labels.ts';
 import { type ApprovalSummary, billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { lineTotal } from '../service_orders/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
@@ -22,7 +18,7 @@ import { getServiceOrderRow, type OrderLine } from '../service_orders/order-reco
 import { orderStatusLabel } from '../service_orders/order-statuses.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
-import { quoteEstimate } from './estimate-bill.ts';
+import { estimateTotals, partsAmong } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines, vehicleBlockLines } from './order-papers.ts';
 
 /** What the customer signs and takes along when the vehicle stays here. */
@@ -64,46 +60,36 @@ function printWorkOrder(context: RequestContext, orderId: string, columns: numbe
 /** Work, then parts, and what they come to. */
 function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: ReceiptLayout): ReceiptLine[] {
   const { database } = context;
-  const { order, lines, payment } = detail;
+  const { order, lines } = detail;
   const { dashes, pair } = layout;
   const { summary } = billableServiceOrderLines(database, order);
-  const counted = new Set([...summary.billed, ...summary.pending]);
-  const parts = partsAmong(database, lines);
+  const partIds = partsAmong(database, lines);
   const mechanics = workshopSettings(database).showMechanic ? staffNames(database) : new Map<string, string>();
-  const block = (title: string, isPart: boolean) => {
-    const own = lines.filter(({ id }) => parts.has(id) === isPart);
-    const printed = own.length === 0 ? [] : [dashes, receiptLine(title, { bold: true })];
-    for (const line of own) printed.push(...workLine(line, summary, mechanics, layout));
-    const total = own.filter(({ id }) => counted.has(id)).reduce((sum, line) => sum + lineTotal(line), 0);
-    return { printed, total };
-  };
-  const [work, goods] = [block('JASA', false), block('PART', true)];
+  const block = (title: string, own: readonly OrderLine[]) =>
+    own.length === 0
+      ? []
+      : [
+          dashes,
+          receiptLine(title, { bold: true }),
+          ...own.flatMap((line) => workLine(line, summary, mechanics, layout)),
+        ];
+  const { work, parts, differences, total } = estimateTotals(context, detail, summary, partIds);
   const isEstimate = order.status === 'ESTIMATE' || order.status === 'RECEIVED';
-  const quote = payment.mode === 'DONE' ? null : quoteEstimate(context, order, lines, summary);
   return [
-    ...work.printed,
-    ...goods.printed,
+    ...block(
+      'JASA',
+      lines.filter(({ id }) => !partIds.has(id)),
+    ),
+    ...block(
+      'PART',
+      lines.filter(({ id }) => partIds.has(id)),
+    ),
     dashes,
-    pair('Total jasa', formatRupiah(work.total)),
-    pair('Total part', formatRupiah(goods.total)),
-    ...(quote ? differenceLines(context, quote, layout) : []),
-    pair(isEstimate ? 'Estimasi' : 'Total', formatRupiah(quote?.grandTotal ?? payment.billedTotal), { bold: true }),
+    pair('Total jasa', formatRupiah(work)),
+    pair('Total part', formatRupiah(parts)),
+    ...differences.map(({ label, amount }) => pair(label, formatRupiah(amount))),
+    pair(isEstimate ? 'Estimasi' : 'Total', formatRupiah(total), { bold: true }),
   ];
-}
-
-/** Why the customer pays something else than the sum of the prices. */
-function differenceLines(
-  context: RequestContext,
-  { discountTotal, taxTotal, taxInclusive, roundingAdjustment }: PriceQuote,
-  { pair }: ReceiptLayout,
-): ReceiptLine[] {
-  const { tax_rate_bps, tax_label } = requireBusinessProfile(context);
-  const differences: [label: string, amount: number][] = [
-    ['Total diskon', -discountTotal],
-    [taxLineLabel(tax_rate_bps, false, tax_label), taxInclusive ? 0 : taxTotal],
-    ['Pembulatan', roundingAdjustment],
-  ];
-  return differences.filter(([, amount]) => amount !== 0).map(([label, amount]) => pair(label, formatRupiah(amount)));
 }
 
 function workLine(
@@ -122,17 +108,6 @@ function workLine(
       : pair(`${quantity} ${formatRupiah(line.unit_price)}`, isDeclined ? '-' : formatRupiah(lineTotal(line))),
     ...(mechanic ? [receiptLine(`  Mekanik: ${mechanic}`)] : []),
   ];
-}
-
-/** The ids of the lines that are goods. What the catalogue has forgotten counts as work. */
-function partsAmong(database: AppDatabase, lines: readonly OrderLine[]): Set<string> {
-  const goods = database.selectAll<{ id: string }>(
-    `SELECT v.id FROM item_variants v JOIN items i ON i.id = v.item_id
-     WHERE v.id IN (SELECT value FROM json_each(?)) AND i.item_type <> 'SERVICE'`,
-    [JSON.stringify(lines.map(({ variant_id }) => variant_id))],
-  );
-  const variantIds = new Set(goods.map(({ id }) => id));
-  return new Set(lines.filter(({ variant_id }) => variantIds.has(variant_id ?? '')).map(({ id }) => id));
 }
 
 export const loadWorkOrder = (context: RequestContext, orderId: string): ReadyDocument =>

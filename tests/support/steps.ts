@@ -73,3 +73,15 @@ export async function addGoods(page: Page, goods: { name: string; price: string;
   await page.goBack();
   await page.getByText('Halo, Ani').waitFor();
 }
+
+/** On the screen "Staf & PIN": somebody who signs in with the PIN 5678. */
+export async function addStaff(page: Page, name: string, role: string): Promise<void> {
+  await page.getByTestId('staff-add').click();
+  await page.getByLabel('Nama', { exact: true }).fill(name);
+  await page.getByLabel('Username').fill(name);
+  await page.getByTestId(`role-${role}`).click();
+  await page.getByLabel('PIN (4–8 angka)').fill('5678');
+  await page.getByLabel('Ulangi PIN').fill('5678');
+  await page.getByTestId('staff-save').click();
+  await page.getByText(`Staf ${name} ditambahkan`).waitFor();
+}

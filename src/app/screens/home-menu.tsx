@@ -1,5 +1,6 @@
 import Bank from '@mui/icons-material/AccountBalanceOutlined';
 import Owed from '@mui/icons-material/AccountBalanceWalletOutlined';
+import Orders from '@mui/icons-material/BuildOutlined';
 import Expenses from '@mui/icons-material/CallMade';
 import CarRepair from '@mui/icons-material/CarRepairOutlined';
 import Checklist from '@mui/icons-material/ChecklistRtl';
@@ -59,6 +60,7 @@ import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
 import { useVehicleIntake } from '../../workshop/screens/use-vehicle-intake.tsx';
+import { WorkshopOrderListScreen } from '../../workshop/screens/workshop-order-list-screen.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice } from './storage-notice.tsx';
 
@@ -85,6 +87,7 @@ export function HomeMenu({ businessName, outletName, modulesOff }: HomeMenuProps
   const settings = <SettingsMenu />;
   const takeVehicleIn = useVehicleIntake();
   const workshopTiles = [
+    may('services.operate') && tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
     may('services.operate') && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />),
     may('services.operate') && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
     may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),

@@ -3,9 +3,11 @@ import { call } from '../../core/screens/call.ts';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import { OrderScreenContext } from '../../service_orders/screens/open-order.tsx';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
+import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
 import type { RootState } from '../root-state.ts';
 import { HomeMenu } from './home-menu.tsx';
 
@@ -15,7 +17,9 @@ export function Screens() {
   if (!root) return null;
   return (
     <SessionProvider session={root.session}>
-      <NavigatorView first={<RootScreen {...root} />} frame={ScreenFrame} />
+      <OrderScreenContext value={ServiceOrderDetailScreen}>
+        <NavigatorView first={<RootScreen {...root} />} frame={ScreenFrame} />
+      </OrderScreenContext>
     </SessionProvider>
   );
 }

@@ -21,6 +21,7 @@ interface LineEditDialogProps {
 /** Changes how much of something an order gets, and its price. */
 export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
   const close = useClose<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>();
+  const wantsPrice = mayChangePrice && line.unit_price === 0;
   const form = useForm(
     { quantity: formatQtyMilli(line.qty_milli), price: amountFieldText(line.unit_price) },
     ({ quantity, price }) =>
@@ -33,12 +34,12 @@ export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
     <FormDialog form={form} title={line.description} submitLabel="Simpan" submitId="line-save">
       <DecimalField
         label="Jumlah"
-        autoFocus
+        autoFocus={!wantsPrice}
         {...form.field('quantity', 'Boleh pecahan, mis. 0,8 liter')}
         data-testid="line-qty"
       />
       {mayChangePrice ? (
-        <MoneyField label="Harga satuan" {...form.field('price')} data-testid="line-price" />
+        <MoneyField label="Harga satuan" autoFocus={wantsPrice} {...form.field('price')} data-testid="line-price" />
       ) : (
         <Typography color="textSecondary">Harga dari katalog. Mengubah harga butuh hak Supervisor ke atas.</Typography>
       )}

@@ -4,6 +4,7 @@ import Button from '@mui/material/Button';
 import Divider from '@mui/material/Divider';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
+import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { AmountRow, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
@@ -15,6 +16,7 @@ import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import { orderStatusLabels } from '../order-statuses.ts';
 import type { VehicleHistory, VehicleVisit } from '../vehicles/vehicle-history.ts';
 import { vehicleDescription } from '../vehicles/vehicle-text.ts';
+import { useOpenOrder } from './open-order.tsx';
 
 interface VehicleContentsProps {
   history: VehicleHistory;
@@ -24,6 +26,7 @@ interface VehicleContentsProps {
 
 export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps) {
   const { vehicle, owner, washCard, visits, visitCount, pickedUpCount, totalPaid } = history;
+  const openOrder = useOpenOrder();
   return (
     <MaxWidthContainer maxWidth={840}>
       <List disablePadding>
@@ -66,15 +69,21 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
           </ListItem>
         )}
         {visits.map((visit) => (
-          <VisitRow key={visit.id} visit={visit} ownerName={owner?.name} />
+          <VisitRow key={visit.id} visit={visit} ownerName={owner?.name} onClick={() => openOrder(visit.id)} />
         ))}
       </List>
     </MaxWidthContainer>
   );
 }
 
-const VisitRow = ({ visit, ownerName }: { visit: VehicleVisit; ownerName: string | undefined }) => (
-  <ListItem divider disableGutters data-testid={`vehicle-visit-${visit.number}`}>
+interface VisitRowProps {
+  visit: VehicleVisit;
+  ownerName: string | undefined;
+  onClick: () => void;
+}
+
+const VisitRow = ({ visit, ownerName, onClick }: VisitRowProps) => (
+  <ListItemButton divider disableGutters data-testid={`vehicle-visit-${visit.number}`} onClick={onClick}>
     <TextAndAmount
       amount={
         <>
@@ -86,7 +95,7 @@ const VisitRow = ({ visit, ownerName }: { visit: VehicleVisit; ownerName: string
     >
       <ListItemText primary={visit.services || visit.number} secondary={visitDetails(visit, ownerName)} />
     </TextAndAmount>
-  </ListItem>
+  </ListItemButton>
 );
 
 const visitDetails = (visit: VehicleVisit, ownerName: string | undefined): string =>

@@ -29,7 +29,7 @@ test('a mistyped plate is put right with everything that is known of the vehicle
   const { visits } = await store.call.serviceOrders.vehicleServiceHistory(id);
   expect(visits.map((visit) => visit.id).toSorted()).toEqual(orders);
   expect(() => getVehicle(store.database, wrong)).toThrow('Kendaraan tidak ditemukan');
-  const [order] = await store.call.serviceOrders.listServiceOrders({ filter: 'all', limit: 1 });
+  const [order] = (await store.call.serviceOrders.loadOrderList({ filter: 'all', limit: 1 })).orders;
   expect(order?.details).toMatchObject({ vehicleId: id, plate: 'B 1234 XYZ' });
 
   expect(await correct(id, 'B-1234-XYZ')).toEqual({ id, movedOrders: 0 });

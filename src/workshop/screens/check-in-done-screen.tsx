@@ -2,6 +2,7 @@ import Add from '@mui/icons-material/Add';
 import Chat from '@mui/icons-material/ChatOutlined';
 import CheckCircle from '@mui/icons-material/CheckCircle';
 import Key from '@mui/icons-material/KeyOutlined';
+import Camera from '@mui/icons-material/PhotoCameraOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Share from '@mui/icons-material/ShareOutlined';
 import Button from '@mui/material/Button';
@@ -16,9 +17,12 @@ import { useRead } from '../../core/screens/use-read.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 
-/** What the customer hears and takes along once the vehicle is in. Closes with true for the next vehicle. */
+/** Where the front desk goes from here. */
+export type AfterCheckIn = 'next-vehicle' | 'order' | 'photos';
+
+/** What the customer hears and takes along once the vehicle is in. */
 export function CheckInDoneScreen({ orderId }: { orderId: string }) {
-  const close = useClose<boolean>();
+  const close = useClose<AfterCheckIn>();
   const done = useRead(call.workshop.loadIntakeDone, orderId);
   if (!done) return <Screen title="Kendaraan masuk" />;
   const { queueNo, plate, number, state, estimate, ahead, phone } = done;
@@ -49,8 +53,14 @@ export function CheckInDoneScreen({ orderId }: { orderId: string }) {
         </Stack>
         <Stack sx={{ gap: 1, mt: 3 }}>
           <PaperButtons orderId={orderId} phone={phone} />
-          <Button variant="outlined" startIcon={<Add />} data-testid="done-next" onClick={() => close(true)}>
+          <Button variant="outlined" startIcon={<Camera />} data-testid="done-photos" onClick={() => close('photos')}>
+            Foto kondisi kendaraan
+          </Button>
+          <Button variant="outlined" startIcon={<Add />} data-testid="done-next" onClick={() => close('next-vehicle')}>
             Kendaraan berikutnya
+          </Button>
+          <Button data-testid="done-open" onClick={() => close('order')}>
+            Lihat order
           </Button>
         </Stack>
       </MaxWidthContainer>

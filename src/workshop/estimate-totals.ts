@@ -1,0 +1,54 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
+import { taxLineLabel } from '../sales/receipt-labels.ts';
+import type { ApprovalSummary } from '../service_orders/billable-lines.ts';
+import { estimateTotalOfLines } from '../service_orders/line-totals.ts';
+import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
+import type { OrderLine } from '../service_orders/order-records.ts';
+import { quoteEstimate } from './estimate-bill.ts';
+
+/** What an order comes to without what the customer has declined, as papers and screens add it up. */
+export interface EstimateTotals {
+  work: number;
+  parts: number;
+  /** Why the customer pays something else than the sum of the prices. */
+  differences: { label: string; amount: number }[];
+  total: number;
+}
+
+export function estimateTotals(
+  context: RequestContext,
+  { order, lines, payment }: ServiceOrderDetail,
+  summary: ApprovalSummary,
+  parts: ReadonlySet<string>,
+): EstimateTotals {
+  const counted = lines.filter(({ id }) => summary.billed.includes(id) || summary.pending.includes(id));
+  // What was paid at the pickup isn't worked out anew: prices and taxes may have changed since.
+  const quote = payment.mode === 'DONE' ? null : quoteEstimate(context, order, lines, summary);
+  const { tax_rate_bps, tax_label } = requireBusinessProfile(context);
+  const differences = quote
+    ? [
+        { label: 'Total diskon', amount: -quote.discountTotal },
+        { label: taxLineLabel(tax_rate_bps, false, tax_label), amount: quote.taxInclusive ? 0 : quote.taxTotal },
+        { label: 'Pembulatan', amount: quote.roundingAdjustment },
+      ]
+    : [];
+  return {
+    work: estimateTotalOfLines(counted.filter(({ id }) => !parts.has(id))),
+    parts: estimateTotalOfLines(counted.filter(({ id }) => parts.has(id))),
+    differences: differences.filter(({ amount }) => amount !== 0),
+    total: quote?.grandTotal ?? payment.billedTotal,
+  };
+}
+
+/** The ids of the lines that are goods. What the catalogue has forgotten counts as work. */
+export function partsAmong(database: AppDatabase, lines: readonly OrderLine[]): Set<string> {
+  const goods = database.selectAll<{ id: string }>(
+    `SELECT v.id FROM item_variants v JOIN items i ON i.id = v.item_id
+     WHERE v.id IN (SELECT value FROM json_each(?)) AND i.item_type <> 'SERVICE'`,
+    [JSON.stringify(lines.map(({ variant_id }) => variant_id))],
+  );
+  const variantIds = new Set(goods.map(({ id }) => id));
+  return new Set(lines.filter(({ variant_id }) => variantIds.has(variant_id ?? '')).map(({ id }) => id));
+}

@@ -1,0 +1,126 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { RowChange } from '../core/schema/contract.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { OrderEstimate } from './order-estimate.ts';
+
+let store: TestStore;
+let mechanicId: string;
+beforeEach(() => {
+  store = openWorkshop();
+  mechanicId = addStaff(store, 'Joko', 'PETUGAS');
+});
+
+const load = async (orderId: string): Promise<OrderEstimate> =>
+  (await store.call.workshop.loadServiceOrder(orderId)).estimate;
+
+test('each line offers what still fits it', async () => {
+  const id = addOrder(store);
+  const add = (description: string, change = {}) => addOrderLine(store, id, { description, ...change });
+  const pads = addGoods(store, { name: 'Kampas' });
+  add('open');
+  add('hair', { qty_milli: 1 });
+  add('part', { variant_id: pads });
+  addLineApproval(store, add('agreed'), 'APPROVED');
+  addLineApproval(store, add('agreed part', { variant_id: pads }), 'APPROVED');
+  addLineApproval(store, add('declined'), 'DECLINED');
+  const { lines } = await load(id);
+  expect(lines.map(({ line, actions }) => [line.description, ...actions])).toEqual([
+    ['open', 'edit', 'staff', 'split', 'remove'],
+    ['hair', 'edit', 'staff', 'remove'],
+    ['part', 'edit', 'staff', 'remove'],
+    ['agreed', 'staff', 'split'],
+    ['agreed part', 'staff'],
+    ['declined', 'staff'],
+  ]);
+});
+
+test('the estimate adds up what the customer may still pay, work and parts apart, with the tax on top', async () => {
+  store.database.execute('UPDATE business_profile SET tax_rate_bps = 1100, tax_inclusive = 0');
+  const id = addOrder(store);
+  addOrderLine(store, id, { unit_price: 100_000 });
+  addOrderLine(store, id, { unit_price: 50_000, variant_id: addGoods(store, { name: 'Kampas', sellPrice: 50_000 }) });
+  addOrderLine(store, id, { unit_price: 0, needs_price: true });
+  addLineApproval(store, addOrderLine(store, id, { unit_price: 900_000 }), 'DECLINED');
+  expect((await load(id)).totals).toEqual({
+    work: 100_000,
+    parts: 50_000,
+    differences: [{ label: 'PPN 11% (eksklusif)', amount: 16_500 }],
+    total: 166_500,
+  });
+});
+
+function orderWithLine(change: RowChange<'service_orders'> = {}, decision?: 'APPROVED'): string {
+  const id = addOrder(store, change);
+  const line = addOrderLine(store, id);
+  if (decision) addLineApproval(store, line, decision);
+  return id;
+}
+
+type Offer = { canChange: boolean; canNoteFinding: boolean; asks: boolean };
+
+test.each<[string, () => string, owner: Offer, mechanic: Offer]>([
+  [
+    'a vehicle that has just come in',
+    () => orderWithLine(),
+    { canChange: true, canNoteFinding: false, asks: true },
+    { canChange: false, canNoteFinding: true, asks: false },
+  ],
+  [
+    'work in progress that was agreed to',
+    () => orderWithLine({ status: 'IN_PROGRESS' }, 'APPROVED'),
+    { canChange: true, canNoteFinding: true, asks: false },
+    { canChange: false, canNoteFinding: true, asks: false },
+  ],
+  [
+    'a warranty claim, where no customer decides and nothing is found besides',
+    () => orderWithLine({ kind: 'WARRANTY' }),
+    { canChange: true, canNoteFinding: false, asks: false },
+    { canChange: false, canNoteFinding: false, asks: false },
+  ],
+  [
+    'an order that is paid already',
+    () => orderWithLine({ prepaid_sale_id: 'sale' }),
+    { canChange: false, canNoteFinding: false, asks: false },
+    { canChange: false, canNoteFinding: false, asks: false },
+  ],
+  [
+    "another outlet's order",
+    () => orderWithLine({ location_id: addOutlet(store, 'Depok') }),
+    { canChange: false, canNoteFinding: false, asks: false },
+    { canChange: false, canNoteFinding: false, asks: false },
+  ],
+])('what can be done about %s', async (_, makeOrder, owner, mechanic) => {
+  const id = makeOrder();
+  const offerOf = ({ canChange, canNoteFinding, question }: OrderEstimate) => ({
+    canChange,
+    canNoteFinding,
+    asks: question !== null,
+  });
+  const own = await load(id);
+  expect(offerOf(own)).toEqual(owner);
+  expect(own.lines[0]?.actions.length === 0).toBe(!owner.canChange);
+  workAs(store, mechanicId);
+  expect(offerOf(await load(id))).toEqual(mechanic);
+  expect((await load(id)).totals).toBeNull();
+});
+
+test('what a mechanic finds waits for its price, and then for the customer', async () => {
+  const { recordFinding } = store.call.workshop;
+  const ownerId = store.context.session.userId;
+  const id = addOrder(store, { status: 'IN_PROGRESS' });
+  workAs(store, mechanicId);
+  await expect(recordFinding(id, ' ab ')).rejects.toThrow('Tulis temuan (minimal 3 huruf)');
+  await recordFinding(id, ' Ban gundul ');
+  await expect(recordFinding(addOrder(store, { kind: 'WARRANTY' }), 'Ban gundul')).rejects.toThrow(
+    'Temuan hanya untuk order bengkel',
+  );
+  workAs(store, ownerId);
+  const { lines, question } = await load(id);
+  expect(lines).toMatchObject([
+    { line: { description: 'Ban gundul', staff_user_id: mechanicId }, decision: { text: 'Perlu harga' } },
+  ]);
+  expect(question).toBeNull();
+});

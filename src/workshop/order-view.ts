@@ -1,0 +1,80 @@
+import * as v from 'valibot';
+import { hasPermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { orNull, readJsonObject } from '../core/json.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { StampProgress } from '../core/stamp-progress.ts';
+import { getServiceOrderDetail, type OrderEventView, type OrderSale } from '../service_orders/order-detail.ts';
+import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
+import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
+import { isClosed } from '../service_orders/order-statuses.ts';
+import type { ServiceOrderPaymentState } from '../service_orders/payment-state.ts';
+import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
+import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
+import { type OrderEstimate, orderEstimate } from './order-estimate.ts';
+import { type VehicleFact, vehicleFacts } from './order-papers.ts';
+import { queuePosition } from './queue.ts';
+import { serviceStampCardStatus } from './stamp-card.ts';
+
+/** An order as its screen shows it. Each section of the screen finds here what it needs. */
+export interface ServiceOrderView extends ServiceOrderListItem {
+  note: string | null;
+  /** Something can still be changed about it, and at this outlet. */
+  canChange: boolean;
+  otherBranchNotice: string | null;
+  /** How many vehicles come before it; null when it doesn't wait. */
+  queueAhead: number | null;
+  vehicleFacts: VehicleFact[];
+  /** Of a warranty claim; `complaint` and `odometer` stand among the details. */
+  claim: WarrantyClaim | null;
+  stampCard: StampProgress | null;
+  estimate: OrderEstimate;
+  photos: OrderPhoto[];
+  /** Null for those who take no money. */
+  money: OrderMoney | null;
+  /** The newest first. */
+  events: OrderEventView[];
+}
+
+const claimShape = v.object({
+  /** The sale in which the work was paid that the customer complains about. */
+  saleNumber: orNull(v.string()),
+});
+
+type WarrantyClaim = v.InferOutput<typeof claimShape>;
+
+interface OrderMoney {
+  payment: ServiceOrderPaymentState;
+  /** What paid it beforehand, and what was paid when it was fetched. */
+  sales: OrderSale[];
+}
+
+export function loadServiceOrder(context: RequestContext, orderId: string): ServiceOrderView {
+  const { database } = context;
+  const detail = getServiceOrderDetail(context, orderId);
+  const { order, summary, payment, events, otherBranchNotice, pendingTransfer, prepaidSale, pickupSale } = detail;
+  const details = workshopDetails(order);
+  const canChange = otherBranchNotice === null && pendingTransfer === null && !isClosed(order.status);
+  const sales = [prepaidSale, pickupSale].filter((sale) => sale !== null);
+  return {
+    ...summary,
+    note: order.note,
+    canChange,
+    otherBranchNotice,
+    queueAhead: details.queueNo === null ? null : queuePosition(database, orderId),
+    vehicleFacts: vehicleFacts(details, true),
+    claim: order.kind === 'WARRANTY' ? readJsonObject(order.details_json, claimShape) : null,
+    stampCard: order.kind === 'WORKSHOP' ? stampCardOf(database, details) : null,
+    estimate: orderEstimate(context, detail, canChange),
+    photos: listOrderPhotos(database, orderId),
+    money: hasPermission(context, 'sales.checkout')
+      ? { payment, sales: sales.filter(({ id }, index) => sales.findIndex((sale) => sale.id === id) === index) }
+      : null,
+    events,
+  };
+}
+
+function stampCardOf(database: AppDatabase, { vehicleId }: WorkshopOrderDetails): StampProgress | null {
+  const card = vehicleId === null ? null : serviceStampCardStatus(database, vehicleId);
+  return card && card.needed > 0 ? card : null;
+}

@@ -1,0 +1,36 @@
+import ChevronRight from '@mui/icons-material/ChevronRight';
+import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Stack from '@mui/material/Stack';
+import { useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { OrderPaymentPanel } from '../../pos/screens/order-payment-panel.tsx';
+import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
+import type { ServiceOrderView } from '../order-view.ts';
+
+/** What is paid, what isn't, and the sales that brought the money in. */
+export function OrderPayments({ order }: { order: ServiceOrderView }) {
+  const { push } = useNavigator();
+  if (!order.money) return null;
+  const { payment, sales } = order.money;
+  return (
+    <div>
+      {order.status !== 'CANCELLED' && <OrderPaymentPanel order={order} payment={payment} />}
+      {sales.map(({ id, number, grandTotal, isVoided }) => (
+        <ListRow
+          key={id}
+          icon={<Receipt />}
+          title={`Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`}
+          details="Lihat struk, kirim WA, retur, atau batalkan"
+          amount={
+            <Stack direction="row" sx={{ alignItems: 'center' }}>
+              {formatRupiah(grandTotal)}
+              <ChevronRight />
+            </Stack>
+          }
+          onClick={() => push(<SaleDetailPanel id={id} />)}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,68 @@
+import Camera from '@mui/icons-material/PhotoCameraOutlined';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { SectionHeader } from 'kovani_mobile_ui';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { OrderPhotoTile } from '../../service_orders/screens/order-photo-tile.tsx';
+import type { ServiceOrderView } from '../order-view.ts';
+
+interface OrderPhotoSectionProps {
+  order: ServiceOrderView;
+  photoAtOnce: boolean;
+}
+
+/** In what condition the vehicle came, and what was found and done. */
+export function OrderPhotoSection({ order, photoAtOnce }: OrderPhotoSectionProps) {
+  const { id, photos, canChange, details } = order;
+  const takeFrom = usePhotoSource({ longestSide: 1280, quality: 0.6 });
+  const add = useAction((photo: Uint8Array) => call.serviceOrders.addOrderPhoto(id, photo), 'Foto disimpan di HP ini');
+  const takePhoto = async () => {
+    const photo = await takeFrom('CAMERA');
+    if (photo) await add.run(photo);
+  };
+
+  const isWanted = useRef(photoAtOnce);
+  const beginWithPhoto = useEffectEvent(takePhoto);
+  useEffect(() => {
+    if (isWanted.current) void beginWithPhoto();
+    isWanted.current = false;
+  }, []);
+
+  return (
+    <section>
+      <SectionHeader
+        title={`Foto kondisi (${photos.length})`}
+        trailing={
+          canChange && (
+            <Button
+              startIcon={<Camera />}
+              loading={add.busy}
+              loadingPosition="start"
+              data-testid="order-photo-add"
+              onClick={takePhoto}
+            >
+              Ambil foto
+            </Button>
+          )
+        }
+      />
+      {details.keepPhotos && (
+        <Typography variant="body2" color="textSecondary" data-testid="order-photos-kept" sx={{ mb: 1 }}>
+          Foto order ini disimpan (tidak dihapus otomatis).
+        </Typography>
+      )}
+      <Box sx={{ overflowX: 'auto' }}>
+        <Stack direction="row" sx={{ gap: 1, width: 'max-content' }}>
+          {photos.map((photo) => (
+            <OrderPhotoTile key={photo.id} photo={photo} mayDelete={canChange} />
+          ))}
+        </Stack>
+      </Box>
+    </section>
+  );
+}

@@ -1,0 +1,39 @@
+import Stack from '@mui/material/Stack';
+import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { OrderEstimatePanel } from './order-estimate-panel.tsx';
+import { OrderFacts } from './order-facts.tsx';
+import { OrderHeader } from './order-header.tsx';
+import { OrderHistory } from './order-history.tsx';
+import { OrderPayments } from './order-payments.tsx';
+import { OrderPhotoSection } from './order-photo-section.tsx';
+import { OtherBranchNotice } from './other-branch-notice.tsx';
+
+interface ServiceOrderDetailScreenProps {
+  id: string;
+  /** The camera opens by itself: somebody stands beside the vehicle. */
+  photoAtOnce?: boolean;
+}
+
+/** Everything about one order, from whose vehicle it is to what has happened since. */
+export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrderDetailScreenProps) {
+  const { answer: order, refusal } = useReadOrRefusal(call.workshop.loadServiceOrder, id);
+  if (!order) return <RefusedScreen refusal={refusal} />;
+  return (
+    <Screen title={order.number}>
+      <MaxWidthContainer maxWidth={840}>
+        <Stack sx={{ gap: 2 }}>
+          <OtherBranchNotice order={order} />
+          <OrderHeader order={order} />
+          <OrderFacts order={order} />
+          <OrderEstimatePanel order={order} />
+          <OrderPhotoSection order={order} photoAtOnce={photoAtOnce} />
+          <OrderPayments order={order} />
+          <OrderHistory order={order} />
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}

@@ -1,0 +1,94 @@
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { StatusChip } from '../../core/screens/status-labels.tsx';
+import { useDetail } from '../../core/screens/use-detail.tsx';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
+import type { ServiceOrderListItem } from '../../service_orders/order-list.ts';
+import { type OrderListFilter, orderListFilters } from '../../service_orders/order-list-filters.ts';
+import { statusLabelsOnScreen } from '../../service_orders/order-statuses.ts';
+import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
+
+/** Every vehicle that is here, or was. */
+export function WorkshopOrderListScreen() {
+  const list = useLongSearch<{ filter: OrderListFilter; search: string }>({ filter: 'open', search: '' });
+  const { filter, search } = list.wanted;
+  const found = useRead(call.serviceOrders.loadOrderList, list.wanted);
+  const detail = useDetail(ServiceOrderDetailScreen, 'Pilih order di kiri');
+  return (
+    <ListScreen title="Order servis" detail={detail} listWidth={400}>
+      <ListSearch
+        id="orders-search"
+        hint="Cari plat, nomor WO, atau nama"
+        value={search}
+        onChange={(text) => list.change({ search: text })}
+      />
+      <ListHead>
+        <ChipRow>
+          {(Object.keys(orderListFilters) as OrderListFilter[]).map((choice) => (
+            <ChoiceChip
+              key={choice}
+              label={chipText(choice, found?.counts[choice])}
+              selected={choice === filter}
+              onClick={() => list.change({ filter: choice })}
+            />
+          ))}
+        </ChipRow>
+      </ListHead>
+      <LongList rows={found?.orders} idOf={({ id }) => id} search={list} empty="Tidak ada order">
+        {(order) => (
+          <WorkshopOrderRow order={order} selected={order.id === detail.openId} onClick={() => detail.open(order.id)} />
+        )}
+      </LongList>
+    </ListScreen>
+  );
+}
+
+const chipText = (filter: OrderListFilter, count: number | undefined): string =>
+  count === undefined ? orderListFilters[filter] : `${orderListFilters[filter]} (${count})`;
+
+interface WorkshopOrderRowProps {
+  order: ServiceOrderListItem;
+  selected: boolean;
+  onClick: () => void;
+}
+
+function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
+  const { number, status, receivedAt, customerId, customerName, total, details } = order;
+  const mayTakeMoney = useMay('sales.checkout');
+  const facts = [number, formatDayMonthTime(receivedAt), !isWalkInCustomer(customerId) && customerName];
+  return (
+    <ListRow
+      data-testid={`order-${number}`}
+      icon={
+        details.queueNo ? (
+          <Typography sx={{ fontWeight: 700 }}>{details.queueNo}</Typography>
+        ) : (
+          <VehicleIcon type={details.vehicleType ?? 'OTHER'} />
+        )
+      }
+      title={details.plate}
+      details={facts.filter(Boolean).join(' · ')}
+      alert={order.isOverdue}
+      amount={
+        <Stack sx={{ alignItems: 'flex-end', gap: 0.5 }}>
+          {mayTakeMoney && formatRupiah(total)}
+          <StatusChip status={status} labels={statusLabelsOnScreen} />
+        </Stack>
+      }
+      selected={selected}
+      onClick={onClick}
+      sx={{ '& .MuiListItemText-primary': { fontWeight: 700 } }}
+    />
+  );
+}

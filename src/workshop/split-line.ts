@@ -1,0 +1,67 @@
+import { writeAuditLog } from '../core/audit.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { invalidError, notFoundError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { changedDetails, workshopDetails } from '../service_orders/order-details.ts';
+import { requireUserExists } from '../service_orders/order-line-input.ts';
+import { addServiceOrderEvent, serviceOrderLines } from '../service_orders/order-records.ts';
+import { staffNames } from '../service_orders/staff-names.ts';
+import { requireWorkshopOrder } from './workshop-order.ts';
+
+/** Gives half of a line to a second mechanic, so that both earn their commission. The customer's word holds for both. */
+export function splitLine(
+  context: RequestContext,
+  orderId: string,
+  lineId: string,
+  secondMechanicId: string | null,
+): void {
+  const { database, session } = context;
+  runInTransaction(database, () => {
+    const order = requireWorkshopOrder(context, orderId);
+    if (order.sale_id !== null || order.prepaid_sale_id !== null) {
+      throw invalidError('Order yang sudah dibayar tidak bisa diubah mekaniknya');
+    }
+    const line = serviceOrderLines(database, orderId).find(({ id }) => id === lineId);
+    if (!line) throw notFoundError('Baris order');
+    const half = Math.floor(line.qty_milli / 2);
+    if (half < 1) throw invalidError('Baris ini tidak bisa dibagi lagi');
+    requireUserExists(database, secondMechanicId, 'Staf');
+
+    const now = nowIso();
+    const stamps = { created_at: now, updated_at: now };
+    const newLineId = uuidV7();
+    updateWhere(database, 'service_order_lines', { qty_milli: line.qty_milli - half, updated_at: now }, 'id = ?', [
+      lineId,
+    ]);
+    const secondHalf = { id: newLineId, qty_milli: half, staff_user_id: secondMechanicId, ...stamps };
+    insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
+    const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+    const decision = latest.get(lineId);
+    if (decision) {
+      const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
+      insertRow(database, 'service_order_approvals', { ...decision, ...copy });
+    }
+    if (isAwaitingApproval(order.kind, line, latest)) {
+      // Whoever reads the estimate at this moment would agree to one half alone.
+      const { estimateRev } = workshopDetails(order);
+      const details_json = changedDetails(order, { estimateRev: estimateRev + 1 });
+      updateWhere(database, 'service_orders', { details_json, updated_at: now }, 'id = ?', [orderId]);
+    }
+
+    const names = staffNames(database);
+    const nameOf = (id: string | null) => (id === null ? 'belum ditentukan' : (names.get(id) ?? '-'));
+    const mechanics = `${nameOf(line.staff_user_id)} & ${nameOf(secondMechanicId)}`;
+    addServiceOrderEvent(context, orderId, {
+      at: now,
+      note: `Dibagi dua mekanik: ${line.description} (${mechanics})`,
+    });
+    writeAuditLog(database, session.userId, 'SPLIT_LINE', 'service_orders', {
+      entityId: orderId,
+      after: { lineId, newLineId, staffUserId: secondMechanicId },
+    });
+  });
+}

@@ -1,0 +1,70 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { Phone } from './support/phone.ts';
+import { addStaff, fillSetupWizard, handOver } from './support/steps.ts';
+
+let phone: Phone;
+let page: Page;
+
+beforeEach(async () => {
+  phone = new Phone();
+  await phone.connect();
+  page = await phone.open();
+  await fillSetupWizard(page);
+});
+
+afterEach(async () => {
+  await phone.discard();
+});
+
+const openOrder = async () => {
+  await page.getByTestId('home-orders').click();
+  await page.getByText('B 1234 XYZ').click();
+  await page.getByText('Riwayat', { exact: true }).waitFor();
+};
+
+test('a mechanic finds more than the customer came for, and the counter prices it', async () => {
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-staff').click();
+  await addStaff(page, 'Dedi', 'PETUGAS');
+  await page.goBack();
+  await page.goBack();
+  await page.getByText('Kendaraan masuk').click();
+  await page.getByTestId('plate-field').fill('B 1234 XYZ');
+  await page.getByTestId('entry-km').fill('12000');
+  await page.getByTestId('entry-complaint').fill('Rem bunyi');
+  await page.getByTestId('entry-save').click();
+  await page.getByTestId('done-open').click();
+
+  // A new workshop has its first services.
+  await page.getByTestId('wo-add-line').click();
+  await page.getByTestId('add-service-Servis rem').click();
+  await page.getByTestId('wo-line-Servis rem - Motor').click();
+  await page.getByTestId('line-mechanic').click();
+  await page.getByText('Dedi · Mekanik').click();
+  await page.getByText('Mekanik: Dedi').waitFor();
+  await page.goBack();
+
+  await handOver(page, 'Dedi', '5678');
+  await openOrder();
+  expect(await page.getByText('Rp35.000').count()).toBe(0);
+  await page.getByTestId('wo-finding').click();
+  await page.getByTestId('finding-text').fill('Kampas habis');
+  await page.getByTestId('finding-save').click();
+  await page.getByText('Perlu harga').waitFor();
+  await page.goBack();
+  await page.getByTestId('orders-search').waitFor();
+  await page.goBack();
+
+  await handOver(page, 'Ani', '1234');
+  await openOrder();
+  expect(await page.getByTestId('wo-approve-store').isEnabled()).toBe(false);
+  await page.getByTestId('wo-line-Kampas habis').click();
+  await page.getByTestId('line-edit').click();
+  await page.getByTestId('line-price').fill('65000');
+  await page.getByTestId('line-save').click();
+  await page.getByTestId('wo-total').getByText('Rp100.000').waitFor();
+  await page.getByTestId('wo-approve-store').click();
+  await page.getByText('Estimasi disetujui di tempat').waitFor();
+  expect(phone.problems).toEqual([]);
+});
