@@ -1,4 +1,5 @@
 import { openLink } from '../../platform/browser/links.ts';
+import { whatsAppLink } from '../contact-links.ts';
 import { AppError } from '../errors.ts';
 import { degreesText, type GeoPoint } from '../places/geo-point.ts';
 import { useFeedback } from './feedback.tsx';
@@ -10,6 +11,12 @@ export function useLinks() {
     /** For telephone, map and chat links; `what` names the app that is wanted, such as "telepon". */
     openExternalLink: async (link: string, what: string) => {
       if (!(await openLink(link))) showMessage(`Tidak bisa membuka ${what} di HP ini`);
+    },
+    /** The text stands in the chat, ready to be sent. Gives whether it came up. */
+    openWhatsAppChat: async (phone: string, text: string): Promise<boolean> => {
+      const isOpen = await openLink(whatsAppLink(phone, text));
+      if (!isOpen) showError(new AppError('WA', 'WhatsApp tidak bisa dibuka di HP ini'));
+      return isOpen;
     },
     openWebPage: async (address: string) => {
       if (await openLink(address)) return;

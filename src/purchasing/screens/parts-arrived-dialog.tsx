@@ -6,10 +6,7 @@ import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { whatsAppLink } from '../../core/contact-links.ts';
-import { AppError } from '../../core/errors.ts';
-import { useAction } from '../../core/screens/use-action.ts';
-import { openLink } from '../../platform/browser/links.ts';
+import { useLinks } from '../../core/screens/use-links.ts';
 import type { PartsArrivedNotice } from '../goods-arrival.ts';
 
 /** Names the customers whose parts have come, to be told one after the other. */
@@ -36,10 +33,7 @@ export function PartsArrivedDialog({ notices }: { notices: readonly PartsArrived
 
 function ArrivedParts({ notice }: { notice: PartsArrivedNotice }) {
   const { orderNumber, parts, customerPhone, message } = notice;
-  const tell = useAction(async (phone: string) => {
-    const isOpen = await openLink(whatsAppLink(phone, message));
-    if (!isOpen) throw new AppError('WA', 'WhatsApp tidak bisa dibuka di HP ini');
-  });
+  const { openWhatsAppChat } = useLinks();
   return (
     <div>
       <Typography sx={{ fontWeight: 600 }}>
@@ -51,7 +45,7 @@ function ArrivedParts({ notice }: { notice: PartsArrivedNotice }) {
         <Button
           startIcon={<Chat />}
           data-testid={`parts-arrived-wa-${orderNumber}`}
-          onClick={() => tell.run(customerPhone)}
+          onClick={() => openWhatsAppChat(customerPhone, message)}
         >
           Kirim WA ke pelanggan
         </Button>

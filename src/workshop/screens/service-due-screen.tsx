@@ -4,8 +4,6 @@ import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { whatsAppLink } from '../../core/contact-links.ts';
-import { AppError } from '../../core/errors.ts';
 import { groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -14,9 +12,9 @@ import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { DueBadge } from '../../core/screens/status-labels.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useLinks } from '../../core/screens/use-links.ts';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { openLink } from '../../platform/browser/links.ts';
 import type { ServiceReminder } from '../service-reminders.ts';
 
 /** The vehicles that should come for service, and a way to tell their owners. */
@@ -93,11 +91,10 @@ function EstimatedKm({ reminder: { estimatedKm, kmPerDay } }: { reminder: Servic
 
 function useSendReminder(vehicleId: string) {
   const { showMessage } = useFeedback();
+  const { openWhatsAppChat } = useLinks();
   return useAction(async () => {
     const toSend = await call.workshop.sendServiceReminder(vehicleId);
     if (toSend === null) return showMessage('Pengingat dikirim otomatis lewat WhatsApp');
-    const isOpen = await openLink(whatsAppLink(toSend.phone, toSend.text));
-    if (!isOpen) throw new AppError('WA', 'WhatsApp tidak bisa dibuka di HP ini');
-    await call.workshop.noteReminderSent(vehicleId);
+    if (await openWhatsAppChat(toSend.phone, toSend.text)) await call.workshop.noteReminderSent(vehicleId);
   });
 }
