@@ -48,28 +48,38 @@ interface DueReminders {
 
 type Scheduled = Pick<Vehicle, 'id' | 'next_service_date' | 'next_service_km' | 'odometer'>;
 
-/** What is late comes first, the longest first. A vehicle that missed its day needs no look into its past for that. */
+/**
+ * What is late comes first, the longest first. Of most vehicles the day has passed long ago: they are only counted, and
+ * need no look into their past.
+ */
 export function dueServiceReminders(
   { database }: RequestContext,
-  { includeAll = false, limit = Number.POSITIVE_INFINITY }: ReminderSearch = {},
+  { includeAll = false, limit = Number.MAX_SAFE_INTEGER }: ReminderSearch = {},
 ): DueReminders {
   const today = localDateOf(nowIso());
+  const missedDay = 'FROM vehicles WHERE deleted_at IS NULL AND next_service_date < ?';
+  const { missedCount } = database.selectOne(`SELECT count(*) AS missedCount ${missedDay}`, [today]) as {
+    missedCount: number;
+  };
+  const missed = database.selectAll<Pick<Vehicle, 'id'>>(`SELECT id ${missedDay} ORDER BY next_service_date LIMIT ?`, [
+    today,
+    limit,
+  ]);
   const vehicles = database.selectAll<Scheduled>(
     `SELECT id, next_service_date, next_service_km, odometer FROM vehicles
-     WHERE deleted_at IS NULL AND (next_service_date IS NOT NULL OR next_service_km IS NOT NULL)
+     WHERE deleted_at IS NULL AND (next_service_date >= ? OR next_service_date IS NULL AND next_service_km IS NOT NULL)
      ORDER BY next_service_date IS NULL, next_service_date`,
+    [today],
   );
-  const hasMissedDay = ({ next_service_date: day }: Scheduled) => day !== null && day < today;
   const readings = readingsOf(
     database,
-    vehicles.filter((vehicle) => !hasMissedDay(vehicle)).map(({ id }) => id),
+    vehicles.map(({ id }) => id),
   );
-  const byStatus = groupBy(vehicles, (vehicle) =>
-    hasMissedDay(vehicle) ? 'OVERDUE' : statusOf(vehicle, readings.get(vehicle.id) ?? [], today),
-  );
+  const byStatus = groupBy(vehicles, (vehicle) => statusOf(vehicle, readings.get(vehicle.id) ?? [], today));
   const wanted = includeAll ? dueStatuses : dueStatuses.filter((status) => status !== 'OK');
-  const found = wanted.flatMap((status) => (byStatus.get(status) ?? []).map(({ id }) => ({ id, status })));
-  return { reminders: remindersOf(database, found.slice(0, limit), today), count: found.length };
+  const others = wanted.flatMap((status) => (byStatus.get(status) ?? []).map(({ id }) => ({ id, status })));
+  const found = [...missed.map(({ id }): Due => ({ id, status: 'OVERDUE' })), ...others];
+  return { reminders: remindersOf(database, found.slice(0, limit), today), count: missedCount + others.length };
 }
 
 function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus {
