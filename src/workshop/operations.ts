@@ -5,6 +5,7 @@ import { setAutoReminder } from './auto-reminder.ts';
 import { changeWorkshopDetails } from './change-details.ts';
 import { loadIntakeDone } from './intake-done.ts';
 import { loadIntakeStart } from './intake-start.ts';
+import { groupOrdersByBay, loadMyBoard, loadWorkshopBoard } from './job-board.ts';
 import { loadKeyTag } from './key-tag.ts';
 import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
 import { workshopMechanics } from './mechanics.ts';
@@ -23,20 +24,24 @@ import { splitLine } from './split-line.ts';
 import { loadStampCard, saveStampCard } from './stamp-card-settings.ts';
 import { postVehicleIntake } from './vehicle-intake.ts';
 import { loadWorkOrder } from './work-order.ts';
+import { countDueVehicles, loadWorkshopHome } from './workshop-home.ts';
 
 /** What screens ask of this room. */
 export const operations = {
   ...forAnybody({ setUpWorkshop }),
-  ...forSignedIn({ loadWorkshopSettings }),
+  ...forSignedIn({ countDueVehicles, loadWorkshopHome, loadWorkshopSettings }),
   ...forRight('services.operate', {
     approveEstimate,
     changeWorkshopDetails,
     dueServiceReminders,
+    groupOrdersByBay,
     loadIntakeDone,
     loadIntakeStart,
     loadKeyTag,
+    loadMyBoard,
     loadServiceOrder,
     loadWorkOrder,
+    loadWorkshopBoard,
     lookUpPlate,
     noteReminderSent,
     postVehicleIntake,

@@ -4,7 +4,6 @@ import { pad2 } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nextCounterValue } from '../core/numbers.ts';
 import { syncDeviceCode } from '../core/sync-settings.ts';
-import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { type OrderStatus, statusesSql } from '../service_orders/order-statuses.ts';
 
 /** A short number for who waits; each outlet and each device begins anew every day. */
@@ -17,14 +16,15 @@ export function nextQueueNumber(database: AppDatabase): string {
 /** Work on these hasn't begun. */
 const queuedStatuses: readonly OrderStatus[] = ['RECEIVED', 'ESTIMATE', 'APPROVED'];
 
-/** How many vehicles of the outlet come before this one; null when it waits no more. */
-export function queuePosition(database: AppDatabase, orderId: string): number | null {
-  const order = getServiceOrderRow(database, orderId);
-  if (order.kind !== 'WORKSHOP' || !(queuedStatuses as readonly string[]).includes(order.status)) return null;
-  const { ahead } = database.selectOne(
-    `SELECT count(*) AS ahead FROM service_orders WHERE kind = 'WORKSHOP' AND status IN ${statusesSql(queuedStatuses)}
-       AND location_id IS ? AND (received_at, id) < (?, ?)`,
-    [order.location_id, order.received_at, order.id],
-  ) as { ahead: number };
-  return ahead;
+/** How many vehicles of the same outlet come before each that waits for its work to begin, by order. */
+export function queuePositions(database: AppDatabase): Map<string, number> {
+  const waiting = database.selectAll<{ id: string; ahead: number }>(
+    `SELECT id, row_number() OVER (PARTITION BY location_id ORDER BY received_at, id) - 1 AS ahead
+     FROM service_orders WHERE kind = 'WORKSHOP' AND status IN ${statusesSql(queuedStatuses)}`,
+  );
+  return new Map(waiting.map(({ id, ahead }) => [id, ahead]));
 }
+
+/** The same for one order; null when it waits no more. */
+export const queuePosition = (database: AppDatabase, orderId: string): number | null =>
+  queuePositions(database).get(orderId) ?? null;

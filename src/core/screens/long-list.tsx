@@ -14,6 +14,8 @@ interface LongListProps<Row> {
   search?: LongSearch;
   /** How many rows the search gave, where the list shows them in another way. */
   found?: number;
+  /** About how high a row is, in pixels, where it isn't a line or two: no more of them are drawn than needed. */
+  rowHeight?: number;
   children: (row: Row) => ReactNode;
 }
 
@@ -26,7 +28,8 @@ export function LongList<Row>({ rows, empty, ...list }: LongListProps<Row>) {
 
 type RowsInSightProps<Row> = Omit<LongListProps<Row>, 'rows' | 'empty'> & { rows: readonly Row[] };
 
-function RowsInSight<Row>({ rows, idOf, search, found = rows.length, children }: RowsInSightProps<Row>) {
+function RowsInSight<Row>(props: RowsInSightProps<Row>) {
+  const { rows, idOf, search, found = rows.length, rowHeight = 72, children } = props;
   const place = useRef<HTMLDivElement>(null);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   /** Where the rows begin in what scrolls. */
@@ -35,9 +38,9 @@ function RowsInSight<Row>({ rows, idOf, search, found = rows.length, children }:
     count: rows.length,
     getScrollElement: () => scroller,
     getItemKey: (index) => idOf(rows[index] as Row),
-    estimateSize: () => 72,
+    estimateSize: () => rowHeight,
     scrollMargin: top,
-    overscan: 8,
+    overscan: Math.ceil(600 / rowHeight),
   });
 
   // After each drawing, for what stands above the rows may have grown.

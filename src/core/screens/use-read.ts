@@ -36,6 +36,16 @@ export function useRead<Args extends unknown[], Result>(
   return useAnswer(operation, args, isWorthTelling).data;
 }
 
+const everyMinute = { staleTime: 60_000, refetchInterval: 60_000 };
+
+/** The same for what the clock changes too: an order gets late, a shop closes, and nobody has touched the store. */
+export function useReadByTheClock<Args extends unknown[], Result>(
+  operation: Operation<Args, Result>,
+  ...args: Args
+): Result | undefined {
+  return useAnswer(operation, args, isWorthTelling, everyMinute).data;
+}
+
 /** The same for what may be gone, or out of the user's reach: the refusal is there to be shown in its place. */
 export function useReadOrRefusal<Args extends unknown[], Result>(
   operation: Operation<Args, Result>,
@@ -49,6 +59,7 @@ function useAnswer<Args extends unknown[], Result>(
   operation: Operation<Args, Result>,
   args: Args,
   throwOnError: (error: Error) => boolean,
+  aging?: typeof everyMinute,
 ) {
   const [asked, setAsked] = useState(args);
   const answer = useQuery({
@@ -58,6 +69,7 @@ function useAnswer<Args extends unknown[], Result>(
     queryFn: async () => (await operation(...asked)) ?? (null as Result),
     placeholderData: keepPreviousData,
     throwOnError,
+    ...aging,
   });
   if (!answer.isFetching && keyText(asked) !== keyText(args)) setAsked(args);
   return answer;

@@ -1,0 +1,87 @@
+import Chat from '@mui/icons-material/ChatOutlined';
+import Button from '@mui/material/Button';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogContentText from '@mui/material/DialogContentText';
+import DialogTitle from '@mui/material/DialogTitle';
+import { useClose, useClosed, useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useLinks } from '../../core/screens/use-links.ts';
+import type { ReadyNotice } from '../change-status.ts';
+import type { OrderStatus } from '../order-statuses.ts';
+
+/** What people are told when an order moves on: staff of missing parts, the customer that it is ready. */
+export function useOrderNotices() {
+  const { showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
+  const { openWhatsAppChat } = useLinks();
+  const closed = useClosed();
+  const change = useAction(call.serviceOrders.changeServiceOrderStatus);
+
+  const sendOrderNotice = async ({ phone, text, queued }: ReadyNotice): Promise<void> => {
+    if (queued) showMessage('Pesan WhatsApp dikirim otomatis ke pelanggan.');
+    else if (phone === null) showMessage('Pelanggan tidak punya nomor HP — kabari langsung.');
+    else await openWhatsAppChat(phone, text);
+  };
+
+  /** Gives whether the order has moved on. It may be waiting for parts then. */
+  const changeStatusAndNotify = async (orderId: string, status: OrderStatus): Promise<boolean> => {
+    const outcome = await change.run(orderId, status);
+    if (!outcome) return false;
+    const { warnings, notice } = outcome;
+    if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
+    if (!notice || closed.aborted) return true;
+    if (notice.queued || (await showDialog<boolean>(<TellCustomerDialog notice={notice} />))) {
+      await sendOrderNotice(notice);
+    }
+    return true;
+  };
+
+  return { changeStatusAndNotify, sendOrderNotice };
+}
+
+function MissingPartsDialog({ warnings }: { warnings: readonly string[] }) {
+  const close = useClose();
+  return (
+    <>
+      <DialogTitle>Stok part kurang</DialogTitle>
+      <DialogContent>
+        <DialogContentText data-testid="parts-warning" sx={{ whiteSpace: 'pre-line' }}>
+          {warnings.join('\n')}
+          {'\n\n'}
+          Pekerjaan tetap bisa dimulai. Pesan part atau ubah status ke Menunggu part bila perlu.
+        </DialogContentText>
+      </DialogContent>
+      <DialogActions>
+        <Button variant="contained" onClick={() => close()}>
+          Mengerti
+        </Button>
+      </DialogActions>
+    </>
+  );
+}
+
+/** Closes with true when the message is to be sent. */
+function TellCustomerDialog({ notice: { phone, text } }: { notice: ReadyNotice }) {
+  const close = useClose<boolean>();
+  return (
+    <>
+      <DialogTitle>Kabari pelanggan?</DialogTitle>
+      <DialogContent>
+        <DialogContentText sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
+          {phone === null ? 'Pelanggan tidak punya nomor HP.' : text}
+        </DialogContentText>
+      </DialogContent>
+      <DialogActions>
+        <Button onClick={() => close(false)}>Nanti</Button>
+        {phone !== null && (
+          <Button variant="contained" startIcon={<Chat />} onClick={() => close(true)}>
+            Kirim WA
+          </Button>
+        )}
+      </DialogActions>
+    </>
+  );
+}

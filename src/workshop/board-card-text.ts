@@ -1,0 +1,38 @@
+import { shortDateTime, timeText } from '../core/dates.ts';
+import type { OrderStatus } from '../service_orders/order-statuses.ts';
+import type { BoardCard } from './workshop-board.ts';
+
+/** Where a tap on the board takes a job; null while others have to act, such as the customer. */
+export function nextBoardStatus({ kind, status }: Pick<BoardCard, 'kind' | 'status'>): OrderStatus | null {
+  // Nobody has to agree to what the workshop's own warranty pays.
+  if (status === 'APPROVED' || (status === 'RECEIVED' && kind === 'WARRANTY')) return 'IN_PROGRESS';
+  return status === 'IN_PROGRESS' || status === 'WAITING_PARTS' ? 'READY' : null;
+}
+
+/** What keeps the job from going on: "2 item menunggu persetujuan · 1 temuan perlu harga" */
+export const openQuestionsText = ({ awaitingApprovalCount, needsPriceCount }: BoardCard): string =>
+  [
+    awaitingApprovalCount > 0 && `${awaitingApprovalCount} item menunggu persetujuan`,
+    needsPriceCount > 0 && `${needsPriceCount} temuan perlu harga`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+
+/** Whose turn it is, how long the vehicle has been here, where it stands and when it is promised. */
+export const boardTimeText = (card: BoardCard): string =>
+  [...waitingTexts(card), card.bay, promiseText(card)].filter(Boolean).join(' · ');
+
+/** Motorcycles are done one after the other while their riders wait; cars stay. */
+function waitingTexts({ vehicleClass, queuePosition, receivedAt, daysIn }: BoardCard): (string | false)[] {
+  const time = withDot(timeText(new Date(receivedAt)));
+  if (vehicleClass === 'CAR') return [daysIn > 0 ? `Menginap ${daysIn} hari` : `Masuk hari ini ${time}`];
+  return [
+    queuePosition !== null && (queuePosition === 0 ? 'Berikutnya' : `${queuePosition} kendaraan di depan`),
+    `Datang ${daysIn > 0 ? withDot(shortDateTime(receivedAt)) : time}`,
+  ];
+}
+
+const promiseText = ({ promisedAt, status }: BoardCard): string | false =>
+  promisedAt !== null && status !== 'READY' && `janji ${withDot(shortDateTime(promisedAt))}`;
+
+const withDot = (time: string): string => time.replace(':', '.');

@@ -1,0 +1,106 @@
+import { vehicleModeOfType } from '../core/config/vehicle-types.ts';
+import { daysBetween, localDateOf, ymdText } from '../core/dates.ts';
+import { groupBy } from '../core/group-by.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { compareText } from '../core/texts.ts';
+import { splitLinesByApproval } from '../service_orders/billable-lines.ts';
+import { approvalsOfOrders, isAwaitingApproval, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
+import { listServiceOrders, type ServiceOrderListItem } from '../service_orders/order-list.ts';
+import type { OrderListFilter } from '../service_orders/order-list-filters.ts';
+import { linesOfOrders } from '../service_orders/order-records.ts';
+import { staffNames } from '../service_orders/staff-names.ts';
+import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
+import { queuePositions } from './queue.ts';
+import type { BayGroup, BoardCard, WorkshopBoard } from './workshop-board.ts';
+
+/** Every vehicle that is here. */
+export const loadWorkshopBoard = (context: RequestContext): WorkshopBoard =>
+  boardOf(buildBoardCards(context, listed(context, 'open', 'ready')));
+
+/** What there is to do for who asks, or for everybody. */
+export function loadMyBoard(context: RequestContext, showAll: boolean): WorkshopBoard {
+  const orders = listed(context, 'open');
+  return boardOf(buildBoardCards(context, showAll ? orders : ordersOfUser(context, orders)));
+}
+
+function ordersOfUser(
+  { database, session: { userId } }: RequestContext,
+  orders: readonly ServiceOrderListItem[],
+): ServiceOrderListItem[] {
+  const shared = database.selectAll<{ id: string }>(
+    `SELECT order_id AS id FROM service_order_lines
+     WHERE order_id IN (SELECT value FROM json_each(?)) AND staff_user_id = ?`,
+    [JSON.stringify(orders.map(({ id }) => id)), userId],
+  );
+  const ids = new Set(shared.map(({ id }) => id));
+  return orders.filter(({ id, assigneeUserId }) => assigneeUserId === userId || ids.has(id));
+}
+
+/** The lifts in their order, then those that were since taken away but still have a job, then what needs none. */
+export function groupOrdersByBay(context: RequestContext): BayGroup[] {
+  const cardsOf = groupBy(buildBoardCards(context, listed(context, 'open', 'ready')), ({ bay }) => bay);
+  const names = new Set([...workshopBays(workshopSettings(context.database)), ...cardsOf.keys()]);
+  const lifts = [...names].filter((name) => name !== null);
+  return [
+    ...lifts.map((name) => ({ name, cards: cardsOf.get(name) ?? [] })),
+    { name: 'Tanpa lift', cards: cardsOf.get(null) ?? [] },
+  ];
+}
+
+const listed = (context: RequestContext, ...filters: OrderListFilter[]): ServiceOrderListItem[] =>
+  filters.flatMap((filter) => listServiceOrders(context, { filter, limit: 500 }));
+
+function boardOf(cards: readonly BoardCard[]): WorkshopBoard {
+  const having = (...statuses: string[]) => cards.filter(({ status }) => statuses.includes(status));
+  return {
+    queued: having('RECEIVED', 'ESTIMATE', 'APPROVED'),
+    inProgress: having('IN_PROGRESS'),
+    waitingForParts: having('WAITING_PARTS'),
+    ready: having('READY'),
+  };
+}
+
+/** In the order in which the vehicles came. All of them are looked up together. */
+function buildBoardCards({ database }: RequestContext, orders: readonly ServiceOrderListItem[]): BoardCard[] {
+  const ids = orders.map(({ id }) => id);
+  const linesOf = linesOfOrders(database, ids);
+  const approvalsOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const names = staffNames(database);
+  const positions = queuePositions(database);
+  const { mode } = workshopSettings(database);
+  const today = ymdText(new Date());
+
+  const cards = orders.map((order): BoardCard => {
+    const { id, number, kind, status, receivedAt, promisedAt, isOverdue } = order;
+    const { plate, brand, model, complaint, queueNo, bay, vehicleType } = order.details;
+    const lines = linesOf.get(id) ?? [];
+    const approvals = approvalsOf.get(id) ?? [];
+    const latest = latestApprovalsByLine(approvals);
+    const { declined, unpriced } = splitLinesByApproval(kind, lines, approvals);
+    const work = lines.filter((line) => !declined.includes(line.id));
+    const staff = work.flatMap(({ staff_user_id }) => names.get(staff_user_id ?? '') ?? []);
+    return {
+      id,
+      number,
+      kind,
+      status,
+      receivedAt,
+      promisedAt,
+      isOverdue,
+      plate,
+      brand,
+      model,
+      complaint,
+      queueNo,
+      bay,
+      vehicleClass: vehicleModeOfType(vehicleType, mode),
+      lineSummary: work.map(({ description }) => description).join(', '),
+      staffNames: [...new Set(staff)],
+      daysIn: daysBetween(localDateOf(receivedAt), today),
+      queuePosition: positions.get(id) ?? null,
+      awaitingApprovalCount: lines.filter((line) => isAwaitingApproval(kind, line, latest)).length,
+      needsPriceCount: unpriced.length,
+    };
+  });
+  return cards.sort((a, b) => compareText(a.receivedAt, b.receivedAt) || compareText(a.id, b.id));
+}

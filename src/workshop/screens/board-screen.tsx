@@ -1,0 +1,39 @@
+import { Screen } from 'kovani_mobile_ui';
+import type { ReactNode } from 'react';
+import { useAction } from '../../core/screens/use-action.ts';
+import type { OrderStatus } from '../../service_orders/order-statuses.ts';
+import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
+import { overdueCardCount, type WorkshopBoard } from '../workshop-board.ts';
+import { type BoardColumn, BoardColumns } from './board-columns.tsx';
+import { ServiceBoardCard } from './service-board-card.tsx';
+
+interface BoardScreenProps {
+  title: string;
+  /** Undefined until it has been read. */
+  board: WorkshopBoard | undefined;
+  columnsOf: (board: WorkshopBoard) => BoardColumn[];
+  opened?: string | undefined;
+  actions?: ReactNode;
+}
+
+/** Jobs in columns; a tap moves each on to the next. */
+export function BoardScreen({ title, board, columnsOf, opened, actions }: BoardScreenProps) {
+  const { changeStatusAndNotify } = useOrderNotices();
+  const advance = useAction(async (orderId: string, status: OrderStatus) => {
+    await changeStatusAndNotify(orderId, status);
+    // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
+    await new Promise((resolve) => setTimeout(resolve, 400));
+  });
+  const late = board ? overdueCardCount(board) : 0;
+  return (
+    <Screen title={late > 0 ? `${title} · ${late} terlambat` : title} actions={actions} fixed>
+      {board && (
+        <BoardColumns id="board" columns={columnsOf(board)} cardHeight={260} opened={opened}>
+          {(card) => (
+            <ServiceBoardCard card={card} onAdvance={advance.busy ? null : (status) => advance.run(card.id, status)} />
+          )}
+        </BoardColumns>
+      )}
+    </Screen>
+  );
+}

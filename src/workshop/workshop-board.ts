@@ -1,0 +1,49 @@
+import type { VehicleClass } from '../core/config/vehicle-types.ts';
+import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
+import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
+
+type ShownOfOrder = 'id' | 'number' | 'kind' | 'status' | 'receivedAt' | 'promisedAt' | 'isOverdue';
+type ShownOfDetails = 'plate' | 'brand' | 'model' | 'complaint' | 'queueNo' | 'bay';
+
+/** A job as everybody may read it on the wall: the vehicle and its work, nothing of the owner and no price. */
+export interface BoardCard
+  extends Pick<ServiceOrderListItem, ShownOfOrder>,
+    Pick<WorkshopOrderDetails, ShownOfDetails> {
+  vehicleClass: VehicleClass;
+  /** What is to be done. What the customer has declined isn't. */
+  lineSummary: string;
+  staffNames: string[];
+  /** Nights since the vehicle came in. */
+  daysIn: number;
+  /** How many vehicles come before it; null when it doesn't wait for its work to begin. */
+  queuePosition: number | null;
+  awaitingApprovalCount: number;
+  needsPriceCount: number;
+}
+
+/** The jobs by how far they are, what came first on top. */
+export interface WorkshopBoard {
+  queued: BoardCard[];
+  inProgress: BoardCard[];
+  waitingForParts: BoardCard[];
+  ready: BoardCard[];
+}
+
+/** The jobs of one lift. */
+export interface BayGroup {
+  name: string;
+  cards: BoardCard[];
+}
+
+export const boardCards = ({ queued, inProgress, waitingForParts, ready }: WorkshopBoard): BoardCard[] => [
+  ...queued,
+  ...inProgress,
+  ...waitingForParts,
+  ...ready,
+];
+
+export const overdueCardCount = (board: WorkshopBoard): number =>
+  boardCards(board).filter(({ isOverdue }) => isOverdue).length;
+
+export const awaitingApprovalCardCount = (board: WorkshopBoard): number =>
+  boardCards(board).filter(({ awaitingApprovalCount }) => awaitingApprovalCount > 0).length;

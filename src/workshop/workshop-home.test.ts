@@ -1,0 +1,52 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  // One in the morning in Jakarta.
+  vi.setSystemTime('2026-01-04T18:00:00Z');
+  store = openWorkshop();
+  return () => vi.useRealTimers();
+});
+
+const home = () => store.call.workshop.loadWorkshopHome();
+
+test("today's vehicles are those of this outlet since midnight, whatever has become of them but a cancellation", async () => {
+  const add = (received_at: string, change = {}) => addOrder(store, { received_at, ...change });
+  add('2026-01-04T16:59:59.999Z');
+  add('2026-01-04T17:00:00.000Z');
+  add('2026-01-04T17:30:00.000Z', { status: 'PICKED_UP' });
+  add('2026-01-04T17:30:00.000Z', { status: 'CANCELLED' });
+  add('2026-01-04T17:30:00.000Z', { location_id: addOutlet(store, 'Cimahi') });
+  expect(await home()).toMatchObject({ today: { receivedToday: 2 }, jobs: { all: 2, queued: 2 } });
+});
+
+test('parts are announced once all that were ordered for a vehicle are here', async () => {
+  const waiting = (number: string, ...arrived: (string | null)[]) => {
+    const id = addOrder(store, { number, status: 'WAITING_PARTS' });
+    return arrived.map((part_arrived_at) => addOrderLine(store, id, { special_order: true, part_arrived_at }));
+  };
+  const arrived = '2026-01-04T17:30:00.000Z';
+  waiting('complete', arrived, arrived);
+  waiting('one missing', arrived, null);
+  const [, missing] = waiting('missing part declined', arrived, null);
+  addLineApproval(store, String(missing), 'DECLINED');
+  const [never] = waiting('all declined', null);
+  addLineApproval(store, String(never), 'DECLINED');
+  addOrderLine(store, addOrder(store, { number: 'from stock', status: 'WAITING_PARTS' }));
+  const { arrivedParts } = await home();
+  expect(arrivedParts.map(({ number }) => number)).toEqual(['complete', 'missing part declined']);
+});
+
+test.each([
+  ['OWNER', { sees: ['today', 'jobs'] }],
+  ['SUPERVISOR', { sees: ['jobs'] }],
+  ['GUDANG', { sees: [] }],
+] as const)('%s sees what belongs to the role', async (role, { sees }) => {
+  addOrder(store);
+  workAs(store, addStaff(store, 'Budi', role));
+  const { today, jobs } = await home();
+  expect(Object.entries({ today, jobs }).flatMap(([name, value]) => (value ? [name] : []))).toEqual(sees);
+});
