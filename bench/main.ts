@@ -17,9 +17,11 @@ import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
 import { loadOrderList } from '../src/service_orders/order-list.ts';
 import type { OrderListFilter } from '../src/service_orders/order-list-filters.ts';
 import { searchVehicles } from '../src/service_orders/vehicles/vehicle-search.ts';
+import { loadWorkshopBoard } from '../src/workshop/job-board.ts';
 import { loadServiceOrder } from '../src/workshop/order-view.ts';
 import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
 import { dueServiceReminders } from '../src/workshop/service-reminders.ts';
+import { loadWorkshopHome } from '../src/workshop/workshop-home.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import type { Past } from './past.ts';
 import { openStoreWithPast, sqlite } from './store-with-past.ts';
@@ -109,6 +111,8 @@ function measureEverydayWork(past: Past): Measured[] {
       target: 50,
       ...timeReads((round) => loadCustomerList(context, { search: oneOf(textsOfCustomers, round), limit: 100 })),
     },
+    { name: 'Board with 300 vehicles', target: 50, ...timeReads(() => loadWorkshopBoard(context)) },
+    { name: 'Home menu with 300 vehicles', target: 50, ...timeReads(() => loadWorkshopHome(context)) },
     { name: 'Orders: open ones', target: 50, ...timeReads(() => orders('open')) },
     { name: 'Orders: all of them', target: 50, ...timeReads(() => orders('all')) },
     {

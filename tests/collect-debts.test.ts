@@ -46,7 +46,7 @@ test('what a customer still owes is asked for by WhatsApp, and paid in two parts
     await page.getByText('Tidak ada piutang yang belum lunas.').waitFor();
     await page.goBack();
     // What came in for the sale and for its debt lies in the drawer.
-    await page.getByText('Rp350.000', { exact: true }).waitFor();
+    await page.getByRole('button', { name: 'Uang di laci Rp350.000' }).waitFor();
     expect(phone.problems).toEqual([]);
   } finally {
     await phone.discard();

@@ -23,7 +23,7 @@ const openOrder = async () => {
   await page.getByText('Riwayat', { exact: true }).waitFor();
 };
 
-test('a mechanic finds more than the customer came for, and the counter prices it', async () => {
+test('a mechanic finds more than the customer came for, the counter prices it, and the work goes over the board', async () => {
   await page.getByTestId('home-settings').click();
   await page.getByTestId('settings-staff').click();
   await addStaff(page, 'Dedi', 'PETUGAS');
@@ -46,15 +46,14 @@ test('a mechanic finds more than the customer came for, and the counter prices i
   await page.goBack();
 
   await handOver(page, 'Dedi', '5678');
-  await openOrder();
+  await page.getByText('Rem bunyi').click();
   expect(await page.getByText('Rp35.000').count()).toBe(0);
   await page.getByTestId('wo-finding').click();
   await page.getByTestId('finding-text').fill('Kampas habis');
   await page.getByTestId('finding-save').click();
   await page.getByText('Perlu harga').waitFor();
   await page.goBack();
-  await page.getByTestId('orders-search').waitFor();
-  await page.goBack();
+  await page.getByText('1 temuan perlu harga').waitFor();
 
   await handOver(page, 'Ani', '1234');
   await openOrder();
@@ -66,5 +65,18 @@ test('a mechanic finds more than the customer came for, and the counter prices i
   await page.getByTestId('wo-total').getByText('Rp100.000').waitFor();
   await page.getByTestId('wo-approve-store').click();
   await page.getByText('Estimasi disetujui di tempat').waitFor();
+  await page.goBack();
+  await page.goBack();
+
+  await handOver(page, 'Dedi', '5678');
+  await page.getByRole('button', { name: 'Mulai kerjakan' }).click();
+  await page.getByRole('tab', { name: 'Dikerjakan (1)' }).click();
+  await page.getByRole('button', { name: 'Selesai, siap diambil' }).click();
+  await page.getByText('Pelanggan tidak punya nomor HP.').waitFor();
+  await page.getByRole('button', { name: 'Nanti' }).click();
+  await page.getByRole('tab', { name: 'Dikerjakan (0)' }).waitFor();
+
+  await handOver(page, 'Ani', '1234');
+  await page.getByTestId('home-ready').getByText('1').waitFor();
   expect(phone.problems).toEqual([]);
 });

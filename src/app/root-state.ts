@@ -1,3 +1,5 @@
+import { cashRecordingMode } from '../cash/cash-settings.ts';
+import type { CashRecordingMode } from '../cash/recording-mode.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
 import type { AppServices } from '../core/services.ts';
@@ -5,8 +7,9 @@ import type { UserSession } from '../core/session.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { isJoining } from '../core/sync-settings.ts';
 import { needsBranchChoice } from '../store/device-outlet.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
 
-/** What decides the first screen, and the names that stand above it. */
+/** What decides the first screen, and what it offers and is called. */
 export interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
@@ -16,6 +19,8 @@ export interface RootState {
   outletName: string | null;
   /** The parts of the app that the store does without. */
   modulesOff: string[];
+  hasLifts: boolean;
+  cashMode: CashRecordingMode;
 }
 
 export function loadRootState({ database, session }: AppServices): RootState {
@@ -28,5 +33,7 @@ export function loadRootState({ database, session }: AppServices): RootState {
     businessName: businessInfoFor(database, null).name,
     outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,
     modulesOff: off.map(({ key }) => key),
+    hasLifts: workshopSettings(database).bays > 0,
+    cashMode: cashRecordingMode(database),
   };
 }

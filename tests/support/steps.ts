@@ -18,17 +18,17 @@ export async function typePin(page: Page, pin: string): Promise<void> {
   await page.getByRole('button', { name: 'OK' }).click();
 }
 
-/** From the list of those who work here to somebody's home menu, the owner's by default. */
+/** From the list of those who work here to somebody's first screen, the owner's by default. */
 export async function signIn(page: Page, name = 'Ani', pin = '1234'): Promise<void> {
   await page.getByText(name, { exact: true }).click();
   await typePin(page, pin);
-  await page.getByText(`Halo, ${name}`).waitFor();
+  await page.getByTestId('home-menu').waitFor();
 }
 
 /** From the home menu of whoever works now to that of the next one. */
 export async function handOver(page: Page, name: string, pin: string): Promise<void> {
   await page.getByTestId('home-menu').click();
-  await page.getByText('Kunci (ganti pengguna)').click();
+  await page.getByText(/^Kunci/).click();
   await signIn(page, name, pin);
 }
 

@@ -1,8 +1,10 @@
 import { NavigatorView } from 'kovani_mobile_ui';
+import { sessionHasPermission } from '../../core/access.ts';
 import { call } from '../../core/screens/call.ts';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import type { UserSession } from '../../core/session.ts';
 import { OrderScreenContext } from '../../service_orders/screens/open-order.tsx';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
@@ -10,6 +12,7 @@ import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
 import type { RootState } from '../root-state.ts';
 import { HomeMenu } from './home-menu.tsx';
+import { MechanicHome } from './mechanic-home.tsx';
 
 /** All screens, for whoever works here now. */
 export function Screens() {
@@ -26,10 +29,15 @@ export function Screens() {
 
 /** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
 function RootScreen(root: RootState) {
-  const { setupComplete, branchChoiceNeeded, session, businessName, outletName, modulesOff } = root;
+  const { setupComplete, branchChoiceNeeded, session, businessName, outletName } = root;
   if (!setupComplete) return <WelcomeScreen />;
   if (branchChoiceNeeded) return <DeviceOutletChooser businessName={businessName} />;
   const title = [businessName, outletName].filter(Boolean).join(' · ');
   if (!session) return <SignInScreen businessName={title} />;
-  return <HomeMenu key={session.userId} businessName={title} outletName={outletName} modulesOff={modulesOff} />;
+  const Home = isMechanic(session) ? MechanicHome : HomeMenu;
+  return <Home key={session.userId} {...root} businessName={title} />;
 }
+
+/** Somebody who works on vehicles and takes no money. */
+const isMechanic = (session: UserSession): boolean =>
+  sessionHasPermission(session, 'services.operate') && !sessionHasPermission(session, 'sales.checkout');

@@ -15,7 +15,7 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
-import type { ComponentType, ReactElement } from 'react';
+import { type ComponentType, isValidElement, type ReactElement } from 'react';
 import { cashModeLabels } from '../../cash/recording-mode.ts';
 import { CashModeScreen } from '../../cash/screens/cash-mode-screen.tsx';
 import { PaymentSettingsScreen } from '../../cash/screens/payment-settings-screen.tsx';
@@ -47,16 +47,15 @@ interface SettingsRow {
   isDialog?: boolean;
 }
 
-/** Every settings area that the user may open, with its present state. */
+/** Every settings area that the user may open, with its present state. A new one gets its row here. */
 export function SettingsMenu() {
   const session = useSession();
-  const { push, showDialog } = useNavigator();
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
   const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
   const workshop = useRead(call.workshop.loadWorkshopSettings);
   const may = (permission: Permission) => sessionHasPermission(session, permission);
-  const rows: (SettingsRow | false)[] = [
+  const rows: (SettingsRow | ReactElement | false)[] = [
     may('services.manage') && {
       id: 'settings-workshop',
       title: 'Setelan bengkel',
@@ -78,6 +77,7 @@ export function SettingsMenu() {
       icon: Store,
       screen: <BusinessProfileScreen />,
     },
+    <SendOutletPoint key="outlet-point" />,
     may('catalog.view') && {
       id: 'settings-products',
       title: 'Sparepart & stok',
@@ -92,19 +92,19 @@ export function SettingsMenu() {
       icon: Payments,
       screen: <PaymentSettingsScreen />,
     },
-    may('branches.manage') && {
-      id: 'settings-branches',
-      title: 'Cabang',
-      state: `HP ini: ${deviceOutlet ? outletLabel(deviceOutlet) : '-'}`,
-      icon: Outlets,
-      screen: <BranchSettingsScreen />,
-    },
     may('users.manage') && {
       id: 'settings-staff',
       title: 'Staf & PIN',
       state: 'Tambah kasir & mekanik, ubah peran & PIN, nonaktifkan',
       icon: Staff,
       screen: <StaffListScreen />,
+    },
+    may('branches.manage') && {
+      id: 'settings-branches',
+      title: 'Cabang',
+      state: `HP ini: ${deviceOutlet ? outletLabel(deviceOutlet) : '-'}`,
+      icon: Outlets,
+      screen: <BranchSettingsScreen />,
     },
     {
       id: 'settings-own-pin',
@@ -139,20 +139,22 @@ export function SettingsMenu() {
     <Screen title="Pengaturan">
       <MaxWidthContainer>
         <List disablePadding>
-          {rows
-            .filter((row) => row !== false)
-            .map(({ id, title, state, icon: Icon, screen, isDialog }) => (
-              <ListItemButton key={id} data-testid={id} onClick={() => (isDialog ? showDialog(screen) : push(screen))}>
-                <ListItemIcon>
-                  <Icon />
-                </ListItemIcon>
-                <ListItemText primary={title} secondary={state} />
-                <ChevronRight />
-              </ListItemButton>
-            ))}
-          <SendOutletPoint />
+          {rows.map((row) => row && (isValidElement(row) ? row : <SettingsMenuRow key={row.id} {...row} />))}
         </List>
       </MaxWidthContainer>
     </Screen>
+  );
+}
+
+function SettingsMenuRow({ id, title, state, icon: Icon, screen, isDialog }: SettingsRow) {
+  const { push, showDialog } = useNavigator();
+  return (
+    <ListItemButton data-testid={id} onClick={() => (isDialog ? showDialog(screen) : push(screen))}>
+      <ListItemIcon>
+        <Icon />
+      </ListItemIcon>
+      <ListItemText primary={title} secondary={state} />
+      <ChevronRight />
+    </ListItemButton>
   );
 }

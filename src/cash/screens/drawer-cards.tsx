@@ -5,7 +5,6 @@ import CardActionArea from '@mui/material/CardActionArea';
 import CardActions from '@mui/material/CardActions';
 import CardContent from '@mui/material/CardContent';
 import Typography from '@mui/material/Typography';
-import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -18,15 +17,6 @@ import type { DrawerToday } from '../drawer-screens.ts';
 import { CashMoveDialog } from './cash-move-dialog.tsx';
 import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 import { useDrawerCounts } from './use-drawer-counts.tsx';
-
-/** Looks at the clock too: closing time comes without a change in the store. */
-export const useDrawerNotices = (): DrawerNotices | undefined =>
-  useQuery({
-    queryKey: [call.cash.loadDrawerNotices.name],
-    queryFn: () => call.cash.loadDrawerNotices(),
-    refetchInterval: 60_000,
-    placeholderData: keepPreviousData,
-  }).data;
 
 interface DrawerCardsProps {
   notices: DrawerNotices;

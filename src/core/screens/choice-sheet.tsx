@@ -5,7 +5,7 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import type { ComponentType } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 
 export interface Choice<Answer> {
   answer: Answer;
@@ -20,7 +20,7 @@ export interface Choice<Answer> {
 }
 
 interface ChoiceSheetProps<Answer> {
-  title: string;
+  title: ReactNode;
   choices: readonly Choice<Answer>[];
 }
 

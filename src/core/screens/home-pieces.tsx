@@ -22,7 +22,8 @@ export interface HomeTile {
   label: string;
   icon: ComponentType;
   category: HomeTileCategory;
-  badge?: string;
+  /** How much waits behind it; 0 isn't shown. */
+  count?: number;
   open: () => void;
 }
 
@@ -140,7 +141,7 @@ export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly
   );
 }
 
-function HomeTileButton({ tile: { id, label, icon: Icon, category, badge, open } }: { tile: HomeTile }) {
+function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open } }: { tile: HomeTile }) {
   const { light, dark } = tileColors[category];
   return (
     <ButtonBase
@@ -156,7 +157,7 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, badge, open }
         borderRadius: 2,
       }}
     >
-      <Badge badgeContent={badge} color="error">
+      <Badge badgeContent={count} max={999} color="error">
         <Box
           sx={[
             {

@@ -1,0 +1,118 @@
+import Bank from '@mui/icons-material/AccountBalanceOutlined';
+import Owed from '@mui/icons-material/AccountBalanceWalletOutlined';
+import Orders from '@mui/icons-material/BuildOutlined';
+import Expenses from '@mui/icons-material/CallMade';
+import Checklist from '@mui/icons-material/ChecklistRtl';
+import Due from '@mui/icons-material/EventRepeatOutlined';
+import Lift from '@mui/icons-material/GarageOutlined';
+import Goods from '@mui/icons-material/Inventory2Outlined';
+import Truck from '@mui/icons-material/LocalShippingOutlined';
+import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
+import Cash from '@mui/icons-material/PaymentsOutlined';
+import Customers from '@mui/icons-material/PeopleOutlined';
+import Sell from '@mui/icons-material/PointOfSaleOutlined';
+import Prices from '@mui/icons-material/PriceChangeOutlined';
+import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Debt from '@mui/icons-material/RequestQuoteOutlined';
+import Deposits from '@mui/icons-material/SavingsOutlined';
+import Settings from '@mui/icons-material/SettingsOutlined';
+import Cart from '@mui/icons-material/ShoppingCartOutlined';
+import TwoWheeler from '@mui/icons-material/TwoWheeler';
+import Board from '@mui/icons-material/ViewKanbanOutlined';
+import { useNavigator } from 'kovani_mobile_ui';
+import type { ComponentType, ReactElement } from 'react';
+import { shiftTileLabel } from '../../cash/recording-mode.ts';
+import { ShiftDrawerScreen } from '../../cash/screens/shift-drawer-screen.tsx';
+import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
+import { sessionHasPermission } from '../../core/access.ts';
+import type { Permission } from '../../core/config/roles.ts';
+import type { HomeTile, HomeTileCategory } from '../../core/screens/home-pieces.tsx';
+import { useSession } from '../../core/screens/session.tsx';
+import { CustomerListScreen } from '../../customers/screens/customer-list-screen.tsx';
+import { CashBookScreen } from '../../finance/screens/cash-book-screen.tsx';
+import { ExpensesScreen } from '../../finance/screens/expenses-screen.tsx';
+import { OutletCashScreen } from '../../finance/screens/outlet-cash-screen.tsx';
+import { StockOpnameScreen } from '../../inventory/screens/stock-opname-screen.tsx';
+import { CashierScreen } from '../../pos/screens/cashier-screen.tsx';
+import { GoodsReceiptsScreen } from '../../purchasing/screens/goods-receipts-screen.tsx';
+import { PayablesScreen } from '../../purchasing/screens/payables-screen.tsx';
+import { ReorderScreen } from '../../purchasing/screens/reorder-screen.tsx';
+import { SuppliersScreen } from '../../purchasing/screens/suppliers-screen.tsx';
+import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.tsx';
+import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
+import { VehiclesScreen } from '../../service_orders/screens/vehicles-screen.tsx';
+import { BayBoardScreen } from '../../workshop/screens/bay-board-screen.tsx';
+import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
+import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
+import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
+import { WorkshopOrderListScreen } from '../../workshop/screens/workshop-order-list-screen.tsx';
+import type { RootState } from '../root-state.ts';
+import { SettingsMenu } from './settings-menu.tsx';
+
+export type StoreFacts = Pick<RootState, 'businessName' | 'outletName' | 'modulesOff' | 'hasLifts' | 'cashMode'>;
+
+/** Everything that the user may open from the home menu, in its order. A new screen gets its line here. */
+export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: StoreFacts, jobCount = 0, dueCount = 0) {
+  const session = useSession();
+  const { push } = useNavigator();
+  const may = (permission: Permission) => sessionHasPermission(session, permission);
+  const tile = (
+    id: string,
+    label: string,
+    icon: ComponentType,
+    category: HomeTileCategory,
+    screen: ReactElement,
+    count = 0,
+  ): HomeTile => ({ id, label, icon, category, count, open: () => push(screen) });
+
+  const works = may('services.operate');
+  const takesMoney = may('sales.checkout');
+  /** Mechanics have their own jobs before them, and find all others on the board. */
+  const isDesk = works && takesMoney;
+  const buys = !modulesOff.includes('purchasing') && may('purchasing.view');
+  const hasFinance = !modulesOff.includes('finance');
+  const keepsMoney = hasFinance && (may('shift.manage') || may('finance.manage'));
+  const seesMoney = hasFinance && may('finance.view');
+  /** Who reads reports looks at all outlets first. */
+  const branch = outletName !== null && may('reports.view') ? 'ALL' : null;
+
+  const groups: { title: string; offered: (HomeTile | false)[] }[] = [
+    {
+      title: 'Bengkel',
+      offered: [
+        works && tile('home-board', 'Papan bengkel', Board, 'operational', <WorkshopBoardScreen />, jobCount),
+        works && hasLifts && tile('home-bays', 'Papan per lift', Lift, 'operational', <BayBoardScreen />),
+        isDesk && tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
+        isDesk && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />, dueCount),
+        works && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
+        may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
+        takesMoney && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
+        may('sales.view') && tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),
+        may('shift.manage') && tile('home-shift', shiftTileLabel(cashMode), Cash, 'money', <ShiftDrawerScreen />),
+        may('catalog.view') && tile('home-services', 'Jasa & harga', Prices, 'catalog', <ServicePriceListScreen />),
+        may('catalog.view') && tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
+        may('inventory.adjust') && tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),
+        tile('home-settings', 'Pengaturan', Settings, 'settings', <SettingsMenu />),
+      ],
+    },
+    {
+      title: 'Pembelian',
+      offered: [
+        buys && tile('home-receipts', 'Terima barang', GoodsIn, 'purchasing', <GoodsReceiptsScreen />),
+        buys && tile('home-suppliers', 'Supplier', Truck, 'purchasing', <SuppliersScreen />),
+        seesMoney && tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
+        buys && may('inventory.view') && tile('home-reorder', 'Saran belanja', Cart, 'purchasing', <ReorderScreen />),
+      ],
+    },
+    {
+      title: 'Keuangan',
+      offered: [
+        keepsMoney && tile('home-expenses', 'Pengeluaran', Expenses, 'money', <ExpensesScreen branch={branch} />),
+        keepsMoney && tile('home-cash', 'Kas & setoran', Deposits, 'money', <OutletCashScreen branch={branch} />),
+        seesMoney && tile('home-mutations', 'Kas & bank', Bank, 'money', <CashBookScreen branch={branch} />),
+        seesMoney && tile('home-receivables', 'Piutang', Owed, 'money', <ReceivablesScreen branch={branch} />),
+      ],
+    },
+  ];
+  return groups.map(({ title, offered }) => ({ title, tiles: offered.filter((entry) => entry !== false) }));
+}

@@ -1,0 +1,119 @@
+import Build from '@mui/icons-material/BuildOutlined';
+import CarRepair from '@mui/icons-material/CarRepairOutlined';
+import Ready from '@mui/icons-material/CheckCircleOutlined';
+import Due from '@mui/icons-material/EventRepeatOutlined';
+import Waiting from '@mui/icons-material/HourglassEmptyOutlined';
+import Approval from '@mui/icons-material/HowToRegOutlined';
+import Parts from '@mui/icons-material/Inventory2Outlined';
+import Late from '@mui/icons-material/ScheduleOutlined';
+import Alert from '@mui/material/Alert';
+import Button from '@mui/material/Button';
+import { useNavigator } from 'kovani_mobile_ui';
+import type { ComponentType } from 'react';
+import { formatRupiah } from '../../core/formats.ts';
+import { NoticeCard } from '../../core/screens/home-pieces.tsx';
+import { RevenueCard } from '../../core/screens/revenue-card.tsx';
+import { StatusCardGrid } from '../../core/screens/status-cards.tsx';
+import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
+import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
+import { useVehicleIntake } from '../../workshop/screens/use-vehicle-intake.tsx';
+import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
+import type { JobCounts, WorkshopHome } from '../../workshop/workshop-home.ts';
+
+/** How the workshop stands: today's figures, the way in for a vehicle, what waits where and for whom. */
+export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHome & { dueCount: number }) {
+  const { push } = useNavigator();
+  const takeVehicleIn = useVehicleIntake();
+  const openOrder = useOpenOrder();
+  const [arrived, ...others] = arrivedParts;
+  return (
+    <>
+      {today && (
+        <RevenueCard
+          id="home-today"
+          title="Hari ini"
+          amount={formatRupiah(today.revenue)}
+          figures={[
+            { label: 'Masuk', value: String(today.receivedToday) },
+            ...(jobs
+              ? [
+                  { label: 'Di bengkel', value: String(jobs.all - jobs.ready) },
+                  { label: 'Siap', value: String(jobs.ready) },
+                ]
+              : []),
+          ]}
+        />
+      )}
+      {jobs ? (
+        <>
+          <Button
+            variant="contained"
+            size="large"
+            startIcon={<CarRepair />}
+            data-testid="home-entry"
+            onClick={takeVehicleIn}
+            sx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
+          >
+            Kendaraan masuk
+          </Button>
+          <JobCounters jobs={jobs} />
+        </>
+      ) : (
+        <Alert severity="info">
+          Peran Anda tidak mengerjakan order servis. Pemilik bisa mengubahnya di Staf & PIN.
+        </Alert>
+      )}
+      {dueCount > 0 && (
+        <NoticeCard
+          id="home-due-card"
+          title={`Jatuh tempo servis: ${dueCount} kendaraan`}
+          text="Kirim pengingat lewat WA"
+          icon={Due}
+          open={() => push(<ServiceDueScreen />)}
+        />
+      )}
+      {arrived && (
+        <NoticeCard
+          id="home-arrived-card"
+          title={`Part sudah datang: ${arrivedParts.length} order`}
+          text={arrivedParts.map(({ number, plate }) => `${number} ${plate}`).join(' · ')}
+          icon={Parts}
+          open={() => (others.length > 0 ? push(<WorkshopBoardScreen opened="parts" />) : openOrder(arrived.id))}
+        />
+      )}
+    </>
+  );
+}
+
+function JobCounters({ jobs }: { jobs: JobCounts }) {
+  const { push } = useNavigator();
+  const card = (
+    id: string,
+    label: string,
+    icon: ComponentType,
+    count: number,
+    opened?: 'working' | 'parts' | 'ready',
+  ) => ({
+    id,
+    label,
+    icon,
+    value: String(count),
+    open: () => push(<WorkshopBoardScreen opened={opened} />),
+  });
+  const urgent = (id: string, label: string, icon: ComponentType, count: number) => ({
+    ...card(id, label, icon, count),
+    alert: count > 0,
+  });
+  return (
+    <StatusCardGrid
+      cards={[
+        card('home-waiting', 'Menunggu', Waiting, jobs.queued),
+        card('home-working', 'Dikerjakan', Build, jobs.inProgress, 'working'),
+        urgent('home-approval', 'Menunggu persetujuan', Approval, jobs.awaitingApproval),
+        card('home-parts', 'Menunggu part', Parts, jobs.waitingForParts, 'parts'),
+        card('home-ready', 'Siap diambil', Ready, jobs.ready, 'ready'),
+        urgent('home-late', 'Terlambat', Late, jobs.overdue),
+      ]}
+    />
+  );
+}
