@@ -21,6 +21,7 @@ const rooms = [
   'sales',
   'service_orders',
   'workshop',
+  'commissions',
   'directory',
   'app',
   'testing',

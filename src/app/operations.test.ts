@@ -269,6 +269,9 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'signed-in': ['countDueVehicles', 'loadWorkshopHome', 'loadWorkshopSettings'],
     anybody: ['setUpWorkshop'],
   },
+  commissions: {
+    'OWNER ADMIN SUPERVISOR MANAGER': ['deleteCommissionRule', 'listCommissionRules', 'saveCommissionRule'],
+  },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },

@@ -1,5 +1,6 @@
 import { operations as cash } from '../cash/operations.ts';
 import { operations as catalog } from '../catalog/operations.ts';
+import { operations as commissions } from '../commissions/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
 import { type Door, enter, forAnybody, forSignedIn, type Operation } from '../core/door.ts';
 import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
@@ -37,6 +38,7 @@ export const doors = {
   sales,
   serviceOrders,
   workshop,
+  commissions,
   directory,
 } satisfies Record<string, Door>;
 
