@@ -270,7 +270,17 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     anybody: ['setUpWorkshop'],
   },
   commissions: {
-    'OWNER ADMIN SUPERVISOR MANAGER': ['deleteCommissionRule', 'listCommissionRules', 'saveCommissionRule'],
+    'OWNER ADMIN SUPERVISOR MANAGER': [
+      'deleteCommissionRule',
+      'listCommissionPayouts',
+      'loadCommissionReport',
+      'loadCommissionRules',
+      'loadCommissionSlip',
+      'loadStaffCommission',
+      'payCommission',
+      'saveCommissionRule',
+      'voidCommissionPayout',
+    ],
   },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],

@@ -13,7 +13,7 @@ beforeEach(() => {
 
 test('rules are listed with the names of what they are for, until they are deleted', async () => {
   const { call, database } = store;
-  const { saveCommissionRule, listCommissionRules, deleteCommissionRule } = call.commissions;
+  const { saveCommissionRule, loadCommissionRules, deleteCommissionRule } = call.commissions;
   const joko = addStaff(store, 'Joko', 'PETUGAS');
   const tuneUp = addService(store, 'Tune up', 100_000);
   const { variantIds } = addProduct(
@@ -26,7 +26,7 @@ test('rules are listed with the names of what they are for, until they are delet
   await saveCommissionRule(null, rule({ scope: 'VARIANT', targetId: String(variantIds[1]), active: false }));
   await saveCommissionRule(null, rule({ scope: 'CATEGORY', targetId: String(category?.id), value: 10_000 }));
   const listed = async () =>
-    (await listCommissionRules()).map(({ staffName, targetName, targetId, active }) => [
+    (await loadCommissionRules()).rules.map(({ staffName, targetName, targetId, active }) => [
       staffName,
       targetName,
       targetId !== null,

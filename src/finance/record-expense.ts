@@ -1,18 +1,14 @@
-import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requireOpenShift } from '../cash/booking-shift.ts';
 import { ensureOutletDrawerAccount, requireActiveAccount } from '../cash/cash-accounts.ts';
-import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
-import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
-import { nowIso } from '../core/time.ts';
+import { bookExpense } from './book-expense.ts';
 
 export interface NewExpense {
   /** Given to the form that makes it: one id is one expense, however often it is sent. */
@@ -67,40 +63,9 @@ function postExpense(context: RequestContext, expense: NewExpense): RecordedExpe
   const { id, category, amount, at, isPrive } = expense;
   const locationId = currentLocationId(database);
   const accountId = payingAccount(context, expense.accountId, locationId);
-  const now = nowIso();
-  const number = nextDocumentNumber(database, 'EXP');
   const payee = trimOrNull(expense.payee);
   const note = trimOrNull(expense.note);
-  insertRow(database, 'expenses', {
-    id,
-    number,
-    at,
-    category,
-    amount,
-    account_id: accountId,
-    payee,
-    note,
-    user_id: session.userId,
-    location_id: locationId,
-    prive: isPrive,
-    created_at: now,
-    updated_at: now,
-  });
-  recordAccountTransaction(database, {
-    accountId,
-    direction: 'OUT',
-    amount,
-    at,
-    category: 'EXPENSE',
-    refType: 'expense',
-    refId: id,
-    userId: session.userId,
-    note: [number, category, payee].filter(Boolean).join(' · '),
-  });
-  const reason = `${number} · ${isPrive ? 'Prive' : category}`;
-  const mayExceed = hasPermission(context, 'finance.manage');
-  const shiftId = bookExpenseOnDrawer(context, { accountId, amount, at, reason, mayExceed });
-  if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
+  const number = bookExpense(context, { id, category, amount, at, accountId, payee, note, locationId, isPrive });
   writeAuditLog(database, session.userId, 'CREATE', 'expenses', {
     entityId: id,
     after: { category, amount, accountId, payee, note, prive: isPrive, photoUrl: null, number, locationId },

@@ -21,22 +21,8 @@ export function voidExpense(context: RequestContext, expenseId: string, givenRea
       database.selectOne<Row<'expenses'>>('SELECT * FROM expenses WHERE id = ?', [expenseId]) ??
       fail(notFoundError('Pengeluaran'));
     if (expense.voided_at !== null) throw invalidError('Pengeluaran sudah dibatalkan');
-    const { number, amount, account_id: accountId } = expense;
     const now = nowIso();
-    const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
-    updateWhere(database, 'expenses', { voided_at: now, note, updated_at: now }, 'id = ?', [expenseId]);
-    recordAccountTransaction(database, {
-      accountId,
-      direction: 'IN',
-      amount,
-      at: now,
-      category: 'EXPENSE',
-      refType: 'expense_void',
-      refId: expenseId,
-      userId: session.userId,
-      note: `Batal ${number}: ${reason}`,
-    });
-    returnToDrawer(context, expense, now);
+    takeExpenseBack(context, expense, reason, now);
     writeAuditLog(database, session.userId, 'VOID', 'expenses', {
       entityId: expenseId,
       before: { voidedAt: null },
@@ -45,6 +31,26 @@ export function voidExpense(context: RequestContext, expenseId: string, givenRea
     });
     voidPayoutsOfExpense(context, expenseId, reason, now);
   });
+}
+
+/** Marks an expense as void, and returns its money to its account and to the drawer behind that. */
+export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'>, reason: string, at: string): void {
+  const { database, session } = context;
+  const { id, number, amount, account_id: accountId } = expense;
+  const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
+  updateWhere(database, 'expenses', { voided_at: at, note, updated_at: at }, 'id = ?', [id]);
+  recordAccountTransaction(database, {
+    accountId,
+    direction: 'IN',
+    amount,
+    at,
+    category: 'EXPENSE',
+    refType: 'expense_void',
+    refId: id,
+    userId: session.userId,
+    note: `Batal ${number}: ${reason}`,
+  });
+  returnToDrawer(context, expense, at);
 }
 
 /**

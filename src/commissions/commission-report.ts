@@ -1,0 +1,48 @@
+import type { Progress } from '../core/long-work.ts';
+import { type PeriodSelection, periodTimes } from '../core/periods.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { type CommissionSum, commissionSums } from './commission-lines.ts';
+import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';
+import { sumOf } from './sum-of.ts';
+
+export type CommissionPayoutRef = Pick<CommissionPayout, 'id' | 'number' | 'amount'>;
+
+export interface StaffCommissionSummary extends CommissionSum {
+  staffUserId: string;
+  name: string;
+  /** For this period or any part of it. */
+  paid: number;
+  payouts: CommissionPayoutRef[];
+}
+
+export interface CommissionReport {
+  /** Who earned most comes first. */
+  summaries: StaffCommissionSummary[];
+  totalCommission: number;
+  totalBase: number;
+}
+
+/** What everybody did and earned in a period, and what they were paid for it. */
+export function* loadCommissionReport(
+  context: RequestContext,
+  period: PeriodSelection,
+): Generator<Progress, CommissionReport, void> {
+  const { database } = context;
+  const [from, to] = periodTimes(period);
+  const sums = yield* commissionSums(context, from, to);
+  const summaries = Array.from(sums, ([staffUserId, sum]) => {
+    const user = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]);
+    const payouts = overlappingPayouts(database, staffUserId, from, to);
+    return { staffUserId, name: user?.name ?? '-', ...sum, ...paidWith(payouts) };
+  });
+  return {
+    summaries: summaries.toSorted((a, b) => b.commissionTotal - a.commissionTotal),
+    totalCommission: sumOf(summaries, 'commissionTotal'),
+    totalBase: sumOf(summaries, 'baseTotal'),
+  };
+}
+
+export const paidWith = (payouts: readonly CommissionPayout[]): Pick<StaffCommissionSummary, 'paid' | 'payouts'> => ({
+  paid: sumOf(payouts, 'amount'),
+  payouts: payouts.map(({ id, number, amount }) => ({ id, number, amount })),
+});

@@ -1,0 +1,140 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { localDateOf } from '../core/dates.ts';
+import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { nextDocumentNumber } from '../core/numbers.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { bookExpense } from '../finance/book-expense.ts';
+import { recordTipPayoutTransaction } from '../finance/tip-payouts.ts';
+import { commissionSaleItems } from './commission-lines.ts';
+import { linkTipsToPayout, type TipLine, tipsToHandOver } from './other-trades/tips.ts';
+import { overlappingPayouts } from './payout-records.ts';
+import { sumOf } from './sum-of.ts';
+
+export interface CommissionPayment {
+  staffUserId: string;
+  /** The first and the last moment that is paid for. */
+  periodFrom: string;
+  periodTo: string;
+  accountId: string;
+  /** What is handed over; it may differ from what was earned. */
+  amount: number;
+  note: string;
+}
+
+export interface CommissionPayoutResult {
+  payoutId: string;
+  payoutNumber: string;
+  /** Null when only tips were handed over. */
+  expenseId: string | null;
+  expenseNumber: string | null;
+  amount: number;
+  tipTotal: number;
+  /** Commission and tips. */
+  total: number;
+}
+
+/** Pays somebody for a period, once. The money is an expense, and leaves its account and the drawer behind that. */
+export function payCommission(context: RequestContext, payment: CommissionPayment): CommissionPayoutResult {
+  const { staffUserId, periodFrom, periodTo, accountId, amount } = payment;
+  if (!(Date.parse(periodFrom) <= Date.parse(periodTo))) throw invalidError('Periode tidak valid');
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const staff =
+      database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]) ??
+      fail(notFoundError('Staf'));
+    requirePayingAccount(database, accountId);
+    const paid = overlappingPayouts(database, staffUserId, periodFrom, periodTo).map(({ number }) => number);
+    if (paid.length > 0) {
+      const text = `Komisi ${staff.name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
+      throw new AppError('PAYOUT_OVERLAP', text);
+    }
+    const computed = sumOf(commissionSaleItems(context, periodFrom, periodTo, staffUserId), 'commission');
+    const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
+    const tipTotal = sumOf(tips, 'amount');
+    const total = amount + tipTotal;
+    if (amount < 0 || (amount === 0 && tips.length === 0)) {
+      throw invalidError('Nominal komisi harus lebih dari 0', 'amount');
+    }
+    if (total <= 0) throw invalidError('Total yang diserahkan harus lebih dari 0', 'amount');
+
+    const [now, payoutId, payoutNumber] = [nowIso(), uuidV7(), nextDocumentNumber(database, 'KMS')];
+    const note = payment.note.trim();
+    const withNote = (text: string) => [text, note].filter(Boolean).join(' — ');
+    const period = `${localDateOf(periodFrom)} s/d ${localDateOf(periodTo)}`;
+    const expenseId = amount > 0 ? uuidV7() : null;
+    const expenseNumber =
+      expenseId &&
+      bookExpense(context, {
+        id: expenseId,
+        category: 'Komisi',
+        amount,
+        at: now,
+        accountId,
+        payee: staff.name,
+        note: withNote(`Komisi ${staff.name} ${period} (${payoutNumber})`),
+        locationId: null,
+        isPrive: false,
+      });
+    insertRow(database, 'commission_payouts', {
+      id: payoutId,
+      number: payoutNumber,
+      staff_user_id: staffUserId,
+      period_from: periodFrom,
+      period_to: periodTo,
+      amount,
+      account_id: accountId,
+      paid_at: now,
+      expense_id: expenseId,
+      note: withNote(expenseNumber ?? 'Serah tip'),
+      user_id: session.userId,
+      created_at: now,
+      updated_at: now,
+    });
+    handOverTips(context, tips, { payoutId, payoutNumber, accountId, at: now, staffUserId, staffName: staff.name });
+    writeAuditLog(database, session.userId, 'CREATE', 'commission_payouts', {
+      entityId: payoutId,
+      after: {
+        ...{ number: payoutNumber, staffUserId, periodFrom, periodTo, amount, computed, expenseNumber },
+        ...(tips.length > 0 && { tipAmount: tipTotal }),
+      },
+    });
+    return { payoutId, payoutNumber, expenseId, expenseNumber, amount, tipTotal, total };
+  });
+}
+
+function requirePayingAccount(database: AppDatabase, accountId: string): void {
+  const usable = 'SELECT 1 FROM cash_accounts WHERE id = ? AND deleted_at IS NULL AND active = 1';
+  if (!database.selectOne(usable, [accountId])) {
+    throw invalidError('Akun kas/bank tidak ditemukan atau nonaktif', 'accountId');
+  }
+}
+
+interface TipHandover {
+  payoutId: string;
+  payoutNumber: string;
+  accountId: string;
+  at: string;
+  staffUserId: string;
+  staffName: string;
+}
+
+function handOverTips(context: RequestContext, tips: readonly TipLine[], handover: TipHandover): void {
+  if (tips.length === 0) return;
+  const { payoutId, payoutNumber, accountId, at, staffUserId, staffName } = handover;
+  linkTipsToPayout(context, { payoutId, staffUserId, tips, at });
+  const total = sumOf(tips, 'amount');
+  recordTipPayoutTransaction(context, {
+    accountId,
+    direction: total > 0 ? 'OUT' : 'IN',
+    amount: Math.abs(total),
+    at,
+    refType: 'tip_payout',
+    payoutId,
+    note: `${payoutNumber} · Tip · ${staffName}`,
+  });
+}

@@ -1,0 +1,59 @@
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
+import { hasPermission } from '../core/access.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { nextDocumentNumber } from '../core/numbers.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+
+interface BookedExpense {
+  id: string;
+  category: string;
+  amount: number;
+  at: string;
+  accountId: string;
+  payee: string | null;
+  note: string | null;
+  /** Null for one of the whole business. */
+  locationId: string | null;
+  isPrive: boolean;
+}
+
+/** Writes an expense down, and takes its money from its account and from the drawer behind that. Gives its number. */
+export function bookExpense(context: RequestContext, expense: BookedExpense): string {
+  const { database, session } = context;
+  const { id, category, amount, at, accountId, payee, note, locationId, isPrive } = expense;
+  const now = nowIso();
+  const number = nextDocumentNumber(database, 'EXP');
+  insertRow(database, 'expenses', {
+    id,
+    number,
+    at,
+    category,
+    amount,
+    account_id: accountId,
+    payee,
+    note,
+    user_id: session.userId,
+    location_id: locationId,
+    prive: isPrive,
+    created_at: now,
+    updated_at: now,
+  });
+  recordAccountTransaction(database, {
+    accountId,
+    direction: 'OUT',
+    amount,
+    at,
+    category: 'EXPENSE',
+    refType: 'expense',
+    refId: id,
+    userId: session.userId,
+    note: [number, category, payee].filter(Boolean).join(' · '),
+  });
+  const reason = `${number} · ${isPrive ? 'Prive' : category}`;
+  const mayExceed = hasPermission(context, 'finance.manage');
+  const shiftId = bookExpenseOnDrawer(context, { accountId, amount, at, reason, mayExceed });
+  if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
+  return number;
+}

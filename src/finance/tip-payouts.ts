@@ -1,0 +1,58 @@
+import { type MoneyDirection, recordAccountTransaction } from '../cash/account-transactions.ts';
+import { bookExpenseOnDrawer, bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
+import { hasPermission } from '../core/access.ts';
+import { hasTable, touched, updateWhere } from '../core/database/rows.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+
+interface TipMoney {
+  accountId: string;
+  direction: MoneyDirection;
+  amount: number;
+  at: string;
+  refType: 'tip_payout' | 'tip_payout_void';
+  payoutId: string;
+  note: string;
+}
+
+/** The tips that are handed over with a commission, in businesses that have tips. */
+export function recordTipPayoutTransaction(context: RequestContext, money: TipMoney): void {
+  const { database, session } = context;
+  const { accountId, direction, amount, at, refType, payoutId: refId, note } = money;
+  if (amount === 0) return;
+  const category = direction === 'OUT' ? 'OTHER_OUT' : 'OTHER_IN';
+  const { userId } = session;
+  recordAccountTransaction(database, { accountId, direction, amount, at, category, refType, refId, userId, note });
+  const booking = { accountId, amount, at, reason: note };
+  if (direction === 'IN') bookIncomeOnDrawer(context, booking);
+  else bookExpenseOnDrawer(context, { ...booking, mayExceed: hasPermission(context, 'finance.manage') });
+}
+
+/** A payout is taken back: staff gets the tips another time. */
+export function releasePayoutTips(context: RequestContext, payoutId: string, at: string): void {
+  const { database } = context;
+  if (!hasTable(database, 'sale_tips')) return;
+  const tips = database.selectAll<Row<'sale_tips'>>('SELECT * FROM sale_tips WHERE payout_id = ? ORDER BY rowid', [
+    payoutId,
+  ]);
+  for (const tip of tips) {
+    const isReturn = tip.method === 'RETURN';
+    if (isReturn && tip.voided_at !== null) continue;
+    const released = isReturn ? { voided_at: at } : { payout_id: null };
+    updateWhere(database, 'sale_tips', { ...released, ...touched(tip, at) }, 'id = ?', [tip.id]);
+  }
+  const paid = database.selectOne<Row<'account_transactions'>>(
+    "SELECT * FROM account_transactions WHERE ref_type = 'tip_payout' AND ref_id = ?",
+    [payoutId],
+  );
+  if (!paid) return;
+  recordTipPayoutTransaction(context, {
+    accountId: paid.account_id,
+    direction: paid.direction === 'OUT' ? 'IN' : 'OUT',
+    amount: paid.amount,
+    at,
+    refType: 'tip_payout_void',
+    payoutId,
+    note: `Batal serah tip · ${paid.note ?? ''}`.trim(),
+  });
+}
