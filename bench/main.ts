@@ -3,7 +3,9 @@ import { findVariantByCode } from '../src/catalog/catalog-search.ts';
 import { loadInventoryList } from '../src/catalog/inventory-list.ts';
 import { quoteCart } from '../src/catalog/pricing/quote-cart.ts';
 import { loadVariantStockCard } from '../src/catalog/stock-card.ts';
-import { selectPeriodPreset } from '../src/core/periods.ts';
+import { loadCommissionReport } from '../src/commissions/commission-report.ts';
+import { saveCommissionRule } from '../src/commissions/commission-rules.ts';
+import { customPeriod, selectPeriodPreset } from '../src/core/periods.ts';
 import { loadCustomerList } from '../src/customers/customer-list.ts';
 import { loadCashBook } from '../src/finance/cash-book-page.ts';
 import { loadCashierCatalog } from '../src/pos/cashier-catalog.ts';
@@ -98,6 +100,11 @@ function measureEverydayWork(past: Past): Measured[] {
   const orders = (filter: OrderListFilter, search = '') => loadOrderList(context, { filter, search, limit: 200 });
   const stock = (search: string) => loadInventoryList(context, { search, lowStockOnly: false, limit: 100 });
 
+  const tenth = { scope: 'ALL', type: 'PERCENT', value: 1000, active: true } as const;
+  saveCommissionRule(context, null, { ...tenth, staffUserId: null, targetId: null });
+  const today = new Date();
+  const lastYear = customPeriod(new Date(today.getFullYear() - 1, today.getMonth(), today.getDate()), today);
+
   const measured: Measured[] = [
     { name: 'Start on an existing database', ...timeReads(start) },
     { name: 'Cashier: all goods', target: 50, ...timeReads(() => cashier('')) },
@@ -152,6 +159,11 @@ function measureEverydayWork(past: Past): Measured[] {
       name: 'Cash book of this month',
       target: 75,
       ...timeReads(() => loadCashBook(context, { ...wholeCashBook, period: selectPeriodPreset('month') })),
+    },
+    {
+      name: 'Commissions of a year',
+      target: 1000,
+      ...timeReads(() => Array.from(loadCommissionReport(context, lastYear))),
     },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },

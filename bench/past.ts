@@ -99,9 +99,11 @@ export function writePast(
         iif(method = 'LATER', 0, total), iif(method = 'LATER', total, 0), 30000 * line_count, id, at, at
       FROM sold, shop;
     INSERT INTO sale_items
-        (id, sale_id, variant_id, item_type, name_snapshot, qty_milli, base_price, unit_price, net, total, cost_snapshot)
-      SELECT ${id('1', 'n')}, sale_id, variant_id, 'STOCKED_GOOD', 'Barang ' || n, 1000, 50000, 50000, 50000, 50000, 30000
-      FROM sold_lines;
+        (id, sale_id, variant_id, item_type, name_snapshot, qty_milli, base_price, unit_price, net, total, cost_snapshot,
+        staff_user_id)
+      SELECT ${id('1', 'n')}, sale_id, variant_id, 'STOCKED_GOOD', 'Barang ' || n, 1000, 50000, 50000, 50000, 50000, 30000,
+        user_id
+      FROM sold_lines, shop;
     INSERT INTO stock_movements (id, at, variant_id, location_id, type, qty_milli, unit_cost, balance_after_milli,
         ref_type, ref_id, user_id, created_at)
       SELECT ${id('2', 'n')}, at, variant_id, location_id, 'SALE', -1000, 30000, 100000, 'sale', sale_id, user_id, at

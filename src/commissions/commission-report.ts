@@ -1,9 +1,9 @@
+import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import type { Progress } from '../core/long-work.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CommissionSum, commissionSums } from './commission-lines.ts';
 import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';
-import { sumOf } from './sum-of.ts';
 
 export type CommissionPayoutRef = Pick<CommissionPayout, 'id' | 'number' | 'amount'>;
 
@@ -37,12 +37,12 @@ export function* loadCommissionReport(
   });
   return {
     summaries: summaries.toSorted((a, b) => b.commissionTotal - a.commissionTotal),
-    totalCommission: sumOf(summaries, 'commissionTotal'),
-    totalBase: sumOf(summaries, 'baseTotal'),
+    totalCommission: sumOf(summaries.map(({ commissionTotal }) => commissionTotal)),
+    totalBase: sumOf(summaries.map(({ baseTotal }) => baseTotal)),
   };
 }
 
 export const paidWith = (payouts: readonly CommissionPayout[]): Pick<StaffCommissionSummary, 'paid' | 'payouts'> => ({
-  paid: sumOf(payouts, 'amount'),
+  paid: sumOf(payouts.map(({ amount }) => amount)),
   payouts: payouts.map(({ id, number, amount }) => ({ id, number, amount })),
 });

@@ -1,3 +1,4 @@
+import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { localDateOf } from '../core/dates.ts';
 import { fail, notFoundError } from '../core/errors.ts';
@@ -16,7 +17,6 @@ import {
 import { type CommissionLine, commissionSaleItems } from './commission-lines.ts';
 import { type TipLine, tipsOfPayout } from './other-trades/tips.ts';
 import type { CommissionPayout } from './payout-records.ts';
-import { sumOf } from './sum-of.ts';
 
 type SlipPayout = CommissionPayout & { staffName: string; accountName: string; payerName: string };
 
@@ -50,7 +50,7 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
       dashes,
       ...lines.flatMap((line) => aboutLine(layout, line)),
       ...(lines.length > 0 ? [dashes] : []),
-      pair('Komisi dihitung', formatRupiah(sumOf(lines, 'commission'))),
+      pair('Komisi dihitung', formatRupiah(sumOf(lines.map(({ commission }) => commission)))),
       ...aboutMoney(layout, amount, tips),
       ...(payout.voided_at === null ? [] : aboutVoid(layout, payout)),
       dashes,
@@ -82,7 +82,7 @@ const aboutLine = (
 
 function aboutMoney({ pair, dashes }: ReceiptLayout, amount: number, tips: readonly TipLine[]): ReceiptLine[] {
   if (tips.length === 0) return [pair('DIBAYAR', formatRupiah(amount), { bold: true })];
-  const tipTotal = sumOf(tips, 'amount');
+  const tipTotal = sumOf(tips.map(({ amount }) => amount));
   return [
     pair('Komisi dibayar', formatRupiah(amount)),
     dashes,

@@ -1,3 +1,4 @@
+import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
@@ -13,7 +14,6 @@ import { recordTipPayoutTransaction } from '../finance/tip-payouts.ts';
 import { commissionSaleItems } from './commission-lines.ts';
 import { linkTipsToPayout, type TipLine, tipsToHandOver } from './other-trades/tips.ts';
 import { overlappingPayouts } from './payout-records.ts';
-import { sumOf } from './sum-of.ts';
 
 export interface CommissionPayment {
   staffUserId: string;
@@ -53,9 +53,11 @@ export function payCommission(context: RequestContext, payment: CommissionPaymen
       const text = `Komisi ${staff.name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
       throw new AppError('PAYOUT_OVERLAP', text);
     }
-    const computed = sumOf(commissionSaleItems(context, periodFrom, periodTo, staffUserId), 'commission');
+    const computed = sumOf(
+      commissionSaleItems(context, periodFrom, periodTo, staffUserId).map(({ commission }) => commission),
+    );
     const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
-    const tipTotal = sumOf(tips, 'amount');
+    const tipTotal = sumOf(tips.map(({ amount }) => amount));
     const total = amount + tipTotal;
     if (amount < 0 || (amount === 0 && tips.length === 0)) {
       throw invalidError('Nominal komisi harus lebih dari 0', 'amount');
@@ -127,7 +129,7 @@ function handOverTips(context: RequestContext, tips: readonly TipLine[], handove
   if (tips.length === 0) return;
   const { payoutId, payoutNumber, accountId, at, staffUserId, staffName } = handover;
   linkTipsToPayout(context, { payoutId, staffUserId, tips, at });
-  const total = sumOf(tips, 'amount');
+  const total = sumOf(tips.map(({ amount }) => amount));
   recordTipPayoutTransaction(context, {
     accountId,
     direction: total > 0 ? 'OUT' : 'IN',

@@ -1,9 +1,9 @@
+import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CommissionLine, commissionSaleItems } from './commission-lines.ts';
 import { type CommissionPayoutRef, paidWith } from './commission-report.ts';
 import { overlappingPayouts } from './payout-records.ts';
-import { sumOf } from './sum-of.ts';
 
 export interface StaffCommissionSearch {
   staffUserId: string;
@@ -34,7 +34,7 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
     periodTo,
     lines: lines.slice(0, limit),
     lineCount: lines.length,
-    total: sumOf(lines, 'commission'),
+    total: sumOf(lines.map(({ commission }) => commission)),
     ...paidWith(overlappingPayouts(context.database, staffUserId, periodFrom, periodTo)),
     accounts: listCashAccountsForPayout(context),
   };

@@ -10,6 +10,7 @@ import Truck from '@mui/icons-material/LocalShippingOutlined';
 import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
 import Cash from '@mui/icons-material/PaymentsOutlined';
 import Customers from '@mui/icons-material/PeopleOutlined';
+import Commissions from '@mui/icons-material/Percent';
 import Sell from '@mui/icons-material/PointOfSaleOutlined';
 import Prices from '@mui/icons-material/PriceChangeOutlined';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
@@ -24,6 +25,7 @@ import type { ComponentType, ReactElement } from 'react';
 import { shiftTileLabel } from '../../cash/recording-mode.ts';
 import { ShiftDrawerScreen } from '../../cash/screens/shift-drawer-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
+import { CommissionsScreen } from '../../commissions/screens/commissions-screen.tsx';
 import { sessionHasPermission } from '../../core/access.ts';
 import type { Permission } from '../../core/config/roles.ts';
 import type { HomeTile, HomeTileCategory } from '../../core/screens/home-pieces.tsx';
@@ -84,6 +86,8 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
         works && hasLifts && tile('home-bays', 'Papan per lift', Lift, 'operational', <BayBoardScreen />),
         isDesk && tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
         isDesk && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />, dueCount),
+        may('commissions.manage') &&
+          tile('home-commissions', 'Komisi mekanik', Commissions, 'money', <CommissionsScreen />),
         works && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
         may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
         takesMoney && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),

@@ -15,6 +15,8 @@ interface ListScreenProps {
   add?: AddButtonProps | false;
   /** Other buttons of the title bar. */
   actions?: ReactNode;
+  /** Stays in sight below the list, such as what it comes to. */
+  footer?: ReactNode;
   /** Opens what a row stands for, beside the list where there is room. */
   detail?: Detail;
   /** How wide the list is beside it. */
@@ -30,7 +32,7 @@ interface AddButtonProps {
 }
 
 /** Everything there is of one kind: searched, filtered and added up, with the detail of each on a tap. */
-export function ListScreen({ title, add, actions, detail, listWidth = 420, children }: ListScreenProps) {
+export function ListScreen({ title, add, actions, footer, detail, listWidth = 420, children }: ListScreenProps) {
   const isWide = useWideLayout();
   const { height } = useWindowSize();
   // On a low screen a floating button would cover half of the rows.
@@ -50,6 +52,7 @@ export function ListScreen({ title, add, actions, detail, listWidth = 420, child
           {actions}
         </>
       }
+      footer={footer}
       floating={add && isFloating && <FloatingAddButton {...add} />}
     >
       {detail && isWide ? <TwoPaneLayout list={list} listWidth={listWidth} {...detail.pane} /> : list}

@@ -1,0 +1,49 @@
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { MoneyField } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import type { StaffCommission } from '../staff-commission.ts';
+
+interface CommissionPayDialogProps {
+  staffUserId: string;
+  staffName: string;
+  commission: StaffCommission;
+}
+
+/** Closes with the id of the payout. */
+export function CommissionPayDialog({ staffUserId, staffName, commission }: CommissionPayDialogProps) {
+  const { periodFrom, periodTo, total, accounts } = commission;
+  const close = useClose<string>();
+  const account = accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
+  const form = useForm(
+    { accountId: account?.id ?? '', amount: amountFieldText(total), note: '' },
+    async ({ accountId, amount, note }) => {
+      const payment = { staffUserId, periodFrom, periodTo, accountId, amount: amountFromField(amount), note };
+      close((await call.commissions.payCommission(payment)).payoutId);
+    },
+    { savedText: 'Komisi dibayar' },
+  );
+  const { accountId, amount } = form.values;
+  return (
+    <FormDialog
+      form={form}
+      title={`Bayar komisi ${staffName}`}
+      submitLabel="Bayar"
+      submitId="payout-save"
+      isReady={accountId !== '' && amountFromField(amount) > 0}
+    >
+      <Typography>Komisi dihitung: {formatRupiah(total)}</Typography>
+      <SelectField id="payout-account" label="Dibayar dari" options={accounts} {...form.choice('accountId')} />
+      <MoneyField data-testid="payout-amount" label="Nominal dibayar" {...form.field('amount')} />
+      <TextField label="Catatan (boleh kosong)" {...form.field('note')} />
+      <Typography variant="body2" color="textSecondary">
+        Dicatat sebagai pengeluaran "Komisi". Bila salah, pembayaran bisa dibatalkan dan uang kembali ke akun.
+      </Typography>
+    </FormDialog>
+  );
+}

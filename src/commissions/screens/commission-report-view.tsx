@@ -1,0 +1,74 @@
+import Typography from '@mui/material/Typography';
+import { AmountRow, LargeAmountRow, useNavigator } from 'kovani_mobile_ui';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import type { PeriodSelection } from '../../core/periods.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListHead } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { PeriodPicker } from '../../core/screens/period-picker.tsx';
+import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { StaffCommissionSummary } from '../commission-report.ts';
+import { tradeWords } from '../trade-words.ts';
+import { StaffCommissionDetailScreen } from './staff-commission-detail-screen.tsx';
+
+interface CommissionReportViewProps {
+  period: PeriodSelection;
+  onPeriodChanged: (period: PeriodSelection) => void;
+}
+
+/** Who earned what in a period, and who still waits for it. */
+export function CommissionReportView({ period, onPeriodChanged }: CommissionReportViewProps) {
+  const { push } = useNavigator();
+  const report = useRead(call.commissions.loadCommissionReport, period);
+  const open = ({ staffUserId, name }: StaffCommissionSummary) =>
+    push(<StaffCommissionDetailScreen staffUserId={staffUserId} staffName={name} period={period} />);
+  return (
+    <>
+      <ListHead>
+        <PeriodPicker period={period} onChanged={onPeriodChanged} />
+        {report && (
+          <div>
+            <AmountRow label="Omzet layanan (bersih)" value={formatRupiah(report.totalBase)} />
+            <LargeAmountRow id="commission-total" label="Total komisi" value={formatRupiah(report.totalCommission)} />
+          </div>
+        )}
+      </ListHead>
+      <LongList
+        rows={report?.summaries}
+        idOf={({ staffUserId }) => staffUserId}
+        empty="Belum ada komisi di periode ini. Pilih petugas di setiap layanan order supaya komisinya terhitung."
+      >
+        {(summary) => <StaffRow summary={summary} onClick={() => open(summary)} />}
+      </LongList>
+    </>
+  );
+}
+
+function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onClick: () => void }) {
+  const { name, qtyMilli, baseTotal, commissionTotal, paid, payouts } = summary;
+  const isPaid = payouts.length > 0;
+  const details = [
+    `${formatQtyMilli(qtyMilli)} ${tradeWords.unit}`,
+    `omzet ${formatRupiah(baseTotal)}`,
+    paid > 0 && `dibayar ${formatRupiah(paid)}`,
+  ];
+  return (
+    <ListRow
+      data-testid={`commission-${name}`}
+      icon={<PersonAvatar name={name} />}
+      title={name}
+      details={details.filter(Boolean).join(' · ')}
+      amount={
+        <>
+          {formatRupiah(commissionTotal)}
+          <Typography variant="body2" color={isPaid ? 'success' : 'textSecondary'}>
+            {isPaid ? 'Sudah dibayar' : 'Belum dibayar'}
+          </Typography>
+        </>
+      }
+      onClick={onClick}
+    />
+  );
+}

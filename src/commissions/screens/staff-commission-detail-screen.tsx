@@ -1,0 +1,107 @@
+import Payments from '@mui/icons-material/PaymentsOutlined';
+import Print from '@mui/icons-material/PrintOutlined';
+import Button from '@mui/material/Button';
+import ListItem from '@mui/material/ListItem';
+import ListItemText from '@mui/material/ListItemText';
+import { AmountRow, LargeAmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { type PeriodSelection, periodLabel } from '../../core/periods.ts';
+import { call } from '../../core/screens/call.ts';
+import { ListRow, TextAndAmount } from '../../core/screens/list-row.tsx';
+import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
+import { LongList } from '../../core/screens/long-list.tsx';
+import { useLongSearch } from '../../core/screens/use-long-search.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import type { CommissionLine } from '../commission-lines.ts';
+import type { StaffCommission } from '../staff-commission.ts';
+import { CommissionPayDialog } from './commission-pay-dialog.tsx';
+
+interface StaffCommissionDetailScreenProps {
+  staffUserId: string;
+  staffName: string;
+  period: PeriodSelection;
+}
+
+/** What one person earned, line by line, and the way to pay it. */
+export function StaffCommissionDetailScreen({ staffUserId, staffName, period }: StaffCommissionDetailScreenProps) {
+  const { showDialog } = useNavigator();
+  const list = useLongSearch({ staffUserId, period });
+  const earned = useRead(call.commissions.loadStaffCommission, list.wanted);
+  const slip = usePrintOrShare(call.commissions.loadCommissionSlip);
+  const pay = async (commission: StaffCommission) => {
+    const payoutId = await showDialog<string>(
+      <CommissionPayDialog staffUserId={staffUserId} staffName={staffName} commission={commission} />,
+    );
+    if (payoutId) await slip.run(payoutId);
+  };
+  const title = `Komisi ${staffName}`;
+  if (!earned) return <Screen title={title} />;
+  const { lines, lineCount, payouts } = earned;
+  return (
+    <ListScreen title={title} footer={<Total commission={earned} onPay={() => pay(earned)} />}>
+      <ListHead>
+        <AmountRow label={periodLabel(period)} value={`${lineCount} layanan`} />
+      </ListHead>
+      <LongList rows={lines} idOf={({ id }) => id} search={list}>
+        {(line) => <WorkRow line={line} />}
+      </LongList>
+      <div>
+        {payouts.map(({ id, number, amount }) => (
+          <ListRow
+            key={id}
+            icon={<Print />}
+            title={`Slip ${number}`}
+            details="Cetak / bagikan"
+            amount={formatRupiah(amount)}
+            disabled={slip.busy}
+            onClick={() => slip.run(id)}
+          />
+        ))}
+      </div>
+    </ListScreen>
+  );
+}
+
+function WorkRow({ line }: { line: CommissionLine }) {
+  const { itemName, saleNumber, saleAt, base, refundedQtyMilli, ruleText, commission } = line;
+  const details = [
+    saleNumber,
+    formatDayMonthTime(saleAt),
+    `nilai ${formatRupiah(base)}`,
+    refundedQtyMilli > 0 && `retur ${formatQtyMilli(refundedQtyMilli)}`,
+    ruleText ?? 'tanpa aturan',
+  ];
+  return (
+    <ListItem component="div" divider>
+      <TextAndAmount amount={formatRupiah(commission)}>
+        <ListItemText primary={itemName} secondary={details.filter(Boolean).join(' · ')} />
+      </TextAndAmount>
+    </ListItem>
+  );
+}
+
+/** Stays in sight below the work of a whole month. */
+function Total({ commission, onPay }: { commission: StaffCommission; onPay: () => void }) {
+  const { total, paid, payouts } = commission;
+  const isPaid = payouts.length > 0;
+  return (
+    <MaxWidthContainer maxWidth={840}>
+      <LargeAmountRow id="commission-earned" label="Total komisi" value={formatRupiah(total)} />
+      {paid > 0 && <AmountRow label="Sudah dibayar" value={formatRupiah(paid)} />}
+      <Button
+        fullWidth
+        variant="contained"
+        size="large"
+        startIcon={<Payments />}
+        data-testid="commission-pay"
+        disabled={isPaid || total < 1}
+        onClick={onPay}
+        sx={{ mt: 1 }}
+      >
+        {isPaid ? 'Komisi periode ini sudah dibayar' : `Bayar komisi ${formatRupiah(total)}`}
+      </Button>
+    </MaxWidthContainer>
+  );
+}
