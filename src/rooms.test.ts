@@ -22,6 +22,7 @@ const rooms = [
   'service_orders',
   'workshop',
   'commissions',
+  'reports',
   'directory',
   'app',
   'testing',

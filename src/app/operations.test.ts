@@ -282,6 +282,9 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'voidCommissionPayout',
     ],
   },
+  reports: {
+    'OWNER ADMIN SUPERVISOR MANAGER': ['loadDayClose', 'loadDayCloseRecap'],
+  },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },

@@ -14,6 +14,7 @@ import { operations as pos } from '../pos/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
 import { operations as purchasing } from '../purchasing/operations.ts';
 import { operations as receivables } from '../receivables/operations.ts';
+import { operations as reports } from '../reports/operations.ts';
 import { operations as sales } from '../sales/operations.ts';
 import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
@@ -39,6 +40,7 @@ export const doors = {
   serviceOrders,
   workshop,
   commissions,
+  reports,
   directory,
 } satisfies Record<string, Door>;
 

@@ -1,9 +1,11 @@
 /**
- * Let a drawer find its returns, and the debts that were paid in cash while it was open; and the cash book the entries of
- * its period.
+ * Let a drawer find its returns, and the debts that were paid in cash while it was open; and the cash book and
+ * reports the entries of their period.
  */
 export const cashIndexes = `
   CREATE INDEX IF NOT EXISTS refunds_shift_idx ON refunds (shift_id);
   CREATE INDEX IF NOT EXISTS receivable_payments_at_idx ON receivable_payments (at, user_id, account_id, amount);
   CREATE INDEX IF NOT EXISTS account_transactions_at_idx ON account_transactions (at);
+  CREATE INDEX IF NOT EXISTS cash_movements_at_idx ON cash_movements (at);
+  CREATE INDEX IF NOT EXISTS shifts_opened_idx ON shifts (opened_at);
 `;

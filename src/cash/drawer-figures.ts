@@ -1,5 +1,6 @@
 import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 
 /** What the cash in a drawer is made of, all in whole rupiah. */
 export interface DrawerCash {
@@ -17,6 +18,13 @@ export interface DrawerCash {
 /** What should be in the drawer. The one sum behind every screen, limit, count and report. */
 export const expectedCashInDrawer = (cash: DrawerCash): number =>
   cash.openingCash + cash.cashSales + cash.receivablePayments + cash.cashIn - cash.cashOut - cash.cashRefunds;
+
+/**
+ * What should have been in the drawer at the end of a shift. What its cashier signed stays, also when another device has
+ * sent a sale since; nobody signs a day of the drawer.
+ */
+export const expectedAtClose = (shift: Pick<Row<'shifts'>, 'note' | 'expected_cash'>, cash: DrawerCash): number =>
+  (isAutoDailyDrawer(shift) ? null : shift.expected_cash) ?? expectedCashInDrawer(cash);
 
 /** A shift or a day of the drawer in figures. */
 export interface ShiftSummary extends DrawerCash {

@@ -11,7 +11,7 @@ import { drawerDayOf, openDrawerOf } from './shifts.ts';
 /** The reason of the movement that books a count's difference begins with this. */
 export const countDifferenceReason = 'Selisih hitung laci';
 
-function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chain?: DrawerChain): DrawerSummary {
+export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chain?: DrawerChain): DrawerSummary {
   const differences = database.selectAll<{ type: string; amount: number }>(
     'SELECT type, sum(amount) AS amount FROM cash_movements WHERE shift_id = ? AND reason GLOB ? GROUP BY type',
     [drawer.id, `${countDifferenceReason}*`],

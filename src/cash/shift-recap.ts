@@ -14,7 +14,7 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
-import { expectedCashInDrawer, type ShiftSummary } from './drawer-figures.ts';
+import { expectedAtClose, type ShiftSummary } from './drawer-figures.ts';
 import { paymentMethodLabel } from './payment-methods.ts';
 import { summarizeShift } from './shift-summary.ts';
 
@@ -123,8 +123,7 @@ function aboutDrawer({ pair }: ReceiptLayout, shift: RecappedShift, summary: Shi
     pair('  Penjualan tunai', groupThousands(summary.cashSales)),
   ];
   if (receivablePayments !== 0) lines.push(pair('  Pelunasan piutang', groupThousands(receivablePayments)));
-  // What was signed at the close stays, also when another device has sent a sale since.
-  const expected = (isDay ? null : shift.expected_cash) ?? expectedCashInDrawer(summary);
+  const expected = expectedAtClose(shift, summary);
   lines.push(
     pair('  Kas masuk', groupThousands(summary.cashIn)),
     pair('  Kas keluar', `-${groupThousands(summary.cashOut)}`),

@@ -12,7 +12,10 @@ export interface Progress {
  * Work that would keep the till waiting. It yields after every short step, and sales and searches pass in between. No
  * transaction reaches over a `yield`: each step leaves the store in order, also when the work is given up there.
  */
-export type LongWork<Result> = Generator<Progress, Result, void> | AsyncGenerator<Progress, Result, void>;
+export type LongWork<Result> = Steps<Result> | AsyncGenerator<Progress, Result, void>;
+
+/** Long work that waits for nobody, so that it can be a part of other such work: `yield* shiftReport(...)`. */
+export type Steps<Result> = Generator<Progress, Result, void>;
 
 export interface LongWorkWatcher {
   tell?: (progress: Progress) => void;

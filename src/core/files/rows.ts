@@ -1,13 +1,13 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import type { FileContent } from '../../platform/share.ts';
-import type { Progress } from '../long-work.ts';
+import type { Progress, Steps } from '../long-work.ts';
 
 /** Money and counts are numbers, so that a spreadsheet can add them up. Null leaves the cell empty. */
 export type Cell = string | number | null;
 export type Row = readonly Cell[];
 
 /** A file is long work: it is written some hundred rows at a time. */
-export type FileWork<Result = FileContent> = Generator<Progress, Result, void>;
+export type FileWork<Result = FileContent> = Steps<Result>;
 
 /** What a file tells of itself when it is all that its user waits for. */
 export const underWay: Progress = { done: 0, total: 1 };

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { payExpense } from '../testing/test-expenses.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
+import { sell, takeBack } from '../testing/test-sales.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  vi.setSystemTime('2026-01-05T01:00:00Z');
+  store = openWorkshop();
+  return () => vi.useRealTimers();
+});
+
+const recapOf = async (day: string) => `\n${(await store.call.reports.loadDayCloseRecap(day)).text}\n`;
+
+test('a busy day is closed on one page', async () => {
+  const { call } = store;
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000, initialStockMilli: 100_000 });
+  const hose = addGoods(store, {
+    name: 'Selang',
+    unitId: unitId(store, 'kg'),
+    sellPrice: 20_000,
+    initialStockMilli: 100_000,
+  });
+  await call.cash.changeCashMode('SHIFT');
+  await call.cash.openShift(100_000);
+  const sale = await sell(store, [[oil, 3000]], { payments: [{ method: 'CASH', amount: 200_000 }] });
+  await sell(store, [[hose, 2500]], { payments: [{ method: 'TRANSFER', amount: 50_000 }] });
+  const mistake = await sell(store, [[oil, 1000]]);
+  await call.sales.voidSale(mistake.saleId, 'Salah ketik');
+  await takeBack(store, sale, { 0: 1000 });
+  await payExpense(store);
+  await payExpense(store, { isPrive: true });
+  vi.setSystemTime('2026-01-05T10:30:00Z');
+  await call.cash.closeOwnShift(155_000, '');
+  await call.cash.openShift(155_000);
+
+  expect(await recapOf('2026-01-05')).toBe(`
+          Bengkel Maju
+           TUTUP HARI
+     Senin, 5 Januari 2026
+--------------------------------
+Transaksi                      2
+Omzet (penjualan neto)   200.000
+Total tertagih           200.000
+Retur (1)                -50.000
+Dibatalkan (1)            50.000
+--------------------------------
+Pembayaran
+  Tunai (1)              150.000
+  Transfer (1)            50.000
+  Perlu dicek             50.000
+  Retur Tunai (1)        -50.000
+--------------------------------
+Kas
+  Penjualan tunai        150.000
+  Kas keluar             -40.000
+  Pengeluaran (1)         20.000
+  Selisih kas       kurang 5.000
+PERHATIAN: 1 shift belum ditutup
+--------------------------------
+Shift
+  SFT-20260105-0001 Ani  200.000
+  SFT-20260105-0002 A masih buka
+--------------------------------
+Terlaris
+  Selang                     2,5
+  Oli                          2
+--------------------------------
+      Dicetak 5 Jan 17:30
+`);
+});
+
+test('a drawer that the app opens and closes by itself is no shift that somebody forgot', async () => {
+  await store.call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil');
+  const recap = await recapOf('2026-01-05');
+  expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
+  expect(recap).toMatch(/Pengeluaran \(0\) +0\n {2}Selisih kas +tidak ada\n-+\nShift\n {2}LACI.* 0\n-+\n +Dicetak/);
+  expect(await recapOf('2026-01-04')).not.toMatch(/Shift|Terlaris|PERHATIAN/);
+});

@@ -1,0 +1,134 @@
+import { paymentMethodLabel } from '../cash/payment-methods.ts';
+import { type DayKey, formatDayMonthTime, longDateText } from '../core/dates.ts';
+import { formatQtyMilli, groupThousands } from '../core/formats.ts';
+import type { Steps } from '../core/long-work.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
+import { type ReceiptLayout, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
+import { type DailyFigures, dailyReportFigures, timesOfDay } from './daily-figures.ts';
+import { type PaymentTotal, refundsByMethod } from './payment-totals.ts';
+import { type ShiftReportRow, shiftReport } from './shift-report.ts';
+
+/** All that an owner looks at before going home. */
+export interface DayClose {
+  figures: DailyFigures;
+  refunds: PaymentTotal[];
+  shifts: ShiftReportRow[];
+  hasSeveralOutlets: boolean;
+}
+
+export function* loadDayClose(context: RequestContext, day: DayKey): Steps<DayClose> {
+  const times = timesOfDay(day);
+  return {
+    figures: dailyReportFigures(context, day),
+    refunds: refundsByMethod(context, times),
+    shifts: yield* shiftReport(context, times),
+    hasSeveralOutlets: hasMultipleStores(context.database),
+  };
+}
+
+/** A cashier has gone home without closing the shift, or is still at it. */
+export const isStillOpen = ({ closedAt, dailyDrawer }: ShiftReportRow): boolean =>
+  closedAt === null && dailyDrawer === null;
+
+/** The same for the receipt printer, or to be sent to somebody. */
+export function* loadDayCloseRecap(context: RequestContext, day: DayKey): Steps<ReadyDocument> {
+  const { name } = requireBusinessProfile(context);
+  const dayClose = yield* loadDayClose(context, day);
+  const date = longDateText(day);
+  return readyDocument(
+    context,
+    `Tutup hari ${date}`,
+    (columns) => {
+      const layout = receiptLayout(columns);
+      const { centered, dashes } = layout;
+      return [
+        ...centered(name, true),
+        ...centered('TUTUP HARI', true, true),
+        ...centered(date),
+        dashes,
+        ...aboutSales(layout, dayClose.figures),
+        dashes,
+        ...aboutPayments(layout, dayClose),
+        dashes,
+        ...aboutCash(layout, dayClose.figures),
+        ...aboutShifts(layout, dayClose.shifts),
+        ...aboutTopItems(layout, dayClose.figures),
+        dashes,
+        ...centered(`Dicetak ${formatDayMonthTime(nowIso())}`),
+      ];
+    },
+    { name: 'Laporan tutup hari' },
+  );
+}
+
+const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
+
+function aboutSales({ pair }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
+  const { unpaid, refundCount, voidCount } = figures;
+  const lines = [
+    pair('Transaksi', `${figures.transactions}`),
+    pair('Omzet (penjualan neto)', groupThousands(figures.netSales), { bold: true }),
+    pair('Total tertagih', groupThousands(figures.totalBilled)),
+  ];
+  if (unpaid !== 0) lines.push(pair('Belum dibayar (piutang)', groupThousands(unpaid)));
+  if (refundCount !== 0) lines.push(pair(`Retur (${refundCount})`, `-${groupThousands(figures.refunds)}`));
+  if (voidCount !== 0) lines.push(pair(`Dibatalkan (${voidCount})`, groupThousands(figures.voidTotal)));
+  return lines;
+}
+
+function aboutPayments({ pair }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
+  const { payments, toCheck } = figures;
+  const lines = [heading('Pembayaran')];
+  if (payments.length === 0) lines.push(receiptLine('  belum ada'));
+  for (const { method, count, amount } of payments) {
+    lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, groupThousands(amount)));
+  }
+  if (toCheck !== 0) lines.push(pair('  Perlu dicek', groupThousands(toCheck)));
+  for (const { method, count, amount } of refunds) {
+    lines.push(pair(`  Retur ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(amount)}`));
+  }
+  return lines;
+}
+
+function aboutCash({ pair, paragraph }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
+  const { cashIn, cashOut, shiftCashDiff, openShifts } = figures;
+  const lines = [heading('Kas'), pair('  Penjualan tunai', groupThousands(figures.cashSales))];
+  if (cashIn !== 0) lines.push(pair('  Kas masuk', groupThousands(cashIn)));
+  if (cashOut !== 0) lines.push(pair('  Kas keluar', `-${groupThousands(cashOut)}`));
+  lines.push(
+    pair(`  Pengeluaran (${figures.expensesCount})`, groupThousands(figures.expensesTotal)),
+    pair('  Selisih kas', cashDiffText(shiftCashDiff, groupThousands)),
+  );
+  const warning = openShifts === 0 ? [] : paragraph(`PERHATIAN: ${openShifts} shift belum ditutup`);
+  return [...lines, ...warning.map(({ text }) => heading(text))];
+}
+
+/** "tidak ada", "kurang 5.000" or "lebih 5.000" */
+export function cashDiffText(difference: number, amountText: (amount: number) => string): string {
+  if (difference === 0) return 'tidak ada';
+  return `${difference < 0 ? 'kurang' : 'lebih'} ${amountText(Math.abs(difference))}`;
+}
+
+function aboutShifts({ dashes, pair }: ReceiptLayout, shifts: readonly ShiftReportRow[]): ReceiptLine[] {
+  if (shifts.length === 0) return [];
+  return [
+    dashes,
+    heading('Shift'),
+    ...shifts.map((shift) =>
+      pair(`  ${shift.number} ${shift.userName}`, isStillOpen(shift) ? 'masih buka' : groupThousands(shift.salesTotal)),
+    ),
+  ];
+}
+
+function aboutTopItems({ dashes, pair }: ReceiptLayout, { topItems }: DailyFigures): ReceiptLine[] {
+  if (topItems.length === 0) return [];
+  return [
+    dashes,
+    heading('Terlaris'),
+    ...topItems.map(({ name, qtyMilli }) => pair(`  ${name}`, formatQtyMilli(qtyMilli))),
+  ];
+}
