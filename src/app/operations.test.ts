@@ -283,7 +283,8 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
   },
   reports: {
-    'OWNER ADMIN SUPERVISOR MANAGER': ['loadDayClose', 'loadDayCloseRecap'],
+    'OWNER ADMIN SUPERVISOR MANAGER': ['loadDayClose', 'printDayClose'],
+    'signed-in': ['exportDrawerRecap', 'loadDrawerRecap', 'printDrawerRecap'],
   },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],

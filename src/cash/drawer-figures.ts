@@ -52,3 +52,11 @@ export interface DrawerSummary {
   countDiffOut: number;
   lastCountAt: string | null;
 }
+
+export type CountedDrawer = Pick<DrawerSummary, 'countDiffIn' | 'countDiffOut'> & { summary: DrawerCash };
+
+/** What came into a drawer, and what left it. Money that only a count found or missed is neither. */
+export const takenIn = ({ summary, countDiffIn }: CountedDrawer): number =>
+  summary.cashSales + summary.receivablePayments + summary.cashIn - countDiffIn;
+export const paidOut = ({ summary, countDiffOut }: CountedDrawer): number =>
+  summary.cashOut + summary.cashRefunds - countDiffOut;

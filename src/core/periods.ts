@@ -1,4 +1,4 @@
-import { shortDateText, ymdText } from './dates.ts';
+import { localDateOf, shortDateText, ymdText } from './dates.ts';
 import { isoUtc } from './time.ts';
 
 export type PeriodPreset = 'today' | 'yesterday' | 'week' | 'month';
@@ -48,4 +48,10 @@ export function periodLabel({ start, end, preset }: PeriodSelection): string {
   if (preset) return periodPresets[preset];
   const isOneDay = ymdText(start) === ymdText(end);
   return isOneDay ? shortDateText(start) : `${shortDateText(start)} – ${shortDateText(end)}`;
+}
+
+/** For the names of files: "2024-05-01_2024-05-31", or one day alone. */
+export function exportDateRangeText(period: PeriodSelection): string {
+  const days = periodTimes(period).map(localDateOf);
+  return [...new Set(days)].join('_');
 }

@@ -40,6 +40,7 @@ interface OrderFigures {
 }
 
 interface TopItem {
+  variantId: string;
   name: string;
   qtyMilli: number;
 }
@@ -92,11 +93,11 @@ const orderFigures = (database: AppDatabase, times: PeriodTimes): OrderFigures =
     [...times],
   ) as OrderFigures;
 
-/** Less what came back of them. */
 function topItems(context: RequestContext, times: PeriodTimes): TopItem[] {
   const { sql, params } = scopedSalesSource(context, null);
   return context.database.selectAll(
-    `SELECT i.name_snapshot AS name, sum(i.qty_milli - i.refunded_qty_milli) AS qtyMilli, min(i.rowid) AS first
+    `SELECT i.variant_id AS variantId, i.name_snapshot AS name, min(i.rowid) AS first,
+       sum(i.qty_milli - i.refunded_qty_milli) AS qtyMilli
      FROM ${sql} AS s JOIN sale_items i ON i.sale_id = s.id
      WHERE s.at >= ? AND s.at <= ? AND s.status = 'COMPLETED' AND i.sku IS NOT '${giftCardSku}'
      GROUP BY i.variant_id ORDER BY qtyMilli DESC, first LIMIT 5`,

@@ -11,7 +11,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const recapOf = async (day: string) => `\n${(await store.call.reports.loadDayCloseRecap(day)).text}\n`;
+const recapOf = async (day: string) => `\n${(await store.call.reports.printDayClose(day)).text}\n`;
 
 test('a busy day is closed on one page', async () => {
   const { call } = store;

@@ -1,4 +1,5 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
+import { locationScopeFor } from '../core/access.ts';
 import { type DayKey, formatDayMonthTime, longDateText } from '../core/dates.ts';
 import { formatQtyMilli, groupThousands } from '../core/formats.ts';
 import type { Steps } from '../core/long-work.ts';
@@ -10,7 +11,7 @@ import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts
 import { type ReceiptLayout, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
 import { type DailyFigures, dailyReportFigures, timesOfDay } from './daily-figures.ts';
 import { type PaymentTotal, refundsByMethod } from './payment-totals.ts';
-import { type ShiftReportRow, shiftReport } from './shift-report.ts';
+import { isCashierShift, type ShiftReportRow, shiftReport } from './shift-report.ts';
 
 /** All that an owner looks at before going home. */
 export interface DayClose {
@@ -21,21 +22,21 @@ export interface DayClose {
 }
 
 export function* loadDayClose(context: RequestContext, day: DayKey): Steps<DayClose> {
+  const { database, session } = context;
   const times = timesOfDay(day);
   return {
     figures: dailyReportFigures(context, day),
     refunds: refundsByMethod(context, times),
-    shifts: yield* shiftReport(context, times),
-    hasSeveralOutlets: hasMultipleStores(context.database),
+    shifts: yield* shiftReport(context, times, locationScopeFor(database, session.userId, null)),
+    hasSeveralOutlets: hasMultipleStores(database),
   };
 }
 
 /** A cashier has gone home without closing the shift, or is still at it. */
-export const isStillOpen = ({ closedAt, dailyDrawer }: ShiftReportRow): boolean =>
-  closedAt === null && dailyDrawer === null;
+export const isStillOpen = (shift: ShiftReportRow): boolean => shift.closedAt === null && isCashierShift(shift);
 
 /** The same for the receipt printer, or to be sent to somebody. */
-export function* loadDayCloseRecap(context: RequestContext, day: DayKey): Steps<ReadyDocument> {
+export function* printDayClose(context: RequestContext, day: DayKey): Steps<ReadyDocument> {
   const { name } = requireBusinessProfile(context);
   const dayClose = yield* loadDayClose(context, day);
   const date = longDateText(day);

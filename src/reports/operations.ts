@@ -1,6 +1,9 @@
-import { forRight } from '../core/door.ts';
-import { loadDayClose, loadDayCloseRecap } from './day-close.ts';
+import { forRight, forSignedIn } from '../core/door.ts';
+import { loadDayClose, printDayClose } from './day-close.ts';
+import { exportDrawerRecap, loadDrawerRecap, printDrawerRecap } from './drawer-recap.ts';
 
 export const operations = {
-  ...forRight('reports.view', { loadDayClose, loadDayCloseRecap }),
+  ...forRight('reports.view', { loadDayClose, printDayClose }),
+  // They decide by themselves: who leads the workshop sees its drawers too.
+  ...forSignedIn({ exportDrawerRecap, loadDrawerRecap, printDrawerRecap }),
 };

@@ -2,7 +2,7 @@ import { autoDrawerChain, type DrawerChain } from '../cash/drawer-chain.ts';
 import { type DrawerSummary, expectedAtClose } from '../cash/drawer-figures.ts';
 import { drawerSummary } from '../cash/drawer-summary.ts';
 import { summarizeShift } from '../cash/shift-summary.ts';
-import { allOf, hasPermission, locationFilterSql, locationScopeFor } from '../core/access.ts';
+import { allOf, hasPermission, type LocationScope, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
@@ -39,10 +39,10 @@ export interface ShiftReportRow {
   dailyDrawer: DrawerSummary | null;
 }
 
+export const isCashierShift = ({ dailyDrawer }: ShiftReportRow): boolean => dailyDrawer === null;
+
 /** What a cashier did at an outlet, over several shifts. */
-export interface ShiftUserTotals {
-  userName: string;
-  locationName: string;
+export interface ShiftUserTotals extends Pick<ShiftReportRow, 'userId' | 'userName' | 'locationId' | 'locationName'> {
   shifts: number;
   transactions: number;
   salesTotal: number;
@@ -57,13 +57,13 @@ type OpenedShift = Row<'shifts'> & { userName: string | null; locationName: stri
 export function* shiftReport(
   context: RequestContext,
   times: PeriodTimes,
-  locationId: string | null = null,
+  scope: LocationScope,
 ): Steps<ShiftReportRow[]> {
   if (!hasPermission(context, 'reports.view') && !hasPermission(context, 'services.manage')) {
     throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses laporan');
   }
   const { database } = context;
-  const shifts = shiftsOpenedIn(context, times, locationId);
+  const shifts = shiftsOpenedIn(context, times, scope);
   const chains = new Map<string, DrawerChain>();
   const rows: ShiftReportRow[] = [];
   for (const shift of shifts) {
@@ -77,11 +77,10 @@ export function* shiftReport(
   return rows;
 }
 
-function shiftsOpenedIn(context: RequestContext, times: PeriodTimes, locationId: string | null): OpenedShift[] {
-  const { database, session } = context;
+function shiftsOpenedIn({ database }: RequestContext, times: PeriodTimes, scope: LocationScope): OpenedShift[] {
   const { sql, params } = allOf(
     { sql: 's.opened_at >= ? AND s.opened_at <= ?', params: [...times] },
-    locationFilterSql('s.location_id', locationScopeFor(database, session.userId, locationId)),
+    locationFilterSql('s.location_id', scope),
   );
   return database.selectAll(
     `SELECT s.*, u.name AS userName, l.name AS locationName
@@ -126,11 +125,13 @@ function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChai
 export function shiftTotalsByOutletAndUser(rows: readonly ShiftReportRow[]): ShiftUserTotals[] {
   return [...groupBy(rows, ({ locationId, userId }) => `${locationId}|${userId}`).values()]
     .map((worked) => {
-      const { userName, locationName } = worked[0] as ShiftReportRow;
+      const { userId, userName, locationId, locationName } = worked[0] as ShiftReportRow;
       const sumOf = (figure: 'transactions' | 'salesTotal' | 'refunds' | 'voids' | 'cashDiff') =>
         worked.reduce((sum, row) => sum + (row[figure] ?? 0), 0);
       return {
+        userId,
         userName,
+        locationId,
         locationName,
         shifts: worked.length,
         transactions: sumOf('transactions'),

@@ -1,22 +1,17 @@
-import Export from '@mui/icons-material/FileDownloadOutlined';
-import PlainTable from '@mui/icons-material/NotesOutlined';
-import Document from '@mui/icons-material/PictureAsPdfOutlined';
-import Table from '@mui/icons-material/TableChartOutlined';
 import Box from '@mui/material/Box';
 import Card from '@mui/material/Card';
 import CardContent from '@mui/material/CardContent';
 import Divider from '@mui/material/Divider';
-import IconButton from '@mui/material/IconButton';
 import ListItem from '@mui/material/ListItem';
 import Typography from '@mui/material/Typography';
-import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import type { MoneyDirection } from '../../cash/account-transactions.ts';
 import { shortDateTime } from '../../core/dates.ts';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
 import { selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
-import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { ExportButton } from '../../core/screens/export-button.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
@@ -25,7 +20,6 @@ import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useShareFile } from '../../core/screens/use-share-file.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CashBook, CashBookRow, CashBookSearch } from '../cash-book.ts';
 import { cashBookRowLabel, cashBookTitle } from '../cash-book-text.ts';
@@ -55,7 +49,7 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
       actions={
         <>
           <BranchFilter value={wanted.branch} onChange={(branch) => change({ branch })} />
-          <ExportButton wanted={wanted} />
+          <ExportButton makeFile={call.finance.exportCashBook} wanted={wanted} formats={['xlsx', 'csv', 'pdf']} />
         </>
       }
     >
@@ -98,26 +92,6 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
         {(row) => <Entry row={row} />}
       </LongList>
     </ListScreen>
-  );
-}
-
-const formats = [
-  { answer: 'xlsx', icon: Table, label: 'Ekspor Excel (.xlsx)' },
-  { answer: 'csv', icon: PlainTable, label: 'Ekspor CSV' },
-  { answer: 'pdf', icon: Document, label: 'Ekspor PDF' },
-] as const;
-
-function ExportButton({ wanted }: { wanted: CashBookSearch }) {
-  const { showSheet } = useNavigator();
-  const book = useShareFile(call.finance.exportCashBook);
-  const chooseFormat = async () => {
-    const format = await showSheet<'xlsx' | 'csv' | 'pdf'>(<ChoiceSheet title="Ekspor" choices={formats} />);
-    if (format) await book.run(wanted, format);
-  };
-  return (
-    <IconButton aria-label="Ekspor" disabled={book.busy} onClick={chooseFormat}>
-      <Export />
-    </IconButton>
   );
 }
 

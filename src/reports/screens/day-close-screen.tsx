@@ -1,0 +1,200 @@
+import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
+import Print from '@mui/icons-material/PrintOutlined';
+import Share from '@mui/icons-material/ShareOutlined';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, useWideLayout } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { type DayKey, dayBefore, longDateText, ymdText } from '../../core/dates.ts';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useDatePicker } from '../../core/screens/date-picker.tsx';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
+import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import type { DailyFigures } from '../daily-figures.ts';
+import { cashDiffText, type DayClose, isStillOpen } from '../day-close.ts';
+import type { ShiftReportRow } from '../shift-report.ts';
+import { ReportCard } from './report-card.tsx';
+
+const title = 'Tutup hari';
+
+/** One day on one page: what was sold, how it was paid, and whether the cash is right. */
+export function DayCloseScreen() {
+  const [day, setDay] = useState(ymdText(new Date()));
+  const { answer: dayClose, refusal } = useReadOrRefusal(call.reports.loadDayClose, day);
+  const recap = usePrintOrShare(call.reports.printDayClose);
+  if (refusal) return <RefusedScreen title={title} refusal={refusal} />;
+  return (
+    <Screen
+      title={title}
+      fixed
+      actions={
+        <>
+          <IconButton aria-label="Cetak / bagikan" disabled={recap.busy} onClick={() => recap.run(day)}>
+            <Print />
+          </IconButton>
+          <IconButton aria-label="Bagikan" disabled={recap.busy} onClick={() => recap.share(day)}>
+            <Share />
+          </IconButton>
+        </>
+      }
+    >
+      <RefreshableScroll>
+        <MaxWidthContainer maxWidth={1100}>
+          <Stack sx={{ gap: 2 }}>
+            <DayChips day={day} onChange={setDay} />
+            {dayClose && <DayOnOnePage {...dayClose} />}
+          </Stack>
+        </MaxWidthContainer>
+      </RefreshableScroll>
+    </Screen>
+  );
+}
+
+function DayChips({ day, onChange }: { day: DayKey; onChange: (day: DayKey) => void }) {
+  const { pickDate } = useDatePicker();
+  const now = new Date();
+  const [today, yesterday] = [ymdText(now), dayBefore(now)];
+  const isOther = day !== today && day !== yesterday;
+  const pickDay = async () => {
+    const first = `${now.getFullYear() - 5}-01-01`;
+    const picked = await pickDate({ title: 'Tanggal tutup hari', initial: day, first, last: today });
+    if (picked) onChange(picked);
+  };
+  return (
+    <ChipRow>
+      <ChoiceChip label="Hari ini" selected={day === today} onClick={() => onChange(today)} />
+      <ChoiceChip label="Kemarin" selected={day === yesterday} onClick={() => onChange(yesterday)} />
+      <ChoiceChip
+        icon={<CalendarMonth />}
+        label={isOther ? longDateText(day) : 'Pilih tanggal'}
+        selected={isOther}
+        onClick={pickDay}
+      />
+    </ChipRow>
+  );
+}
+
+function DayOnOnePage({ figures, refunds, shifts, hasSeveralOutlets }: DayClose) {
+  const isWide = useWideLayout();
+  const sales = <SalesCard figures={figures} />;
+  const payments = <PaymentsCard figures={figures} refunds={refunds} />;
+  const cash = <CashCard figures={figures} />;
+  const worked = <ShiftsCard shifts={shifts} />;
+  const topItems = <TopItemsCard items={figures.topItems} />;
+  return (
+    <>
+      <Typography variant="h6" component="p">
+        {longDateText(figures.day)}
+        {hasSeveralOutlets && ' · semua cabang'}
+      </Typography>
+      {isWide ? (
+        <Stack direction="row" sx={{ gap: 2, alignItems: 'flex-start' }}>
+          <Stack sx={{ flex: 1, gap: 2 }}>
+            {sales}
+            {payments}
+            {topItems}
+          </Stack>
+          <Stack sx={{ flex: 1, gap: 2 }}>
+            {cash}
+            {worked}
+          </Stack>
+        </Stack>
+      ) : (
+        <>
+          {sales}
+          {payments}
+          {cash}
+          {worked}
+          {topItems}
+        </>
+      )}
+    </>
+  );
+}
+
+function SalesCard({ figures }: { figures: DailyFigures }) {
+  const { transactions, netSales, totalBilled, unpaid, refundCount, refunds, voidCount, voidTotal } = figures;
+  return (
+    <ReportCard title="Penjualan">
+      <AmountRow label="Transaksi" value={`${transactions}`} />
+      <AmountRow strong label="Omzet (penjualan neto)" value={formatRupiah(netSales)} />
+      <AmountRow label="Total tertagih" value={formatRupiah(totalBilled)} />
+      {unpaid !== 0 && <AmountRow label="Belum dibayar (piutang)" value={formatRupiah(unpaid)} />}
+      {refundCount !== 0 && (
+        <AmountRow label={`Retur (${refundCount})`} value={`−${formatRupiah(refunds)}`} color="error.main" />
+      )}
+      {voidCount !== 0 && <AmountRow label={`Dibatalkan (${voidCount})`} value={formatRupiah(voidTotal)} />}
+    </ReportCard>
+  );
+}
+
+function PaymentsCard({ figures: { payments, toCheck }, refunds }: Pick<DayClose, 'figures' | 'refunds'>) {
+  return (
+    <ReportCard title="Pembayaran" empty={payments.length === 0 && 'Belum ada pembayaran'}>
+      {payments.map(({ method, count, amount }) => (
+        <AmountRow key={method} label={`${paymentMethodLabel(method)} (${count}×)`} value={formatRupiah(amount)} />
+      ))}
+      {toCheck !== 0 && (
+        <AmountRow label="Perlu dicek (transfer/QRIS)" value={formatRupiah(toCheck)} color="error.main" />
+      )}
+      {refunds.map(({ method, count, amount }) => (
+        <AmountRow
+          key={method}
+          label={`Retur ${paymentMethodLabel(method)} (${count})`}
+          value={`−${formatRupiah(amount)}`}
+        />
+      ))}
+    </ReportCard>
+  );
+}
+
+function CashCard({ figures }: { figures: DailyFigures }) {
+  const { cashSales, cashIn, cashOut, expensesCount, expensesTotal, shiftCashDiff, openShifts } = figures;
+  const difference = cashDiffText(shiftCashDiff, formatRupiah);
+  return (
+    <ReportCard title="Kas & pengeluaran">
+      <AmountRow label="Penjualan tunai" value={formatRupiah(cashSales)} />
+      {cashIn !== 0 && <AmountRow label="Kas masuk" value={formatRupiah(cashIn)} />}
+      {cashOut !== 0 && <AmountRow label="Kas keluar" value={`−${formatRupiah(cashOut)}`} />}
+      <AmountRow label={`Pengeluaran (${expensesCount} catatan)`} value={formatRupiah(expensesTotal)} />
+      <AmountRow
+        label="Selisih kas saat tutup shift"
+        value={difference.charAt(0).toUpperCase() + difference.slice(1)}
+        color={shiftCashDiff < 0 ? 'error.main' : undefined}
+      />
+      {openShifts !== 0 && (
+        <Typography color="error" sx={{ mt: 1, fontWeight: 600 }}>
+          {openShifts} shift belum ditutup
+        </Typography>
+      )}
+    </ReportCard>
+  );
+}
+
+const ShiftsCard = ({ shifts }: { shifts: readonly ShiftReportRow[] }) => (
+  <ReportCard title={`Shift (${shifts.length})`} empty={shifts.length === 0 && 'Tidak ada shift'}>
+    {shifts.map((shift) => (
+      <AmountRow key={shift.id} label={`${shift.number} · ${shift.userName}`} value={shiftText(shift)} />
+    ))}
+  </ReportCard>
+);
+
+function shiftText(shift: ShiftReportRow): string {
+  if (isStillOpen(shift)) return 'masih buka';
+  const { salesTotal, cashDiff } = shift;
+  return cashDiff ? `${formatRupiah(salesTotal)} · selisih ${formatRupiah(cashDiff)}` : formatRupiah(salesTotal);
+}
+
+const TopItemsCard = ({ items }: { items: DailyFigures['topItems'] }) => (
+  <ReportCard title="Terlaris" empty={items.length === 0 && 'Belum ada penjualan'}>
+    {items.map(({ variantId, name, qtyMilli }) => (
+      <AmountRow key={variantId} label={name} value={formatQtyMilli(qtyMilli)} />
+    ))}
+  </ReportCard>
+);
