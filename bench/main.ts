@@ -13,6 +13,8 @@ import { postSale } from '../src/pos/post-sale.ts';
 import { postGoodsReceipt } from '../src/purchasing/post-goods-receipt.ts';
 import { listReorderSuggestions } from '../src/purchasing/reorder-suggestions.ts';
 import { saveSupplier } from '../src/purchasing/save-supplier.ts';
+import { compareBranches } from '../src/reports/branch-comparison.ts';
+import { loadDrawerRecap } from '../src/reports/drawer-recap.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
@@ -164,6 +166,12 @@ function measureEverydayWork(past: Past): Measured[] {
       name: 'Commissions of a year',
       target: 1000,
       ...timeReads(() => Array.from(loadCommissionReport(context, lastYear))),
+    },
+    { name: 'A year of all outlets', target: 1000, ...timeReads(() => [...compareBranches(context, lastYear)]) },
+    {
+      name: 'A year of drawers and shifts',
+      target: 1000,
+      ...timeReads(() => [...loadDrawerRecap(context, { period: lastYear, branch: 'ALL' })]),
     },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },

@@ -283,7 +283,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
   },
   reports: {
-    'OWNER ADMIN SUPERVISOR MANAGER': ['loadDayClose', 'printDayClose'],
+    'OWNER ADMIN SUPERVISOR MANAGER': ['compareBranches', 'exportBranchComparison', 'loadDayClose', 'printDayClose'],
     'signed-in': ['exportDrawerRecap', 'loadDrawerRecap', 'printDrawerRecap'],
   },
   directory: {

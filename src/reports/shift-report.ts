@@ -63,7 +63,7 @@ export function* shiftReport(
     throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses laporan');
   }
   const { database } = context;
-  const shifts = shiftsOpenedIn(context, times, scope);
+  const shifts = shiftsOpenedIn(database, times, scope);
   const chains = new Map<string, DrawerChain>();
   const rows: ShiftReportRow[] = [];
   for (const shift of shifts) {
@@ -77,7 +77,7 @@ export function* shiftReport(
   return rows;
 }
 
-function shiftsOpenedIn({ database }: RequestContext, times: PeriodTimes, scope: LocationScope): OpenedShift[] {
+function shiftsOpenedIn(database: AppDatabase, times: PeriodTimes, scope: LocationScope): OpenedShift[] {
   const { sql, params } = allOf(
     { sql: 's.opened_at >= ? AND s.opened_at <= ?', params: [...times] },
     locationFilterSql('s.location_id', scope),
@@ -89,6 +89,10 @@ function shiftsOpenedIn({ database }: RequestContext, times: PeriodTimes, scope:
     params,
   );
 }
+
+/** What an outlet's cashiers counted too much in all, or too little when it is below 0. */
+export const cashDiffOfShifts = (database: AppDatabase, times: PeriodTimes, locationId: string): number =>
+  shiftsOpenedIn(database, times, locationId).reduce((sum, { cash_diff }) => sum + (cash_diff ?? 0), 0);
 
 function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChain | undefined): ShiftReportRow {
   const { userName, locationName, ...shift } = opened;

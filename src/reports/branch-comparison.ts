@@ -1,0 +1,98 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Row } from '../core/files/rows.ts';
+import { exportTableFile } from '../core/files/table-file.ts';
+import type { Steps } from '../core/long-work.ts';
+import { exportDateRangeText, type PeriodSelection, periodLabel, periodTimes } from '../core/periods.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { isModuleOn } from '../core/settings.ts';
+import { loadExpenses } from '../finance/expense-list.ts';
+import type { SharedFile } from '../platform/share.ts';
+import { type PeriodTimes, salesSummary } from '../sales/sales-summary.ts';
+import { accessibleOutlets } from '../staff/outlet-access.ts';
+import { cashDiffOfShifts } from './shift-report.ts';
+
+/** How an outlet did in a period. */
+export interface BranchFigures {
+  id: string;
+  name: string;
+  netTurnover: number;
+  transactions: number;
+  averageBasket: number;
+  returns: number;
+  voids: number;
+  /** Null where the store keeps its expenses elsewhere. */
+  expenses: number | null;
+  shiftCashDiff: number;
+  /** Vehicles that were fetched, also those that came back under warranty. */
+  pickedUp: number;
+}
+
+/** The outlets that the user may see, side by side. */
+export function* compareBranches(context: RequestContext, period: PeriodSelection): Steps<BranchFigures[]> {
+  const outlets = accessibleOutlets(context, { activeOnly: true, storesOnly: true });
+  const branches: BranchFigures[] = [];
+  for (const { id, name } of outlets) {
+    branches.push({ id, name, ...branchFigures(context, id, period) });
+    yield { done: branches.length, total: outlets.length };
+  }
+  return branches;
+}
+
+function branchFigures(
+  context: RequestContext,
+  id: string,
+  period: PeriodSelection,
+): Omit<BranchFigures, 'id' | 'name'> {
+  const { database } = context;
+  const times = periodTimes(period);
+  const sales = salesSummary(context, times, id);
+  const hasFinance = isModuleOn(database, 'finance');
+  return {
+    netTurnover: sales.netSales,
+    transactions: sales.transactions,
+    averageBasket: sales.averageBasket,
+    returns: sales.refunds,
+    voids: sales.voidTotal,
+    expenses: hasFinance ? loadExpenses(context, { period, branch: id, limit: 0 }).total : null,
+    shiftCashDiff: cashDiffOfShifts(database, times, id),
+    pickedUp: pickedUpVehicles(database, times, id),
+  };
+}
+
+const pickedUpVehicles = (database: AppDatabase, times: PeriodTimes, outletId: string): number =>
+  (
+    database.selectOne(
+      `SELECT count(*) AS count FROM service_orders
+       WHERE picked_up_at >= ? AND picked_up_at <= ? AND +location_id = ? AND +status = 'PICKED_UP'
+         AND +kind IN ('WORKSHOP', 'WARRANTY')`,
+      [...times, outletId],
+    ) as { count: number }
+  ).count;
+
+export function* exportBranchComparison(context: RequestContext, period: PeriodSelection): Steps<SharedFile> {
+  const branches = yield* compareBranches(context, period);
+  return yield* exportTableFile({
+    name: `perbandingan-cabang_${exportDateRangeText(period)}`,
+    format: 'xlsx',
+    sheetName: 'Perbandingan cabang',
+    subject: `Perbandingan cabang ${periodLabel(period)}`,
+    rows: comparisonRows(branches),
+  });
+}
+
+const comparisonRows = (branches: readonly BranchFigures[]): Row[] => [
+  [...['Cabang', 'Omzet neto', 'Transaksi', 'Rata-rata', 'Retur', 'Void', 'Pengeluaran', 'Selisih kas'], pickedUpLabel],
+  ...branches.map((branch) => [
+    branch.name,
+    branch.netTurnover,
+    branch.transactions,
+    branch.averageBasket,
+    branch.returns,
+    branch.voids,
+    branch.expenses ?? 0,
+    branch.shiftCashDiff,
+    branch.pickedUp,
+  ]),
+];
+
+export const pickedUpLabel = 'Kendaraan diambil';
