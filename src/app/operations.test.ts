@@ -283,7 +283,14 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     ],
   },
   reports: {
-    'OWNER ADMIN SUPERVISOR MANAGER': ['compareBranches', 'exportBranchComparison', 'loadDayClose', 'printDayClose'],
+    'OWNER ADMIN SUPERVISOR MANAGER': [
+      'compareBranches',
+      'exportBranchComparison',
+      'loadDailyEmailPage',
+      'loadDayClose',
+      'printDayClose',
+    ],
+    'OWNER ADMIN': ['saveDailyEmailSettings', 'sendSampleDailyReport'],
     'signed-in': ['exportDrawerRecap', 'loadDrawerRecap', 'printDrawerRecap'],
   },
   directory: {

@@ -1,10 +1,19 @@
 import { forRight, forSignedIn } from '../core/door.ts';
 import { compareBranches, exportBranchComparison } from './branch-comparison.ts';
+import { saveDailyEmailSettings } from './daily-mail-settings.ts';
 import { loadDayClose, printDayClose } from './day-close.ts';
 import { exportDrawerRecap, loadDrawerRecap, printDrawerRecap } from './drawer-recap.ts';
+import { loadDailyEmailPage, sendSampleDailyReport } from './send-daily-mail.ts';
 
 export const operations = {
-  ...forRight('reports.view', { compareBranches, exportBranchComparison, loadDayClose, printDayClose }),
+  ...forRight('reports.view', {
+    compareBranches,
+    exportBranchComparison,
+    loadDailyEmailPage,
+    loadDayClose,
+    printDayClose,
+  }),
   // They decide by themselves: who leads the workshop sees its drawers too.
   ...forSignedIn({ exportDrawerRecap, loadDrawerRecap, printDrawerRecap }),
+  ...forRight('settings.manage', { saveDailyEmailSettings, sendSampleDailyReport }),
 };

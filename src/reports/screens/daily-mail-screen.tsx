@@ -1,0 +1,109 @@
+import Send from '@mui/icons-material/SendOutlined';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { call } from '../../core/screens/call.ts';
+import { SwitchRow } from '../../core/screens/fields.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { ManagedSettings, ManagersOnlyNote } from '../../store/screens/managers-only.tsx';
+import type { DailyEmailSettings } from '../daily-mail-settings.ts';
+import { ReportCard } from './report-card.tsx';
+
+/** To whom yesterday's figures go each morning. */
+export function DailyMailScreen() {
+  const page = useRead(call.reports.loadDailyEmailPage);
+  return (
+    <Screen title="Laporan harian">
+      {page && (
+        <MaxWidthContainer>
+          <ManagersOnlyNote />
+          <DailyMailForm settings={page.settings} />
+          <SectionHeader title="Contoh isi e-mail" />
+          <ReportCard title={page.example.subject}>
+            <Typography variant="body2" sx={{ whiteSpace: 'pre-line', userSelect: 'text' }}>
+              {page.example.body}
+            </Typography>
+          </ReportCard>
+        </MaxWidthContainer>
+      )}
+    </Screen>
+  );
+}
+
+function DailyMailForm({ settings }: { settings: DailyEmailSettings }) {
+  const known = { enabled: settings.enabled, to: settings.to ?? '' };
+  const mayChange = useMay('settings.manage');
+  const form = useForm(
+    known,
+    async ({ enabled, to }) => {
+      await call.reports.saveDailyEmailSettings(enabled, to);
+      form.forget(['enabled', 'to']);
+    },
+    { savedText: 'Pengaturan laporan harian disimpan' },
+  );
+  const { enabled, to } = form.values;
+  const isChanged = enabled !== known.enabled || to.trim() !== known.to;
+  const sample = useAction(call.reports.sendSampleDailyReport, `Contoh laporan dikirim ke ${to.trim()}`);
+  return (
+    <Stack ref={form.ref} sx={{ gap: 2 }}>
+      <Typography>
+        Setiap pagi mulai jam 06.00, HP ini mengirim ringkasan hari kemarin ke e-mail: omzet, transaksi, pembayaran, kas
+        & selisih, pengeluaran, order, dan produk terlaris. Terkirim saat aplikasi dibuka; bila HP mati atau tanpa
+        internet, dikirim saat aplikasi dibuka lagi. Nyalakan di satu perangkat saja.
+      </Typography>
+      <ManagedSettings>
+        <Stack sx={{ gap: 2 }}>
+          <SwitchRow
+            label="Kirim laporan harian otomatis"
+            checked={enabled}
+            onChange={(isOn) => form.change({ enabled: isOn })}
+          />
+          <TextField
+            label="Kirim ke e-mail"
+            type="email"
+            placeholder="nama@contoh.com"
+            {...form.field('to', 'Bisa e-mail pemilik atau orang kepercayaan.')}
+          />
+        </Stack>
+      </ManagedSettings>
+      <LastMail settings={settings} />
+      {mayChange && (
+        <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1, justifyContent: 'flex-end' }}>
+          <Button
+            startIcon={<Send />}
+            disabled={isChanged || settings.to === null || sample.busy}
+            onClick={() => sample.run()}
+          >
+            Kirim contoh sekarang
+          </Button>
+          <SaveButton busy={form.busy} disabled={!isChanged} onClick={() => form.submit()}>
+            Simpan
+          </SaveButton>
+        </Stack>
+      )}
+    </Stack>
+  );
+}
+
+function LastMail({ settings: { lastSentAt, lastSentFor, lastError } }: { settings: DailyEmailSettings }) {
+  const about = lastSentFor === null ? '' : ` (laporan ${lastSentFor})`;
+  return (
+    <div>
+      <Typography color="textSecondary">
+        {lastSentAt === null
+          ? 'Belum pernah terkirim.'
+          : `Terakhir terkirim: ${formatDayMonthTime(lastSentAt)}${about}`}
+      </Typography>
+      {lastError !== null && (
+        <Typography color="error">Percobaan terakhir gagal: {lastError} — dicoba lagi tiap jam.</Typography>
+      )}
+    </div>
+  );
+}
