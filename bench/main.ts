@@ -15,6 +15,7 @@ import { listReorderSuggestions } from '../src/purchasing/reorder-suggestions.ts
 import { saveSupplier } from '../src/purchasing/save-supplier.ts';
 import { compareBranches } from '../src/reports/branch-comparison.ts';
 import { loadDrawerRecap } from '../src/reports/drawer-recap.ts';
+import { buildWorkshopReport } from '../src/reports/workshop-report.ts';
 import { loadSaleDetail } from '../src/sales/sale-detail.ts';
 import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
@@ -172,6 +173,11 @@ function measureEverydayWork(past: Past): Measured[] {
       name: 'A year of drawers and shifts',
       target: 1000,
       ...timeReads(() => [...loadDrawerRecap(context, { period: lastYear, branch: 'ALL' })]),
+    },
+    {
+      name: 'A year of the workshop',
+      target: 1000,
+      ...timeReads(() => [...buildWorkshopReport(context, lastYear)]),
     },
     { name: 'Sale with its receipt', ...timeReads((round) => loadSaleDetail(context, oneOf(sales, round))) },
     { name: "Day's drawer with the two weeks before", ...timeReads(() => loadDailyDrawerScreen(context)) },

@@ -141,13 +141,13 @@ export function writePast(
         strftime('%Y-%m-%dT%H:%M:%fZ', start, (n % 600) || ' minutes') AS at
       FROM numbers JOIN days ON day = n * ${days} / ${orders} WHERE n < ${orders};
     INSERT INTO service_orders (id, number, kind, customer_id, location_id, status, received_at, promised_at, picked_up_at,
-        details_json, estimate_total, user_id, created_at, updated_at)
+        details_json, estimate_total, sale_id, user_id, created_at, updated_at)
       SELECT visits.id, 'WO-' || n, 'WORKSHOP', ${id('e', `vehicle % ${customers}`)}, location_id,
         iif(is_open, ${wordOf(['RECEIVED', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS', 'READY'], 'n')}, 'PICKED_UP'), at, at,
         iif(is_open, NULL, at),
         json_object('vehicleId', ${id('g', 'vehicle')}, 'plate', 'B ' || (1000 + vehicle) || ' XYZ', 'vehicleType', 'MOTOR',
           'model', ${wordOf(models, 'vehicle')}, 'odometer', 1000 + n, 'complaint', 'Servis rutin, rem bunyi'),
-        150000, user_id, at, at
+        150000, iif(is_open, NULL, ${id('0', `n * ${sales} / ${orders}`)}), user_id, at, at
       FROM visits, shop;
     INSERT INTO service_order_lines
         (id, order_id, variant_id, description, qty_milli, unit_price, staff_user_id, created_at, updated_at)
@@ -159,7 +159,9 @@ export function writePast(
       SELECT ${id('j', '3 * visits.n + line.n')}, id, ${id('i', '3 * visits.n + line.n')}, 'APPROVED', 'IN_STORE', at, at, at
       FROM visits JOIN (SELECT n FROM numbers LIMIT 3) line WHERE visits.n % 2 = 0;
     INSERT INTO service_order_events (id, order_id, at, status, note, user_id)
-      SELECT ${id('k', 'n')}, id, at, 'RECEIVED', 'Order diterima', user_id FROM visits, shop;
+      SELECT ${id('k', '3 * visits.n + step.n')}, id, strftime('%Y-%m-%dT%H:%M:%fZ', at, (45 * step.n) || ' minutes'),
+        ${wordOf(['RECEIVED', 'IN_PROGRESS', 'READY'], 'step.n')}, NULL, user_id
+      FROM visits, shop JOIN (SELECT n FROM numbers LIMIT 3) step;
 
     DROP TABLE visits;
     DROP TABLE sold_lines;

@@ -284,8 +284,10 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   reports: {
     'OWNER ADMIN SUPERVISOR MANAGER': [
+      'buildWorkshopReport',
       'compareBranches',
       'exportBranchComparison',
+      'exportWorkshopReport',
       'loadDailyEmailPage',
       'loadDayClose',
       'printDayClose',

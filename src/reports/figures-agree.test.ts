@@ -97,6 +97,15 @@ test('a busy month has the same figures in every report', async () => {
     cashDiff: sumOf(figures, ({ shiftCashDiff }) => shiftCashDiff),
   });
 
+  const workshop = await call.reports.buildWorkshopReport(period);
+  const paidBy = (method: string) =>
+    sumOf(figures, ({ payments }) => payments.find((payment) => payment.method === method)?.amount ?? 0);
+  expect(workshop.netAfterRefunds).toBe(sumOf(figures, ({ netAfterRefunds }) => netAfterRefunds));
+  expect(workshop.paymentMethods).toMatchObject([
+    { method: 'CASH', amount: paidBy('CASH') },
+    { method: 'TRANSFER', amount: paidBy('TRANSFER') },
+  ]);
+
   expect([book.revenue, book.expenseTotal]).toEqual([
     sumOf(figures, ({ totalBilled, refunds }) => totalBilled - refunds),
     sumOf(figures, ({ expensesTotal }) => expensesTotal),

@@ -4,11 +4,15 @@ import { saveDailyEmailSettings } from './daily-mail-settings.ts';
 import { loadDayClose, printDayClose } from './day-close.ts';
 import { exportDrawerRecap, loadDrawerRecap, printDrawerRecap } from './drawer-recap.ts';
 import { loadDailyEmailPage, sendSampleDailyReport } from './send-daily-mail.ts';
+import { buildWorkshopReport } from './workshop-report.ts';
+import { exportWorkshopReport } from './workshop-report-file.ts';
 
 export const operations = {
   ...forRight('reports.view', {
+    buildWorkshopReport,
     compareBranches,
     exportBranchComparison,
+    exportWorkshopReport,
     loadDailyEmailPage,
     loadDayClose,
     printDayClose,

@@ -12,6 +12,9 @@ const catchAlls = {
   NONE: { sku: 'SYS-JASA-LAIN', name: 'Jasa lain-lain', itemType: 'NON_STOCKED' },
 } as const;
 
+/** Under which bills sell work that has no variant. */
+export const unnamedWorkSku = catchAlls.NONE.sku;
+
 /**
  * The variant that stands for such things; made when the first one is needed. Devices know it by its SKU, and give it
  * the same id, so that two of them that make it at once have made one.

@@ -28,5 +28,6 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_any_kind_idx ON service_orders (status);
   CREATE INDEX IF NOT EXISTS service_orders_sale_idx ON service_orders (sale_id) WHERE sale_id IS NOT NULL;
   CREATE INDEX IF NOT EXISTS service_orders_prepaid_idx ON service_orders (prepaid_sale_id) WHERE prepaid_sale_id IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS service_order_declines_idx ON service_order_approvals (line_id) WHERE decision = 'DECLINED';
   ${textIndexSchema(orderTexts)}
 `;

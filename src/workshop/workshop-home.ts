@@ -4,7 +4,7 @@ import { hasMultipleStores } from '../core/outlets.ts';
 import { periodTimes, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { UserSession } from '../core/session.ts';
-import { netAfterRefunds } from '../sales/net-sales.ts';
+import { salesSummary } from '../sales/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { loadWorkshopBoard } from './job-board.ts';
 import { dueServiceReminders } from './service-reminders.ts';
@@ -73,7 +73,7 @@ function todayFigures(context: RequestContext): TodayFigures {
     `SELECT count(*) AS receivedToday FROM service_orders WHERE ${sql}`,
     params,
   ) as { receivedToday: number };
-  return { revenue: netAfterRefunds(context, today), receivedToday };
+  return { revenue: salesSummary(context, today).netAfterRefunds, receivedToday };
 }
 
 const jobCounts = (board: WorkshopBoard): JobCounts => ({

@@ -5,9 +5,11 @@ import Expenses from '@mui/icons-material/CallMade';
 import Checklist from '@mui/icons-material/ChecklistRtl';
 import Due from '@mui/icons-material/EventRepeatOutlined';
 import Lift from '@mui/icons-material/GarageOutlined';
+import Report from '@mui/icons-material/InsightsOutlined';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Truck from '@mui/icons-material/LocalShippingOutlined';
 import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
+import Evening from '@mui/icons-material/NightlightOutlined';
 import Cash from '@mui/icons-material/PaymentsOutlined';
 import Customers from '@mui/icons-material/PeopleOutlined';
 import Commissions from '@mui/icons-material/Percent';
@@ -41,6 +43,8 @@ import { PayablesScreen } from '../../purchasing/screens/payables-screen.tsx';
 import { ReorderScreen } from '../../purchasing/screens/reorder-screen.tsx';
 import { SuppliersScreen } from '../../purchasing/screens/suppliers-screen.tsx';
 import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.tsx';
+import { DayCloseScreen } from '../../reports/screens/day-close-screen.tsx';
+import { WorkshopReportScreen } from '../../reports/screens/workshop-report-screen.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { VehiclesScreen } from '../../service_orders/screens/vehicles-screen.tsx';
 import { BayBoardScreen } from '../../workshop/screens/bay-board-screen.tsx';
@@ -75,8 +79,9 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
   const hasFinance = !modulesOff.includes('finance');
   const keepsMoney = hasFinance && (may('shift.manage') || may('finance.manage'));
   const seesMoney = hasFinance && may('finance.view');
+  const seesReports = may('reports.view');
   /** Who reads reports looks at all outlets first. */
-  const branch = outletName !== null && may('reports.view') ? 'ALL' : null;
+  const branch = outletName !== null && seesReports ? 'ALL' : null;
 
   const groups: { title: string; offered: (HomeTile | false)[] }[] = [
     {
@@ -86,6 +91,7 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
         works && hasLifts && tile('home-bays', 'Papan per lift', Lift, 'operational', <BayBoardScreen />),
         isDesk && tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
         isDesk && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />, dueCount),
+        seesReports && tile('home-report', 'Laporan bengkel', Report, 'operational', <WorkshopReportScreen />),
         may('commissions.manage') &&
           tile('home-commissions', 'Komisi mekanik', Commissions, 'money', <CommissionsScreen />),
         works && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
@@ -93,6 +99,7 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
         takesMoney && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
         may('sales.view') && tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),
         may('shift.manage') && tile('home-shift', shiftTileLabel(cashMode), Cash, 'money', <ShiftDrawerScreen />),
+        seesReports && tile('home-eod', 'Tutup hari', Evening, 'operational', <DayCloseScreen />),
         may('catalog.view') && tile('home-services', 'Jasa & harga', Prices, 'catalog', <ServicePriceListScreen />),
         may('catalog.view') && tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
         may('inventory.adjust') && tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),

@@ -4,6 +4,7 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Outlets from '@mui/icons-material/LocationCityOutlined';
+import Mail from '@mui/icons-material/MailOutlined';
 import Pin from '@mui/icons-material/Password';
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
@@ -29,6 +30,7 @@ import { useRead } from '../../core/screens/use-read.ts';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
+import { DailyMailScreen } from '../../reports/screens/daily-mail-screen.tsx';
 import { ActivityLogScreen } from '../../staff/screens/activity-log-screen.tsx';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { StaffListScreen } from '../../staff/screens/staff-list-screen.tsx';
@@ -126,6 +128,13 @@ export function SettingsMenu() {
       state: printer && printerStateText(printer),
       icon: Print,
       screen: <PrinterSettingsScreen />,
+    },
+    may('reports.view') && {
+      id: 'settings-daily-mail',
+      title: 'Laporan harian',
+      state: 'Ringkasan kemarin ke e-mail pemilik setiap pagi',
+      icon: Mail,
+      screen: <DailyMailScreen />,
     },
     may('audit.view') && {
       id: 'settings-activity',

@@ -102,7 +102,9 @@ function LastMail({ settings: { lastSentAt, lastSentFor, lastError } }: { settin
           : `Terakhir terkirim: ${formatDayMonthTime(lastSentAt)}${about}`}
       </Typography>
       {lastError !== null && (
-        <Typography color="error">Percobaan terakhir gagal: {lastError} — dicoba lagi tiap jam.</Typography>
+        <Typography color="error">
+          Percobaan terakhir gagal: {lastError.replace(/\.$/, '')} — dicoba lagi tiap jam.
+        </Typography>
       )}
     </div>
   );

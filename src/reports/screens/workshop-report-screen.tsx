@@ -1,0 +1,215 @@
+import Build from '@mui/icons-material/BuildOutlined';
+import Ready from '@mui/icons-material/CheckCircleOutlined';
+import Compare from '@mui/icons-material/CompareArrows';
+import Waiting from '@mui/icons-material/HourglassEmptyOutlined';
+import Drawer from '@mui/icons-material/PointOfSaleOutlined';
+import Late from '@mui/icons-material/ScheduleOutlined';
+import Table from '@mui/icons-material/TableChartOutlined';
+import Box from '@mui/material/Box';
+import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { type ComponentType, useState } from 'react';
+import { paymentMethodLabel } from '../../cash/payment-methods.ts';
+import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
+import { type PeriodSelection, periodLabel, selectPeriodPreset } from '../../core/periods.ts';
+import { call } from '../../core/screens/call.ts';
+import { PeriodPicker } from '../../core/screens/period-picker.tsx';
+import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
+import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { RevenueCard } from '../../core/screens/revenue-card.tsx';
+import { StatusCardGrid } from '../../core/screens/status-cards.tsx';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { useShareFile } from '../../core/screens/use-share-file.ts';
+import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
+import { averageTimeText, type WorkshopReportMechanic } from '../mechanic-work.ts';
+import type { SoldWork, VehicleGroup } from '../picked-up-work.ts';
+import type { WorkshopReport } from '../workshop-report.ts';
+import { BranchComparisonScreen } from './branch-comparison-screen.tsx';
+import { DrawerRecapScreen } from './drawer-recap-screen.tsx';
+import { ReportCard } from './report-card.tsx';
+
+const title = 'Laporan bengkel';
+
+/** What the workshop earned, by whom and with what. */
+export function WorkshopReportScreen() {
+  const [period, setPeriod] = useState(selectPeriodPreset('today'));
+  const { answer: report, refusal } = useReadOrRefusal(call.reports.buildWorkshopReport, period);
+  if (refusal) return <RefusedScreen title={title} refusal={refusal} />;
+  return (
+    <Screen title={title} fixed actions={<Actions period={period} hasSeveralOutlets={report?.hasSeveralOutlets} />}>
+      <RefreshableScroll>
+        <MaxWidthContainer maxWidth={900}>
+          <Stack sx={{ gap: 2 }}>
+            <PeriodPicker period={period} onChanged={setPeriod} />
+            {report && <Report report={report} period={period} />}
+          </Stack>
+        </MaxWidthContainer>
+      </RefreshableScroll>
+    </Screen>
+  );
+}
+
+function Actions({ period, hasSeveralOutlets }: { period: PeriodSelection; hasSeveralOutlets: boolean | undefined }) {
+  const { push } = useNavigator();
+  const file = useShareFile(call.reports.exportWorkshopReport);
+  return (
+    <>
+      {hasSeveralOutlets && (
+        <IconButton
+          aria-label="Bandingkan cabang"
+          data-testid="report-branches"
+          onClick={() => push(<BranchComparisonScreen period={period} />)}
+        >
+          <Compare />
+        </IconButton>
+      )}
+      <IconButton
+        aria-label="Uang laci"
+        data-testid="open-shift-recap"
+        onClick={() => push(<DrawerRecapScreen branch={null} />)}
+      >
+        <Drawer />
+      </IconButton>
+      <IconButton
+        aria-label="Ekspor Excel"
+        data-testid="report-export"
+        disabled={file.busy}
+        onClick={() => file.run(period)}
+      >
+        <Table />
+      </IconButton>
+    </>
+  );
+}
+
+function Report({ report, period }: { report: WorkshopReport; period: PeriodSelection }) {
+  const { received, pickedUp, cancelled, awaitingApproval, partRevenue, partCost, declinedWork, warranty } = report;
+  return (
+    <>
+      <RevenueCard
+        id="report-revenue"
+        title={periodLabel(period)}
+        amount={formatRupiah(report.netAfterRefunds)}
+        figures={[
+          { label: 'Masuk', value: `${received}` },
+          { label: 'Diambil', value: `${pickedUp}` },
+          { label: 'Batal', value: `${cancelled}` },
+        ]}
+      />
+      <WorkNow report={report} />
+      {awaitingApproval > 0 && <AmountRow label="Menunggu persetujuan pelanggan" value={`${awaitingApproval}`} />}
+      {report.paymentMethods.length > 0 && (
+        <ReportCard title="Per cara bayar">
+          {report.paymentMethods.map(({ method, count, amount }) => (
+            <AmountRow key={method} label={`${paymentMethodLabel(method)} (${count}×)`} value={formatRupiah(amount)} />
+          ))}
+        </ReportCard>
+      )}
+      <ReportCard title="Jasa vs part">
+        <AmountRow label="Omzet jasa" value={formatRupiah(report.serviceRevenue)} />
+        <AmountRow label="Omzet part" value={formatRupiah(partRevenue)} />
+        {partCost !== null && <AmountRow label="Laba part" value={formatRupiah(partRevenue - partCost)} />}
+      </ReportCard>
+      <Mechanics mechanics={report.mechanics} />
+      <SoldCard title="Part terlaris" things={report.topParts} empty="Belum ada part terjual" />
+      <SoldCard title="Jasa terlaris" things={report.topServices} />
+      {report.lowStock.length > 0 && (
+        <ReportCard title="Part menipis">
+          {report.lowStock.map(({ itemId, name, onHandMilli, minStockMilli }) => (
+            <AmountRow
+              key={itemId}
+              label={name}
+              value={`sisa ${formatQtyMilliText(onHandMilli)} (min. ${formatQtyMilliText(minStockMilli)})`}
+            />
+          ))}
+        </ReportCard>
+      )}
+      <VehiclesCard title="Per jenis kendaraan" groups={report.vehicleTypes} />
+      <VehiclesCard title="Per merek" groups={report.brands} />
+      <ReportCard title="Pekerjaan ditolak pelanggan" empty={declinedWork.length === 0 && 'Tidak ada'}>
+        {declinedWork.map(({ lineId, plate, description, value }) => (
+          <AmountRow key={lineId} label={`${plate} · ${description}`} value={formatRupiah(value)} />
+        ))}
+      </ReportCard>
+      <ReportCard title="Biaya garansi">
+        <AmountRow label="Klaim garansi" value={`${warranty.claimedOrders}×`} />
+        <AmountRow label="Nilai yang digratiskan" value={formatRupiah(warranty.totalValue)} />
+        <Box sx={{ pl: 2 }}>
+          {warranty.perStaff.map(({ staffUserId, name, count, value }) => (
+            <AmountRow key={staffUserId} label={`${name} (${count} item)`} value={formatRupiah(value)} />
+          ))}
+        </Box>
+      </ReportCard>
+      <ReportCard title="Jatuh tempo servis">
+        <AmountRow label="Kendaraan lewat / segera servis" value={`${report.serviceDue}`} />
+      </ReportCard>
+    </>
+  );
+}
+
+/** What is being done at this moment, and a tap shows it. */
+function WorkNow({ report: { inProgress, waitingParts, ready, overdue } }: { report: WorkshopReport }) {
+  const { push } = useNavigator();
+  const card = (
+    id: string,
+    label: string,
+    icon: ComponentType,
+    count: number,
+    opened?: 'working' | 'parts' | 'ready',
+  ) => ({
+    id,
+    label,
+    icon,
+    value: `${count}`,
+    open: () => push(<WorkshopBoardScreen opened={opened} />),
+  });
+  return (
+    <StatusCardGrid
+      cards={[
+        card('report-working', 'Dikerjakan', Build, inProgress, 'working'),
+        card('report-waiting', 'Menunggu part', Waiting, waitingParts, 'parts'),
+        card('report-ready', 'Siap diambil', Ready, ready, 'ready'),
+        { ...card('report-late', 'Terlambat', Late, overdue), alert: overdue > 0 },
+      ]}
+    />
+  );
+}
+
+const Mechanics = ({ mechanics }: { mechanics: readonly WorkshopReportMechanic[] }) => (
+  <ReportCard title="Per mekanik" empty={mechanics.length === 0 && 'Belum ada pekerjaan dengan mekanik'}>
+    {mechanics.map((mechanic) => (
+      <Box key={mechanic.id} data-testid={`report-mech-${mechanic.name}`} sx={{ py: 0.5 }}>
+        <Typography sx={{ fontWeight: 600 }}>{mechanic.name}</Typography>
+        <Typography variant="body2" color="textSecondary">
+          {mechanic.vehicles} kendaraan · jasa {formatRupiah(mechanic.serviceRevenue)} · rata-rata{' '}
+          {averageTimeText(mechanic)}
+        </Typography>
+      </Box>
+    ))}
+  </ReportCard>
+);
+
+interface SoldCardProps {
+  title: string;
+  things: readonly SoldWork[];
+  empty?: string;
+}
+
+const SoldCard = ({ title: name, things, empty }: SoldCardProps) => (
+  <ReportCard title={name} empty={things.length === 0 && empty}>
+    {things.map(({ id, label, qtyMilli, revenue }) => (
+      <AmountRow key={id} label={`${label} × ${formatQtyMilliText(qtyMilli)}`} value={formatRupiah(revenue)} />
+    ))}
+  </ReportCard>
+);
+
+const VehiclesCard = ({ title: name, groups }: { title: string; groups: readonly VehicleGroup[] }) =>
+  groups.length > 0 && (
+    <ReportCard title={name}>
+      {groups.map(({ id, label, count, revenue }) => (
+        <AmountRow key={id} label={`${label} · ${count}`} value={formatRupiah(revenue)} />
+      ))}
+    </ReportCard>
+  );

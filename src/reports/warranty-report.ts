@@ -1,0 +1,38 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { compareText } from '../core/texts.ts';
+import type { PeriodTimes } from '../sales/sales-summary.ts';
+
+/** Work that was done once more for nothing. */
+export interface WarrantyReport {
+  claimedOrders: number;
+  totalValue: number;
+  /** By who had done it the first time; the dearest first. */
+  perStaff: WarrantyStaffRow[];
+}
+
+interface WarrantyStaffRow {
+  staffUserId: string | null;
+  name: string;
+  count: number;
+  value: number;
+}
+
+/** Of the claims that came in, at all outlets. */
+export function warrantyOrderReport(database: AppDatabase, times: PeriodTimes): WarrantyReport {
+  const claims = `FROM service_orders o, json_each(o.details_json, '$.claimLineIds') claimed
+    WHERE o.received_at >= ? AND o.received_at <= ? AND +o.kind = 'WARRANTY' AND +o.status <> 'CANCELLED'`;
+  const { claimedOrders } = database.selectOne(`SELECT count(DISTINCT o.id) AS claimedOrders ${claims}`, [
+    ...times,
+  ]) as { claimedOrders: number };
+  const perStaff = database
+    .selectAll<WarrantyStaffRow>(
+      `SELECT l.staff_user_id AS staffUserId, coalesce(u.name, 'Belum ditentukan') AS name, count(*) AS count,
+         sum(round(l.unit_price * l.qty_milli / 1000.0)) AS value
+       FROM (SELECT claimed.value AS line_id ${claims}) JOIN service_order_lines l ON l.id = line_id
+         LEFT JOIN users u ON u.id = l.staff_user_id
+       GROUP BY l.staff_user_id`,
+      [...times],
+    )
+    .sort((a, b) => b.value - a.value || compareText(a.name.toLowerCase(), b.name.toLowerCase()));
+  return { claimedOrders, totalValue: perStaff.reduce((sum, { value }) => sum + value, 0), perStaff };
+}

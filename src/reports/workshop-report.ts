@@ -1,0 +1,223 @@
+import { allOf, hasPermission, locationFilterSql, requirePermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { underWay } from '../core/files/rows.ts';
+import { currentLocationId } from '../core/location.ts';
+import type { Steps } from '../core/long-work.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
+import { type PeriodSelection, periodTimes } from '../core/periods.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { compareText } from '../core/texts.ts';
+import { isoUtc } from '../core/time.ts';
+import { type PeriodTimes, salesSummary } from '../sales/sales-summary.ts';
+import { isDeclinedSql } from '../service_orders/line-approvals.ts';
+import { loadWorkshopBoard } from '../workshop/job-board.ts';
+import { dueServiceReminders } from '../workshop/service-reminders.ts';
+import { awaitingApprovalCardCount, overdueCardCount } from '../workshop/workshop-board.ts';
+import { type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
+import { type PaymentTotal, paymentsByMethod } from './payment-totals.ts';
+import {
+  addUp,
+  brandLabel,
+  fetchedVehicles,
+  mostOf,
+  type SoldWork,
+  soldOnOrders,
+  typeLabel,
+  type VehicleGroup,
+  vehicleGroups,
+  withPickedUpOrders,
+} from './picked-up-work.ts';
+import { type WarrantyReport, warrantyOrderReport } from './warranty-report.ts';
+
+/**
+ * What the workshop did in a period. Orders are those of this device's outlet; sales and payments those of all that the
+ * user may see.
+ */
+export interface WorkshopReport extends OrderCounts, BoardCounts, PickedUpWork {
+  netAfterRefunds: number;
+  paymentMethods: PaymentTotal[];
+  lowStock: LowStockRow[];
+  declinedWork: DeclinedWorkRow[];
+  /** Vehicles that should come for service, or should have. */
+  serviceDue: number;
+  warranty: WarrantyReport;
+  hasSeveralOutlets: boolean;
+}
+
+/** What the vehicles brought that were fetched, without tax and less what came back. */
+interface PickedUpWork {
+  serviceRevenue: number;
+  partRevenue: number;
+  /** Null for who may not see what things cost. */
+  partCost: number | null;
+  topParts: SoldWork[];
+  topServices: SoldWork[];
+  /** Who brought the most comes first. */
+  mechanics: WorkshopReportMechanic[];
+  vehicleTypes: VehicleGroup[];
+  brands: VehicleGroup[];
+}
+
+interface OrderCounts {
+  received: number;
+  pickedUp: number;
+  cancelled: number;
+}
+
+/** How it stands now, whatever the period. */
+interface BoardCounts {
+  inProgress: number;
+  waitingParts: number;
+  ready: number;
+  overdue: number;
+  awaitingApproval: number;
+}
+
+interface LowStockRow {
+  itemId: string;
+  name: string;
+  onHandMilli: number;
+  minStockMilli: number;
+}
+
+/** What a customer didn't want to have done, this time. */
+export interface DeclinedWorkRow {
+  lineId: string;
+  orderNumber: string;
+  plate: string;
+  description: string;
+  value: number;
+}
+
+export function* buildWorkshopReport(context: RequestContext, period: PeriodSelection): Steps<WorkshopReport> {
+  requirePermission(context, 'services.operate');
+  const { database } = context;
+  const times = periodTimes(period);
+  const hasSeveralOutlets = hasMultipleStores(database);
+  const outletId = hasSeveralOutlets ? currentLocationId(database) : null;
+  const work = yield* pickedUpWork(context, times, outletId);
+  const { netAfterRefunds } = salesSummary(context, times);
+  yield underWay;
+  const { payments: paymentMethods } = paymentsByMethod(context, times);
+  yield underWay;
+  const declinedWork = listDeclinedWork(database, times, outletId);
+  yield underWay;
+  return {
+    ...boardCounts(context),
+    ...orderCounts(database, times, outletId),
+    ...work,
+    netAfterRefunds,
+    paymentMethods,
+    lowStock: listLowStock(database),
+    declinedWork,
+    serviceDue: dueServiceReminders(context, { limit: 0 }).count,
+    warranty: warrantyOrderReport(database, times),
+    hasSeveralOutlets,
+  };
+}
+
+const listLength = 20;
+const soldFigures = ['qtyMilli', 'revenue', 'cost', 'count'] as const;
+
+/** Reads a month at a time: customers at the till don't wait for a year. */
+function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: string | null): Steps<PickedUpWork> {
+  const { database } = context;
+  const sold: SoldWork[] = [];
+  const mechanics: WorkshopReportMechanic[] = [];
+  const vehicles = [];
+  const revenueOf = new Map<string, number>();
+  for (const month of monthsOf(times)) {
+    const orders = withPickedUpOrders(month, outletId);
+    const lines = soldOnOrders(database, orders);
+    for (const { orderId, revenue } of lines) revenueOf.set(orderId, (revenueOf.get(orderId) ?? 0) + revenue);
+    sold.push(...addUp(lines, soldFigures));
+    yield underWay;
+    vehicles.push(...fetchedVehicles(database, orders));
+    mechanics.push(...workOfMechanics(database, orders));
+    yield underWay;
+  }
+  const soldInAll = mostOf('qtyMilli', addUp(sold, soldFigures));
+  const services = soldInAll.filter(({ isLabour }) => isLabour);
+  const parts = soldInAll.filter(({ isLabour }) => !isLabour);
+  const sumOf = (things: readonly SoldWork[], figure: 'revenue' | 'cost') =>
+    things.reduce((sum, thing) => sum + thing[figure], 0);
+  return {
+    serviceRevenue: sumOf(services, 'revenue'),
+    partRevenue: sumOf(parts, 'revenue'),
+    partCost: hasPermission(context, 'purchasing.view') ? sumOf(parts, 'cost') : null,
+    topParts: parts.slice(0, listLength),
+    topServices: services.slice(0, listLength),
+    mechanics: addUp(mechanics, ['vehicles', 'serviceRevenue', 'totalMinutes', 'timedOrders']).sort(
+      (a, b) => b.serviceRevenue - a.serviceRevenue || compareText(a.name, b.name),
+    ),
+    vehicleTypes: vehicleGroups(vehicles, revenueOf, typeLabel),
+    brands: vehicleGroups(vehicles, revenueOf, brandLabel),
+  };
+}
+
+/** Parts a period into pieces of thirty days. */
+function monthsOf([from, to]: PeriodTimes): PeriodTimes[] {
+  const months: PeriodTimes[] = [];
+  let start = Date.parse(from);
+  for (const end = Date.parse(to); start <= end; start += monthMs) {
+    months.push([isoUtc(new Date(start)), isoUtc(new Date(Math.min(end, start + monthMs - 1)))]);
+  }
+  return months;
+}
+
+const monthMs = 30 * 86_400_000;
+
+function boardCounts(context: RequestContext): BoardCounts {
+  const board = loadWorkshopBoard(context);
+  return {
+    inProgress: board.inProgress.length,
+    waitingParts: board.waitingForParts.length,
+    ready: board.ready.length,
+    overdue: overdueCardCount(board),
+    awaitingApproval: awaitingApprovalCardCount(board),
+  };
+}
+
+function orderCounts(database: AppDatabase, times: PeriodTimes, outletId: string | null): OrderCounts {
+  const count = (condition: string): number => {
+    const { sql, params } = allOf(
+      { sql: condition, params: [...times] },
+      { sql: "+kind = 'WORKSHOP'", params: [] },
+      locationFilterSql('+location_id', outletId),
+    );
+    return (
+      database.selectOne(`SELECT count(*) AS count FROM service_orders WHERE ${sql}`, params) as { count: number }
+    ).count;
+  };
+  return {
+    received: count("received_at >= ? AND received_at <= ? AND +status <> 'CANCELLED'"),
+    pickedUp: count("picked_up_at >= ? AND picked_up_at <= ? AND +status = 'PICKED_UP'"),
+    cancelled: count("updated_at >= ? AND updated_at <= ? AND status = 'CANCELLED'"),
+  };
+}
+
+const listLowStock = (database: AppDatabase): LowStockRow[] =>
+  database.selectAll(
+    `SELECT i.id AS itemId, i.name, i.min_stock_milli AS minStockMilli, coalesce(sl.on_hand_milli, 0) AS onHandMilli
+     FROM items i JOIN item_variants v ON v.item_id = i.id AND v.is_default = 1
+       LEFT JOIN stock_levels sl ON sl.variant_id = v.id AND sl.location_id = ?
+     WHERE i.item_type = 'STOCKED_GOOD' AND i.deleted_at IS NULL AND i.archived = 0 AND i.min_stock_milli > 0
+       AND coalesce(sl.on_hand_milli, 0) <= i.min_stock_milli
+     ORDER BY i.name COLLATE NOCASE`,
+    [currentLocationId(database)],
+  );
+
+/** Of all vehicles that came in, whatever became of them. */
+function listDeclinedWork(database: AppDatabase, times: PeriodTimes, outletId: string | null): DeclinedWorkRow[] {
+  const { sql, params } = allOf(
+    { sql: "o.received_at >= ? AND o.received_at <= ? AND +o.kind = 'WORKSHOP'", params: [...times] },
+    locationFilterSql('+o.location_id', outletId),
+  );
+  return database.selectAll(
+    `SELECT l.id AS lineId, o.number AS orderNumber, coalesce(o.details_json ->> 'plate', '') AS plate, l.description,
+       round(l.unit_price * l.qty_milli / 1000.0) AS value
+     FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id
+     WHERE ${sql} AND ${isDeclinedSql} ORDER BY o.received_at, l.rowid`,
+    params,
+  );
+}
