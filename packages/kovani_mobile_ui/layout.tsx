@@ -140,14 +140,17 @@ interface AmountRowProps {
   value: string;
   strong?: boolean;
   color?: string;
+  /** The stable key of the value. */
+  id?: string;
 }
 
 /** Where both don't fit side by side, the value stands below its label. */
-export function AmountRow({ label, value, strong = false, color }: AmountRowProps) {
+export function AmountRow({ label, value, strong = false, color, id }: AmountRowProps) {
   return (
     <Stack direction="row" sx={{ flexWrap: 'wrap', columnGap: 2, py: 0.5 }}>
       <Typography sx={{ flexGrow: 1, fontWeight: strong ? 700 : 400 }}>{label}</Typography>
       <Typography
+        data-testid={id}
         sx={{ ml: 'auto', maxWidth: 'max(60%, 12rem)', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}
       >
         {value}

@@ -286,6 +286,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN SUPERVISOR MANAGER': [
       'buildWorkshopReport',
       'compareBranches',
+      'dailyReportFigures',
       'exportBranchComparison',
       'exportWorkshopReport',
       'loadDailyEmailPage',

@@ -1,5 +1,6 @@
 import { forRight, forSignedIn } from '../core/door.ts';
 import { compareBranches, exportBranchComparison } from './branch-comparison.ts';
+import { dailyReportFigures } from './daily-figures.ts';
 import { saveDailyEmailSettings } from './daily-mail-settings.ts';
 import { loadDayClose, printDayClose } from './day-close.ts';
 import { exportDrawerRecap, loadDrawerRecap, printDrawerRecap } from './drawer-recap.ts';
@@ -11,6 +12,7 @@ export const operations = {
   ...forRight('reports.view', {
     buildWorkshopReport,
     compareBranches,
+    dailyReportFigures,
     exportBranchComparison,
     exportWorkshopReport,
     loadDailyEmailPage,

@@ -5,6 +5,7 @@ import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
 
 interface ReportCardProps {
+  id?: string;
   title: string;
   /** Stands beside the title. */
   trailing?: string;
@@ -14,8 +15,8 @@ interface ReportCardProps {
 }
 
 /** A part of a report: its name, and lines of labels and figures. */
-export const ReportCard = ({ title, trailing, empty, children }: ReportCardProps) => (
-  <Card variant="outlined" component="section">
+export const ReportCard = ({ id, title, trailing, empty, children }: ReportCardProps) => (
+  <Card variant="outlined" component="section" data-testid={id}>
     <CardContent>
       <Stack direction="row" sx={{ mb: 0.5, gap: 2, alignItems: 'baseline', justifyContent: 'space-between' }}>
         <Typography component="h2" sx={{ fontWeight: 700 }}>

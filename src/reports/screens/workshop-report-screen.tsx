@@ -29,6 +29,7 @@ import type { WorkshopReport } from '../workshop-report.ts';
 import { BranchComparisonScreen } from './branch-comparison-screen.tsx';
 import { DrawerRecapScreen } from './drawer-recap-screen.tsx';
 import { ReportCard } from './report-card.tsx';
+import { YesterdayCard } from './yesterday-card.tsx';
 
 const title = 'Laporan bengkel';
 
@@ -44,6 +45,7 @@ export function WorkshopReportScreen() {
           <Stack sx={{ gap: 2 }}>
             <PeriodPicker period={period} onChanged={setPeriod} />
             {report && <Report report={report} period={period} />}
+            {report && <YesterdayCard />}
           </Stack>
         </MaxWidthContainer>
       </RefreshableScroll>
@@ -108,9 +110,11 @@ function Report({ report, period }: { report: WorkshopReport; period: PeriodSele
         </ReportCard>
       )}
       <ReportCard title="Jasa vs part">
-        <AmountRow label="Omzet jasa" value={formatRupiah(report.serviceRevenue)} />
-        <AmountRow label="Omzet part" value={formatRupiah(partRevenue)} />
-        {partCost !== null && <AmountRow label="Laba part" value={formatRupiah(partRevenue - partCost)} />}
+        <AmountRow id="report-labour" label="Omzet jasa" value={formatRupiah(report.serviceRevenue)} />
+        <AmountRow id="report-parts" label="Omzet part" value={formatRupiah(partRevenue)} />
+        {partCost !== null && (
+          <AmountRow id="report-parts-profit" label="Laba part" value={formatRupiah(partRevenue - partCost)} />
+        )}
       </ReportCard>
       <Mechanics mechanics={report.mechanics} />
       <SoldCard title="Part terlaris" things={report.topParts} empty="Belum ada part terjual" />
@@ -135,7 +139,7 @@ function Report({ report, period }: { report: WorkshopReport; period: PeriodSele
       </ReportCard>
       <ReportCard title="Biaya garansi">
         <AmountRow label="Klaim garansi" value={`${warranty.claimedOrders}×`} />
-        <AmountRow label="Nilai yang digratiskan" value={formatRupiah(warranty.totalValue)} />
+        <AmountRow id="report-warranty" label="Nilai yang digratiskan" value={formatRupiah(warranty.totalValue)} />
         <Box sx={{ pl: 2 }}>
           {warranty.perStaff.map(({ staffUserId, name, count, value }) => (
             <AmountRow key={staffUserId} label={`${name} (${count} item)`} value={formatRupiah(value)} />
