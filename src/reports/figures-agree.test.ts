@@ -3,6 +3,7 @@ import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
+import { commissionRule } from '../testing/test-commissions.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
@@ -27,6 +28,7 @@ async function workForAMonth(store: TestStore): Promise<string[]> {
     addGoods(store, { sellPrice, costPrice: sellPrice / 2, initialStockMilli: 900_000 }),
   );
   await call.store.saveBusinessProfile({ allowNegativeStock: true });
+  await call.commissions.saveCommissionRule(null, commissionRule());
   await call.cash.changeCashMode('SHIFT');
   const days = Array.from({ length: 31 }, (_, day) => `2026-01-${String(day + 1).padStart(2, '0')}`);
   for (const [index, day] of days.entries()) {
@@ -37,9 +39,13 @@ async function workForAMonth(store: TestStore): Promise<string[]> {
       if (index < 24) await call.cash.openShift(500_000);
       for (let count = 2 + random(3); count > 0; count--) {
         const goods = parts.slice(random(3)).map((part): [string, number] => [part, 1000 * (1 + random(4))]);
-        const lines = goods.map(([variantId, qtyMilli], line) => ({ key: `${line}`, variantId, qtyMilli }));
+        const lines = goods.map(([variantId, qtyMilli], line) => ({
+          ...{ key: `${line}`, variantId, qtyMilli },
+          staffUserId: context.session.userId,
+        }));
         const amount = quoteCart(context, { lines }).grandTotal;
         const sale = await sell(store, goods, {
+          lines,
           payments: [random(3) === 0 ? { method: 'TRANSFER', amount } : { method: 'CASH', amount: amount + 50_000 }],
         });
         if (random(4) === 0) await takeBack(store, sale, { 0: 1000 });
@@ -105,6 +111,10 @@ test('a busy month has the same figures in every report', async () => {
     { method: 'CASH', amount: paidBy('CASH') },
     { method: 'TRANSFER', amount: paidBy('TRANSFER') },
   ]);
+
+  const { totalCommission } = await call.commissions.loadCommissionReport(period);
+  expect(totalCommission).toBeGreaterThan(0);
+  expect(workshop.mechanics).toMatchObject([{ name: 'Ani', commission: totalCommission }]);
 
   expect([book.revenue, book.expenseTotal]).toEqual([
     sumOf(figures, ({ totalBilled, refunds }) => totalBilled - refunds),

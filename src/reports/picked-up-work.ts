@@ -12,7 +12,7 @@ export function withPickedUpOrders(times: PeriodTimes, outletId: string | null):
     { sql: "+kind IN ('WORKSHOP', 'WARRANTY') AND +status = 'PICKED_UP'", params: [] },
     locationFilterSql('+location_id', outletId),
   );
-  const columns = 'id, kind, picked_up_at, sale_id, prepaid_sale_id, details_json';
+  const columns = 'rowid AS row, id, kind, picked_up_at, sale_id, prepaid_sale_id, details_json';
   return { sql: `WITH o AS MATERIALIZED (SELECT ${columns} FROM service_orders WHERE ${sql})`, params };
 }
 
@@ -32,14 +32,14 @@ export interface SoldWork {
  * What customers have kept, line by line. Work is known by its service, and parts that were written down by hand by their
  * names.
  */
-export const soldOnOrders = (database: AppDatabase, { sql, params }: SqlPart): (SoldWork & { orderId: string })[] =>
+export const soldOnOrders = (database: AppDatabase, { sql, params }: SqlPart): (SoldWork & { orderRow: number })[] =>
   database.selectAll(
     `${sql}, kept AS (
-       SELECT o.id AS order_id, l.*, l.item_type = 'SERVICE' OR l.sku IS '${unnamedWorkSku}' AS is_labour,
+       SELECT o.row AS order_row, l.*, l.item_type = 'SERVICE' OR l.sku IS '${unnamedWorkSku}' AS is_labour,
          l.qty_milli - l.refunded_qty_milli AS left_milli
        FROM o JOIN sales s ON s.id IN (o.sale_id, o.prepaid_sale_id) AND s.status = 'COMPLETED'
          JOIN sale_items l ON l.sale_id = s.id AND l.qty_milli > l.refunded_qty_milli)
-     SELECT kept.order_id AS orderId, coalesce(i.id, variant_id || '|' || coalesce(note, '')) AS id,
+     SELECT order_row AS orderRow, coalesce(i.id, variant_id || '|' || coalesce(note, '')) AS id,
        coalesce(i.name, note, name_snapshot) AS label, is_labour AS isLabour, left_milli AS qtyMilli, 1 AS count,
        round(1.0 * left_milli * (total - tax) / qty_milli) AS revenue, round(left_milli * cost_snapshot / 1000.0) AS cost
      FROM kept LEFT JOIN item_variants v ON is_labour AND v.id = variant_id LEFT JOIN items i ON i.id = v.item_id`,
@@ -55,7 +55,7 @@ export interface VehicleGroup {
 }
 
 interface FetchedVehicle {
-  orderId: string;
+  orderRow: number;
   type: string | null;
   brand: string | null;
 }
@@ -63,7 +63,7 @@ interface FetchedVehicle {
 /** In the order in which they left. Those that had come back under warranty aren't counted again. */
 export const fetchedVehicles = (database: AppDatabase, { sql, params }: SqlPart): FetchedVehicle[] =>
   database.selectAll(
-    `${sql} SELECT id AS orderId, details_json ->> 'vehicleType' AS type, details_json ->> 'brand' AS brand
+    `${sql} SELECT row AS orderRow, details_json ->> 'vehicleType' AS type, details_json ->> 'brand' AS brand
      FROM o WHERE kind = 'WORKSHOP' ORDER BY picked_up_at, id`,
     params,
   );
@@ -77,12 +77,12 @@ export const typeLabel = ({ type }: FetchedVehicle): string =>
 /** The most frequent first, with what was sold on their orders. */
 export function vehicleGroups(
   vehicles: readonly FetchedVehicle[],
-  revenueOf: ReadonlyMap<string, number>,
+  revenueOf: ReadonlyMap<number, number>,
   labelOf: (vehicle: FetchedVehicle) => string,
 ): VehicleGroup[] {
   const labelled = vehicles.map((vehicle) => {
     const label = labelOf(vehicle);
-    return { id: label.toLowerCase(), label, revenue: revenueOf.get(vehicle.orderId) ?? 0, count: 1 };
+    return { id: label.toLowerCase(), label, revenue: revenueOf.get(vehicle.orderRow) ?? 0, count: 1 };
   });
   return mostOf('count', addUp(labelled, ['count', 'revenue']));
 }

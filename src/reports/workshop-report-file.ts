@@ -39,6 +39,7 @@ function workshopReportRows(report: WorkshopReport, periodText: string): Row[] {
     ['Jasa vs part', 'Omzet part', null, partRevenue],
     ...(partCost === null ? [] : [['Jasa vs part', 'Laba part', null, partRevenue - partCost]]),
     ...mechanics.map(({ name, vehicles, serviceRevenue }) => ['Per mekanik', name, vehicles, serviceRevenue]),
+    ...mechanics.map(({ name, vehicles, commission }) => ['Komisi mekanik', name, vehicles, commission]),
     ...soldRows('Part terlaris', report.topParts),
     ...soldRows('Jasa terlaris', report.topServices),
     ...vehicleRows('Per jenis kendaraan', report.vehicleTypes),

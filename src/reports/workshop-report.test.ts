@@ -3,6 +3,7 @@ import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import type { RowChange } from '../core/schema/contract.ts';
+import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
@@ -94,6 +95,19 @@ test('mechanics stand with their vehicles, their labour and their time; declined
   expect(mechanics).toMatchObject([
     { name: 'Dewi', vehicles: 1, serviceRevenue: 80_000, totalMinutes: 85, timedOrders: 1 },
     { name: 'Budi', vehicles: 2, serviceRevenue: 75_000, totalMinutes: 85, timedOrders: 2 },
+  ]);
+});
+
+test('commissions stand beside the work, also of who has none', async () => {
+  const [budi, dewi] = [addStaff(store, 'Budi', 'PETUGAS'), addStaff(store, 'Dewi', 'CASHIER')];
+  const service = addService(store, 'Tune up', 50_000);
+  await store.call.commissions.saveCommissionRule(null, commissionRule());
+  const sale = await sellWorkOf(store, budi, service);
+  addOrderLine(store, addPickedUp(sale.saleId), { staff_user_id: budi });
+  await sellWorkOf(store, dewi, service, service);
+  expect((await report()).mechanics).toMatchObject([
+    { name: 'Budi', vehicles: 1, serviceRevenue: 50_000, commission: 5000 },
+    { name: 'Dewi', vehicles: 0, serviceRevenue: 0, commission: 10_000 },
   ]);
 });
 

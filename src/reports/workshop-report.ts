@@ -1,3 +1,4 @@
+import { commissionSums } from '../commissions/commission-lines.ts';
 import { allOf, hasPermission, locationFilterSql, requirePermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { underWay } from '../core/files/rows.ts';
@@ -6,14 +7,13 @@ import type { Steps } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { compareText } from '../core/texts.ts';
 import { isoUtc } from '../core/time.ts';
 import { type PeriodTimes, salesSummary } from '../sales/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { loadWorkshopBoard } from '../workshop/job-board.ts';
 import { dueServiceReminders } from '../workshop/service-reminders.ts';
 import { awaitingApprovalCardCount, overdueCardCount } from '../workshop/workshop-board.ts';
-import { type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
+import { listMechanics, type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
 import { type PaymentTotal, paymentsByMethod } from './payment-totals.ts';
 import {
   addUp,
@@ -52,7 +52,6 @@ interface PickedUpWork {
   partCost: number | null;
   topParts: SoldWork[];
   topServices: SoldWork[];
-  /** Who brought the most comes first. */
   mechanics: WorkshopReportMechanic[];
   vehicleTypes: VehicleGroup[];
   brands: VehicleGroup[];
@@ -123,19 +122,20 @@ const soldFigures = ['qtyMilli', 'revenue', 'cost', 'count'] as const;
 function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: string | null): Steps<PickedUpWork> {
   const { database } = context;
   const sold: SoldWork[] = [];
-  const mechanics: WorkshopReportMechanic[] = [];
+  const work = [];
   const vehicles = [];
-  const revenueOf = new Map<string, number>();
+  const revenueOf = new Map<number, number>();
   for (const month of monthsOf(times)) {
     const orders = withPickedUpOrders(month, outletId);
     const lines = soldOnOrders(database, orders);
-    for (const { orderId, revenue } of lines) revenueOf.set(orderId, (revenueOf.get(orderId) ?? 0) + revenue);
+    for (const { orderRow, revenue } of lines) revenueOf.set(orderRow, (revenueOf.get(orderRow) ?? 0) + revenue);
     sold.push(...addUp(lines, soldFigures));
     yield underWay;
     vehicles.push(...fetchedVehicles(database, orders));
-    mechanics.push(...workOfMechanics(database, orders));
+    work.push(...workOfMechanics(database, orders));
     yield underWay;
   }
+  const commissions = yield* commissionSums(context, ...times);
   const soldInAll = mostOf('qtyMilli', addUp(sold, soldFigures));
   const services = soldInAll.filter(({ isLabour }) => isLabour);
   const parts = soldInAll.filter(({ isLabour }) => !isLabour);
@@ -147,9 +147,7 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
     partCost: hasPermission(context, 'purchasing.view') ? sumOf(parts, 'cost') : null,
     topParts: parts.slice(0, listLength),
     topServices: services.slice(0, listLength),
-    mechanics: addUp(mechanics, ['vehicles', 'serviceRevenue', 'totalMinutes', 'timedOrders']).sort(
-      (a, b) => b.serviceRevenue - a.serviceRevenue || compareText(a.name, b.name),
-    ),
+    mechanics: listMechanics(database, work, commissions),
     vehicleTypes: vehicleGroups(vehicles, revenueOf, typeLabel),
     brands: vehicleGroups(vehicles, revenueOf, brandLabel),
   };

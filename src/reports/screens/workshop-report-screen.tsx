@@ -15,6 +15,7 @@ import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
 import { type PeriodSelection, periodLabel, selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
@@ -185,11 +186,13 @@ const Mechanics = ({ mechanics }: { mechanics: readonly WorkshopReportMechanic[]
   <ReportCard title="Per mekanik" empty={mechanics.length === 0 && 'Belum ada pekerjaan dengan mekanik'}>
     {mechanics.map((mechanic) => (
       <Box key={mechanic.id} data-testid={`report-mech-${mechanic.name}`} sx={{ py: 0.5 }}>
-        <Typography sx={{ fontWeight: 600 }}>{mechanic.name}</Typography>
-        <Typography variant="body2" color="textSecondary">
-          {mechanic.vehicles} kendaraan · jasa {formatRupiah(mechanic.serviceRevenue)} · rata-rata{' '}
-          {averageTimeText(mechanic)}
-        </Typography>
+        <TextAndAmount amount={formatRupiah(mechanic.commission)}>
+          <Typography sx={{ fontWeight: 600 }}>{mechanic.name}</Typography>
+          <Typography variant="body2" color="textSecondary">
+            {mechanic.vehicles} kendaraan · jasa {formatRupiah(mechanic.serviceRevenue)} · rata-rata{' '}
+            {averageTimeText(mechanic)}
+          </Typography>
+        </TextAndAmount>
       </Box>
     ))}
   </ReportCard>
