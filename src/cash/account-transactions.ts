@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { hasRow, insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
@@ -18,11 +18,13 @@ interface AccountTransaction {
   refId?: string | null;
   userId?: string | null;
   note?: string | null;
+  /** Given where two devices may make the same booking: it is made once. */
+  id?: string;
 }
 
 /** The one way in which money enters or leaves a cash or bank account. An amount of 0 or less leaves no trace. */
 export function recordAccountTransaction(database: AppDatabase, transaction: AccountTransaction): void {
-  if (transaction.amount <= 0) return;
+  if (transaction.amount <= 0 || hasRow(database, 'account_transactions', transaction.id)) return;
   insertTransaction(database, transaction, null);
 }
 
@@ -47,7 +49,7 @@ export function recordTransferPair({ database, session }: RequestContext, transf
 
 function insertTransaction(database: AppDatabase, transaction: AccountTransaction, groupId: string | null): void {
   insertRow(database, 'account_transactions', {
-    id: uuidV7(),
+    id: transaction.id ?? uuidV7(),
     account_id: transaction.accountId,
     at: transaction.at,
     direction: transaction.direction,

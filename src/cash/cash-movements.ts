@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { hasRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -11,6 +11,8 @@ import { accountForPaymentMethod } from './cash-accounts.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 
 interface CashMovement {
+  /** Given where two devices may write the same movement: it is made once. */
+  id?: string;
   shiftId: string;
   type: MoneyDirection;
   amount: number;
@@ -21,7 +23,8 @@ interface CashMovement {
 /** Cash that enters or leaves a drawer other than through a sale. Gives the movement's id. */
 export function recordCashMovement({ database, session }: RequestContext, movement: CashMovement): string {
   const { shiftId, type, amount, at, reason } = movement;
-  const id = uuidV7();
+  const id = movement.id ?? uuidV7();
+  if (hasRow(database, 'cash_movements', movement.id)) return id;
   insertRow(database, 'cash_movements', {
     id,
     shift_id: shiftId,

@@ -35,6 +35,8 @@ export function bookExpenseOnDrawer(context: RequestContext, expense: Expense): 
 }
 
 interface Income {
+  /** As for any cash movement. */
+  id?: string;
   accountId: string;
   amount: number;
   at: string;
@@ -42,9 +44,9 @@ interface Income {
 }
 
 /** The same for money that comes to a drawer's account: it lies in that drawer now, if there is one. */
-export function bookIncomeOnDrawer(context: RequestContext, { accountId, amount, at, reason }: Income): void {
+export function bookIncomeOnDrawer(context: RequestContext, { accountId, ...income }: Income): void {
   const shift = drawerBehind(context, accountId);
-  if (shift) recordCashMovement(context, { shiftId: shift.id, type: 'IN', amount, at, reason });
+  if (shift) recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...income });
 }
 
 /**

@@ -47,6 +47,13 @@ export function uuidV5(namespace: string, name: string): string {
 /** The same for things of which the text itself says what they are, such as "cash-day|…". */
 export const stableTextId = (text: string): string => namedUuid(sha256(utf8ToBytes(text)), 8);
 
+/**
+ * The id of what a void writes to take an entry back. Two phones that void the same document while they are apart then
+ * write the same rows, and money and goods go back once.
+ */
+export const voidEntryId = (...entry: readonly (string | number)[]): string =>
+  stableTextId(['void', ...entry].join('|'));
+
 function namedUuid(digest: Uint8Array, version: number): string {
   const bytes = digest.slice(0, 16);
   bytes[6] = ((bytes[6] as number) & 0x0f) | (version << 4);

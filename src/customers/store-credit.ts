@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { hasRow, insertRow } from '../core/database/rows.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -18,6 +18,8 @@ interface CreditBooking {
   note: string;
   /** When it happened; now by default. */
   at?: string;
+  /** Given where two devices may make the same booking: it is made once. */
+  id?: string;
 }
 
 /**
@@ -30,9 +32,10 @@ export function addCustomerCredit({ database, session }: RequestContext, booking
   const customerId = resolveMergedCustomer(database, booking.customerId);
   const balance =
     amount < 0 ? requireCredit(database, customerId, -amount) : customerCreditBalance(database, customerId);
+  if (hasRow(database, 'customer_credits', booking.id)) return balance;
   const now = nowIso();
   insertRow(database, 'customer_credits', {
-    id: uuidV7(),
+    id: booking.id ?? uuidV7(),
     customer_id: customerId,
     at: booking.at ?? now,
     amount,

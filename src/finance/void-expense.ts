@@ -5,6 +5,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
@@ -40,6 +41,7 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
   const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
   updateWhere(database, 'expenses', { voided_at: at, note, updated_at: at }, 'id = ?', [id]);
   recordAccountTransaction(database, {
+    id: voidEntryId(id),
     accountId,
     direction: 'IN',
     amount,
@@ -61,7 +63,7 @@ function returnToDrawer(context: RequestContext, expense: Row<'expenses'>, at: s
   const { shift_id: shiftId, account_id: accountId, amount, number } = expense;
   const shift = context.database.selectOne<Row<'shifts'>>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
   if (!shift) return;
-  const reason = `Batal ${number}`;
-  if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', amount, at, reason });
-  else if (isAutoDailyDrawer(shift)) bookIncomeOnDrawer(context, { accountId, amount, at, reason });
+  const income = { id: voidEntryId(expense.id, 'drawer'), amount, at, reason: `Batal ${number}` };
+  if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...income });
+  else if (isAutoDailyDrawer(shift)) bookIncomeOnDrawer(context, { accountId, ...income });
 }

@@ -1,6 +1,7 @@
 import { isStockedGood } from '../catalog/product-records.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { parseStockLineCosts, recordStockMovement, type StockMovementRequest } from '../inventory/ledger.ts';
@@ -15,8 +16,9 @@ export function returnGoods(
   qtyMilli: number,
   goodsReturn: GoodsReturn,
 ): void {
-  const moveBack = (variantId: string, movedMilli: number, unitCost: number | null) =>
+  const moveBack = (variantId: string, movedMilli: number, unitCost: number | null, part = 0) =>
     recordStockMovement(database, {
+      id: goodsReturn.type === 'VOID' ? voidEntryId(item.id, part) : undefined,
       variantId,
       qtyMilli: movedMilli,
       unitCost,
@@ -25,10 +27,10 @@ export function returnGoods(
     });
   if (item.item_type === 'COMPOSITE') {
     const { refunded_qty_milli: before } = item;
-    for (const part of parseStockLineCosts(item.components_json)) {
+    for (const [index, part] of parseStockLineCosts(item.components_json).entries()) {
       // Rounded over all returns together, so that in the end exactly what was taken is back.
       const movedMilli = scaleMilli(part.qtyMilli, before + qtyMilli) - scaleMilli(part.qtyMilli, before);
-      if (movedMilli !== 0) moveBack(part.variantId, movedMilli, part.unitCost);
+      if (movedMilli !== 0) moveBack(part.variantId, movedMilli, part.unitCost, index);
     }
   } else if (isStockedGood(item.item_type)) {
     moveBack(item.variant_id, qtyMilli, soldUnitCost(database, item));

@@ -6,6 +6,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { AppError, invalidError } from '../core/errors.ts';
+import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
@@ -84,19 +85,29 @@ function returnStoreCredit(context: RequestContext, { id, number }: Row<'sales'>
   );
   for (const { customerId, amount } of spent) {
     const note = `Void ${number}`;
-    addCustomerCredit(context, { customerId, amount, kind: 'ADJUST', refType: 'sale_void', refId: id, note, at });
+    addCustomerCredit(context, {
+      id: voidEntryId(id, customerId),
+      customerId,
+      amount,
+      kind: 'ADJUST',
+      refType: 'sale_void',
+      refId: id,
+      note,
+      at,
+    });
   }
 }
 
 /** Out of the accounts into which it came, whatever the payment settings say by now. */
 function returnMoney({ database, session }: RequestContext, { id, number }: Row<'sales'>, at: string): void {
-  const taken = database.selectAll<{ accountId: string; amount: number }>(
-    `SELECT account_id AS accountId, amount FROM account_transactions
+  const taken = database.selectAll<{ bookingId: string; accountId: string; amount: number }>(
+    `SELECT id AS bookingId, account_id AS accountId, amount FROM account_transactions
      WHERE ref_type = 'sale' AND ref_id = ? AND direction = 'IN' ORDER BY rowid`,
     [id],
   );
-  for (const { accountId, amount } of taken) {
+  for (const { bookingId, accountId, amount } of taken) {
     recordAccountTransaction(database, {
+      id: voidEntryId(bookingId),
       accountId,
       direction: 'OUT',
       amount,

@@ -28,6 +28,10 @@ function columnsOf(row: object): { columns: string[]; values: SqlValue[] } {
   return { columns: given.map(([column]) => column), values: given.map(([, value]) => value as SqlValue) };
 }
 
+/** Whether a row is there already, such as an entry whose id follows from its cause; a new id never is. */
+export const hasRow = (database: AppDatabase, table: TableName, id: string | undefined): boolean =>
+  id !== undefined && database.selectOne(`SELECT 1 FROM ${table} WHERE id = ?`, [id]) !== null;
+
 /** Marks a row as changed. Its version and time decide whose change wins when devices meet. */
 export const touched = ({ version }: { version: number }, now = nowIso()) => ({
   updated_at: now,

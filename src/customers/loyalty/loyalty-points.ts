@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
-import { insertRow, updateWhere } from '../../core/database/rows.ts';
+import { hasRow, insertRow, updateWhere } from '../../core/database/rows.ts';
 import { invalidError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -17,7 +17,7 @@ interface PointsBooking {
   note: string;
   /** When the points count from; now by default. */
   at?: string;
-  /** An id of the caller's own makes a second booking impossible. */
+  /** Given where two devices may make the same booking: it is made once. */
   id?: string;
 }
 
@@ -29,6 +29,7 @@ export function addLoyaltyPoints({ database, session }: RequestContext, booking:
   const { points, kind, refType, refId, note } = booking;
   if (points === 0) throw invalidError('Jumlah poin tidak valid');
   const customerId = resolveMergedCustomer(database, booking.customerId);
+  if (hasRow(database, 'loyalty_ledger', booking.id)) return loyaltyPointsBalance(database, customerId);
   const now = nowIso();
   insertRow(database, 'loyalty_ledger', {
     id: booking.id ?? uuidV7(),

@@ -3,6 +3,7 @@ import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../cat
 import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { groupThousands, roundHalfAwayFromZero } from '../../core/formats.ts';
+import { voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { isModuleOn } from '../../core/settings.ts';
@@ -96,6 +97,7 @@ function takeBackPoints(
   const earned = loyaltyPointsByRef(database, { customerId, refType: 'sale', refId: id });
   if (earned > 0) {
     addLoyaltyPoints(context, {
+      id: voidEntryId(id, 'points'),
       customerId,
       points: -earned,
       kind: 'REVERSAL',

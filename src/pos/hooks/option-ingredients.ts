@@ -4,6 +4,7 @@ import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../cat
 import { scaleMilli } from '../../catalog/quantities.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { AppError } from '../../core/errors.ts';
+import { voidEntryId } from '../../core/ids.ts';
 import { readJson } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -114,9 +115,11 @@ function moveBack(
   goodsReturn: GoodsReturn,
 ): void {
   const options = decodeLineModifiers(item.modifiers_json);
-  for (const { optionName, variantId, qtyMilli } of ingredientDraws(options, returnedMilli, item.refunded_qty_milli)) {
+  const draws = ingredientDraws(options, returnedMilli, item.refunded_qty_milli);
+  for (const [index, { optionName, variantId, qtyMilli }] of draws.entries()) {
+    const id = goodsReturn.type === 'VOID' ? voidEntryId(item.id, 'option', index) : undefined;
     const reason = `Modifier: ${optionName}`;
-    recordStockMovement(database, { ...goodsReturn, variantId, qtyMilli, reason, userId: session.userId });
+    recordStockMovement(database, { id, ...goodsReturn, variantId, qtyMilli, reason, userId: session.userId });
   }
 }
 

@@ -10,6 +10,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import { AppError, invalidError, notFoundError } from '../../core/errors.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
+import { voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { getLiveCustomer } from '../../customers/customer-view.ts';
@@ -168,6 +169,7 @@ function voidRedemptions(
   );
   for (const { id, customer_id, points, reward_name } of redemptions) {
     addLoyaltyPoints(context, {
+      id: voidEntryId(id),
       customerId: customer_id,
       points,
       kind: 'REVERSAL',

@@ -4,6 +4,7 @@ import type { PostedSale, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { scaleMilli } from '../../catalog/quantities.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable } from '../../core/database/rows.ts';
+import { voidEntryId } from '../../core/ids.ts';
 import { orNull } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -64,8 +65,9 @@ function putMaterialsBack(
      ORDER BY rowid`,
     [JSON.stringify(items.map(({ id }) => id))],
   );
-  for (const { variant_id, location_id, qty_milli, unit_cost, ref_id } of used) {
+  for (const { id, variant_id, location_id, qty_milli, unit_cost, ref_id } of used) {
     recordStockMovement(database, {
+      id: voidEntryId(id),
       variantId: variant_id,
       locationId: location_id,
       type: 'USAGE',
