@@ -52,6 +52,14 @@ test('a document that fails gives its number back', () => {
   expect(next('RFD')).toBe('RFD-20261019-0001');
 });
 
+test('a counter that fell behind its documents catches up with them', () => {
+  const insertExpense = `INSERT INTO expenses (id, number, at, category, account_id, created_at, updated_at)
+    SELECT ?, ?, '', 'LAINNYA', id, '', '' FROM cash_accounts LIMIT 1`;
+  for (const number of [next('EXP'), next('EXP')]) store.database.execute(insertExpense, [number, number]);
+  store.database.execute('DELETE FROM counters');
+  expect(next('EXP')).toBe('EXP-20261019-0003');
+});
+
 test('a busy day runs past four digits', () => {
   next('SFT');
   store.database.execute('UPDATE counters SET value = 9999');

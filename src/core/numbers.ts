@@ -1,25 +1,29 @@
 import type { AppDatabase } from './database/database.ts';
 import { ymdText } from './dates.ts';
 import { currentLocationIdOrNull } from './location.ts';
+import type { TableName } from './schema/contract.ts';
 import { syncDeviceCode } from './sync-settings.ts';
 
 /** Work orders of every kind count in one series where an outlet has its own code. */
 const serviceOrderPrefixes = ['LDR', 'WO', 'WRN', 'SRV', 'CW', 'MT'];
 
-/** What numbers begin with where the outlet has no code, sales aside: their prefix is the store's own. */
-export const documentPrefixes: readonly string[] = [
-  ...serviceOrderPrefixes,
-  'AR',
-  'AP',
-  'EXP',
-  'KMS',
-  'RDM',
-  'RFD',
-  'TRF',
-  'GR',
-  'SFT',
-  'OPN',
-];
+/** All other prefixes, and where their documents are; sales begin with the store's own. */
+const tableByPrefix: Readonly<Record<string, TableName>> = {
+  AR: 'receivables',
+  AP: 'payables',
+  EXP: 'expenses',
+  KMS: 'commission_payouts',
+  RDM: 'reward_redemptions',
+  RFD: 'refunds',
+  TRF: 'stock_transfers',
+  GR: 'goods_receipts',
+  SFT: 'shifts',
+  OPN: 'stock_opnames',
+};
+const tableByGroup: typeof tableByPrefix = { ...tableByPrefix, INV: 'sales', SO: 'service_orders' };
+
+/** What numbers begin with where the outlet has no code, sales aside. */
+export const documentPrefixes: readonly string[] = [...serviceOrderPrefixes, ...Object.keys(tableByPrefix)];
 
 interface NumberOptions {
   /** The document's own time; it decides the day in the number. */
@@ -36,9 +40,15 @@ export function nextDocumentNumber(database: AppDatabase, prefix: string, option
   const day = ymdText(options.at ?? new Date());
   const branchCode = locationCodeForNumbers(database);
   const head = [branchCode ?? prefix, syncDeviceCode(database)].filter((part) => part !== null).join('-');
-  const series = branchCode === null ? head : `${options.group || counterGroupOf(prefix)}|${head}`;
-  const count = nextCounterValue(database, `${series}:${day}`);
-  return `${head}-${day.replaceAll('-', '')}-${String(count).padStart(4, '0')}`;
+  const group = options.group || counterGroupOf(prefix);
+  const series = branchCode === null ? head : `${group}|${head}`;
+  const table = tableByGroup[group];
+  for (;;) {
+    const count = nextCounterValue(database, `${series}:${day}`);
+    const number = `${head}-${day.replaceAll('-', '')}-${String(count).padStart(4, '0')}`;
+    // After a backup was restored, or the sync was switched off, the counter stands behind the documents.
+    if (!table || !database.selectOne(`SELECT 1 FROM ${table} WHERE number = ?`, [number])) return number;
+  }
 }
 
 const counterGroupOf = (prefix: string): string => (serviceOrderPrefixes.includes(prefix) ? 'SO' : prefix);
