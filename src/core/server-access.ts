@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import type { SendRequest } from '../platform/http.ts';
 import type { AppDatabase } from './database/database.ts';
 import { orNull } from './json.ts';
-import { readSetting } from './settings.ts';
+import { readSetting, writeSetting } from './settings.ts';
 import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
 /** Kept apart from the settings that devices share: the token must never leave this one. */
@@ -32,6 +32,10 @@ export class ServerAccess {
   /** Null while the device isn't connected to a server account. */
   apiToken(): string | null {
     return readSetting(this.database, recordKey, recordShape).token;
+  }
+
+  saveToken(token: string): void {
+    writeSetting(this.database, recordKey, { token });
   }
 
   /** Whether this device shares its data and photos with others. */

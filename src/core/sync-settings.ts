@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { AppDatabase } from './database/database.ts';
 import { AppError, errorText } from './errors.ts';
-import { openObject, orNull } from './json.ts';
+import { openObject, orNull, orUndefined } from './json.ts';
 import { readMetaList, readSetting, writeSetting } from './settings.ts';
 import { nowIso } from './time.ts';
 
@@ -25,11 +25,13 @@ const syncShape = openObject({
   lastError: orNull(v.object({ code: v.string(), message: v.string(), at: v.string() })),
   /** Pulled rows that the database refused in the last run. */
   lastSkipped: v.fallback(v.number(), 0),
+  /** Sent rows that the server could not take, such as "items:TOO_LARGE". */
+  lastIgnored: orUndefined(v.array(v.string())),
   /** True once somebody has said for which outlet the device works. */
   branchChosen: v.fallback(v.boolean(), false),
 });
 
-type SyncSettings = v.InferOutput<typeof syncShape>;
+export type SyncSettings = v.InferOutput<typeof syncShape>;
 
 export const loadSyncSettings = (database: AppDatabase): SyncSettings => readSetting(database, 'sync', syncShape);
 
@@ -64,6 +66,18 @@ export function setSyncFlag(database: AppDatabase, flag: SyncFlag, value: '0' | 
     'INSERT INTO sync_flags(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
     [flag, value],
   );
+}
+
+/**
+ * Writes what no other device needs to hear of: the change triggers rest. It belongs into a transaction, so that they
+ * don't rest for ever when it fails.
+ */
+export function writeSilently<Result>(database: AppDatabase, write: () => Result): Result {
+  const before = readSyncFlag(database, 'applying');
+  setSyncFlag(database, 'applying', '1');
+  const result = write();
+  setSyncFlag(database, 'applying', before === '1' ? '1' : '0');
+  return result;
 }
 
 /** True while the device downloads the store that it joins. */

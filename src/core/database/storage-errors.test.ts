@@ -15,3 +15,13 @@ test('a device without room is told as such, and keeps what it has', async () =>
   });
   expect(database.selectAll('SELECT length(text) AS length FROM notes')).toEqual([{ length: 10 }]);
 });
+
+test('a document that came before what it rests on can be tried again', async () => {
+  const { database } = openFreshDevice();
+  const write = () =>
+    database.execute(`INSERT INTO expenses (id, number, at, category, account_id, created_at, updated_at)
+      VALUES ('1', '1', '', 'LAINNYA', 'not here yet', '', '')`);
+  expect(await answer(write)).toMatchObject({
+    error: { code: 'DATA_INCOMPLETE', message: expect.stringMatching(/coba lagi\.$/) },
+  });
+});

@@ -50,42 +50,6 @@ export type NewRow<Name extends TableName> = RowChange<Name> & {
   [Column in NeededColumn<Tables[Name]['columns']> & keyof Row<Name>]: Writable<Row<Name>[Column]>;
 };
 
-/** The settings that belong to the store and not to one device: only these leave it. */
-const sharedSettingKeys = [
-  'pos',
-  'expense.categories',
-  'finance.paymentAccounts',
-  'loyalty',
-  'crm.member',
-  'hr.salaries',
-  'hr.settings',
-  'laundry.trips',
-  'fnb',
-  'laundry.payment',
-  'fnb.lanPrinters',
-  'laundry.catalog',
-  'credit.topups',
-  'carwash',
-  'workshop',
-  'salon',
-  'care',
-  'pet',
-  'laundry.itemCare',
-  'preorder',
-  'jastip',
-  'catering',
-  'billing',
-  'kos',
-  'kos_comfort',
-  'iuran',
-  'cash',
-  'invite',
-  'utang',
-  'rental',
-  'lodging',
-  'mitra',
-] as const;
-
 export interface ContractTable extends TableDefinition {
   readonly name: string;
 }
@@ -126,13 +90,15 @@ export function createIndexSql(table: ContractTable): { name: string; sql: strin
  * pulled rows are being written, so that nothing goes back to where it came from.
  */
 export function createTriggerSql(table: ContractTable): { name: string; sql: string }[] {
-  const { name, syncKey } = table;
+  const { name, syncKey, syncFilter } = table;
   if (!syncKey) return [];
   const key = (row: 'OLD' | 'NEW') => syncKey.map((column) => `${row}."${column}"`).join(" || '|' || ");
   const flag = (flagKey: string) => `COALESCE((SELECT value FROM sync_flags WHERE key = '${flagKey}'), '0')`;
   const listening = `${flag('applying')} <> '1' AND ${flag('enabled')} = '1'`;
   const shared = (row: 'OLD' | 'NEW') =>
-    name === 'settings' ? ` AND ${row}."key" IN (${sharedSettingKeys.map((shared) => `'${shared}'`).join(', ')})` : '';
+    syncFilter
+      ? ` AND ${row}."${syncFilter.column}" IN (${syncFilter.values.map((value) => `'${value}'`).join(', ')})`
+      : '';
   const note = (row: 'OLD' | 'NEW', op: 'UPSERT' | 'DELETE', condition = '') =>
     `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${key(row)}, '${op}', strftime('%Y-%m-%dT%H:%M:%fZ','now') WHERE 1${shared(row)}${condition};`;
   const keyChanged = syncKey.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');

@@ -5,6 +5,8 @@ export const serviceOrderTables = defineTables({
   service_orders: {
     builds: ['laundry', 'carwash', 'workshop', 'mitra'],
     syncKey: ['id'],
+    // A phone that hasn't heard of the payment must not make the order one that is still to be paid.
+    merge: { sticky: ['sale_id', 'prepaid_sale_id', 'picked_up_at', 'paid_full_at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',

@@ -1,5 +1,41 @@
 import { defineTables } from './table.ts';
 
+/** The settings that belong to the store and not to one device: only these leave it. */
+const sharedSettingKeys = [
+  'pos',
+  'expense.categories',
+  'finance.paymentAccounts',
+  'loyalty',
+  'crm.member',
+  'hr.salaries',
+  'hr.settings',
+  'laundry.trips',
+  'fnb',
+  'laundry.payment',
+  'fnb.lanPrinters',
+  'laundry.catalog',
+  'credit.topups',
+  'carwash',
+  'workshop',
+  'salon',
+  'care',
+  'pet',
+  'laundry.itemCare',
+  'preorder',
+  'jastip',
+  'catering',
+  'billing',
+  'kos',
+  'kos_comfort',
+  'iuran',
+  'cash',
+  'invite',
+  'utang',
+  'rental',
+  'lodging',
+  'mitra',
+];
+
 /** The store itself, its staff, and what the device keeps for its own housekeeping. */
 export const storeTables = defineTables({
   business_profile: {
@@ -141,6 +177,7 @@ export const storeTables = defineTables({
   },
   settings: {
     syncKey: ['key'],
+    syncFilter: { column: 'key', values: sharedSettingKeys },
     columns: {
       key: 'TEXT PRIMARY KEY NOT NULL',
       value_json: 'TEXT NOT NULL',

@@ -9,6 +9,8 @@ export interface TableDefinition {
   readonly builds?: readonly string[];
   /** The columns that name a row on every device. Missing: the table never leaves this device. */
   readonly syncKey?: readonly string[];
+  /** Where only some rows are shared: a column of the key, and the values that leave the device. */
+  readonly syncFilter?: { readonly column: string; readonly values: readonly string[] };
   /** Only for a key of several columns. */
   readonly primaryKey?: readonly string[];
   /** How a row pulled from the server meets the one that is here. */
@@ -18,7 +20,7 @@ export interface TableDefinition {
   readonly indexes?: Readonly<Record<string, string>>;
 }
 
-interface MergeRule {
+export interface MergeRule {
   /** A row that reached one of these values never goes back. */
   readonly terminal?: { readonly column: string; readonly values: readonly string[] };
   /** Columns that keep their value once they have one. */

@@ -1,0 +1,72 @@
+import * as v from 'valibot';
+import { AppError } from '../core/errors.ts';
+import { orNull } from '../core/json.ts';
+import type { AppServices } from '../core/services.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { syncRequest } from './sync-request.ts';
+import { syncAfterCurrent } from './sync-run.ts';
+
+const claimShape = v.object({
+  granted: v.fallback(v.boolean(), false),
+  deviceCode: orNull(v.string()),
+  holderName: orNull(v.string()),
+});
+
+/** The right to change a record that no other device of the store may change meanwhile. */
+export interface Claim {
+  readonly key: string;
+}
+
+/**
+ * Asks for a record, such as "points:" and a customer's id, and brings the device up to date with it. Null where nobody
+ * can give it: without sync or a connection the work goes on unclaimed. When another device has the record, the refusal
+ * names it, such as "H2 (Budi)".
+ */
+export async function claimRecord(
+  services: AppServices,
+  key: string,
+  refusal: (device: string) => string,
+): Promise<Claim | null> {
+  if (!syncEnabled(loadSyncSettings(services.database))) return null;
+  const ownName = cleanDisplayName(services.session?.name);
+  const json = { key, ttlSeconds: 120, ...(ownName !== null && { holderName: ownName }) };
+  const answer = await askForClaim(services, '/api/v1/sync/claims', json);
+  if (!answer) return null;
+  if (!answer.granted) {
+    const device = answer.deviceCode ?? 'lain';
+    throw new AppError('CLAIMED_ELSEWHERE', refusal(answer.holderName ? `${device} (${answer.holderName})` : device));
+  }
+  await withPatience(syncAfterCurrent(services));
+  return { key };
+}
+
+/** Lets the others have the record, once they can see what was done with it; else the claim runs out by itself. */
+export async function releaseClaimAfterSync(services: AppServices, claim: Claim): Promise<void> {
+  const release = async () => {
+    const { lastError } = await syncAfterCurrent(services);
+    if (lastError === null) await releaseRecordClaim(services, claim.key);
+  };
+  await withPatience(release());
+}
+
+/** Nobody at the counter waits for a run that sends a whole store. It goes on without them. */
+const withPatience = (work: Promise<unknown>): Promise<unknown> =>
+  Promise.race([work, new Promise((resolve) => setTimeout(resolve, 10_000))]);
+
+/** For a claim under which nothing was changed. */
+export async function releaseRecordClaim(services: AppServices, key: string): Promise<void> {
+  if (syncEnabled(loadSyncSettings(services.database))) {
+    await askForClaim(services, '/api/v1/sync/claims/release', { key });
+  }
+}
+
+const askForClaim = ({ serverAccess }: AppServices, path: string, json: object) =>
+  syncRequest(serverAccess, { method: 'POST', path, json, timeoutSeconds: 6 }, claimShape).catch(() => null);
+
+const invisible = /[\p{Cc}\u00AD\u200B-\u200F\u2028-\u202E\u2060-\u2064\uFEFF]+/gu;
+
+/** A name as another device may show it: on one line, and no longer than fits there. */
+function cleanDisplayName(name = ''): string | null {
+  const line = name.replace(invisible, ' ').replace(/\s+/g, ' ').trim();
+  return Array.from(line).slice(0, 40).join('').trim() || null;
+}

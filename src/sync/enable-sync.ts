@@ -1,0 +1,101 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, fail, validationError } from '../core/errors.ts';
+import type { Progress } from '../core/long-work.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import {
+  loadSyncSettings,
+  type SyncSettings,
+  setSyncFlag,
+  syncEnabled,
+  updateSyncSettings,
+} from '../core/sync-settings.ts';
+import { clearOutbox, enqueueAllTables, finishQueueing } from './outbox.ts';
+import { registerDevice } from './registration.ts';
+import { withServerToken } from './server-token.ts';
+import { loadSyncStatus, type SyncStatus } from './sync-run.ts';
+
+const deviceCodePattern = /^[A-Z0-9]{2,4}$/;
+
+const storeHasData =
+  'Usaha ini sudah punya data di server dari perangkat lain. Jika dilanjutkan, data HP ini akan DIGABUNG dengan data usaha tersebut — pengguna/peran/satuan bawaan bisa muncul dobel. Untuk HP tambahan, sebaiknya pasang ulang aplikasi lalu pilih "Gabung ke toko yang sudah ada".';
+
+/**
+ * Backs the store up to the server from now on, beginning with all that it has. Where other devices have already sent
+ * theirs, somebody must allow that the two become one.
+ */
+export async function* enableSync(
+  context: RequestContext,
+  typedCode: string,
+  mayMerge = false,
+): AsyncGenerator<Progress, SyncStatus, void> {
+  const { database, session, services } = context;
+  const deviceCode = typedCode.trim().toUpperCase();
+  if (!deviceCodePattern.test(deviceCode)) {
+    throw validationError('Kode perangkat 2–4 huruf besar/angka, mis. H1', 'deviceCode');
+  }
+  const known = loadSyncSettings(database);
+  const locationId = known.locationId ?? defaultLocationId(database);
+  const deviceName = services.device.model;
+  const role = 'POS';
+  const registration = await withServerToken(services.serverAccess, () =>
+    registerDevice(services, { deviceCode, deviceName, role, locationId }),
+  );
+
+  const { deviceId, tenantCursor } = registration;
+  const isSameDevice = known.deviceId === deviceId;
+  const othersHaveData = tenantCursor > 0;
+  if ((!isSameDevice || known.cursor < 1) && othersHaveData && !mayMerge) {
+    throw new AppError('TENANT_HAS_DATA', storeHasData);
+  }
+  runInTransaction(database, () => {
+    const enabled = updateSyncSettings(database, {
+      enabled: true,
+      deviceId,
+      deviceCode: registration.deviceCode ?? deviceCode,
+      deviceName,
+      role,
+      locationId,
+      cursor: isSameDevice ? known.cursor : 0,
+      ownMark: null,
+      lastError: null,
+      lastSkipped: 0,
+      branchChosen: true,
+    });
+    writeAuditLog(database, session.userId, 'ENABLE', 'sync', {
+      entityId: deviceId,
+      before: auditedState(known),
+      after: auditedState(enabled),
+      note: mayMerge && othersHaveData ? 'Data perangkat digabung ke usaha yang sudah punya data (dikonfirmasi)' : null,
+    });
+    // From here on the triggers note every change, so that none slips through while the old rows are queued.
+    setSyncFlag(database, 'enabled', '1');
+    enqueueAllTables(database);
+  });
+  yield* finishQueueing(database);
+  return loadSyncStatus(services);
+}
+
+const auditedState = ({ enabled, deviceCode, role }: SyncSettings) => ({ enabled, deviceCode, role });
+
+/** The outlet of a device that nobody has given one. */
+const defaultLocationId = (database: AppDatabase): string =>
+  database.selectOne<{ id: string }>(
+    'SELECT id FROM locations ORDER BY is_default = 1 AND deleted_at IS NULL DESC, created_at LIMIT 1',
+  )?.id ?? fail(new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur'));
+
+/** The store stays on this device alone from now on. What was not sent yet goes with all else when sync is on again. */
+export function disableSync({ database, session, services }: RequestContext): SyncStatus {
+  runInTransaction(database, () => {
+    const known = loadSyncSettings(database);
+    updateSyncSettings(database, { enabled: false, lastError: null });
+    writeAuditLog(database, session.userId, 'DISABLE', 'sync', {
+      entityId: known.deviceId,
+      before: { enabled: syncEnabled(known), deviceCode: known.deviceCode },
+    });
+    setSyncFlag(database, 'enabled', '0');
+    clearOutbox(database);
+  });
+  return loadSyncStatus(services);
+}

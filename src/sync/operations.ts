@@ -1,0 +1,8 @@
+import { forAnybody, forRight } from '../core/door.ts';
+import { disableSync, enableSync } from './enable-sync.ts';
+import { loadSyncStatus, watchSync } from './sync-run.ts';
+
+export const operations = {
+  ...forAnybody({ loadSyncStatus, syncNow: watchSync }),
+  ...forRight('sync.manage', { disableSync, enableSync }),
+};

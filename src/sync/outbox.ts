@@ -1,0 +1,139 @@
+import * as v from 'valibot';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { readJson } from '../core/json.ts';
+import type { Progress } from '../core/long-work.ts';
+import type { Change } from '../core/server-api.ts';
+import { readMeta, writeMeta } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import { rowKeyValues, type SyncedTable, selectRowByKey, syncedTables } from './synced-tables.ts';
+
+/** How many rows wait to be sent, however often each was changed. */
+export const pendingOutboxCount = (database: AppDatabase): number =>
+  (
+    database.selectOne('SELECT COUNT(*) AS n FROM (SELECT 1 FROM sync_outbox GROUP BY table_name, row_id)') as {
+      n: number;
+    }
+  ).n;
+
+export function clearOutbox(database: AppDatabase): void {
+  database.execute(`DELETE FROM sync_outbox; DELETE FROM mobile_meta WHERE key = '${queuedTo}'`);
+}
+
+/** Where the device notes how far it has come with queueing the whole store; gone once everything is queued. */
+const queuedTo = 'outbox_queued_to';
+const placeShape = v.object({ table: v.string(), row: v.number() });
+
+const rowsPerStep = 2000;
+
+/** Says that every row of the store must go to the server; `finishQueueing` puts them into the outbox. */
+export function enqueueAllTables(database: AppDatabase): void {
+  const [first] = syncedTables(database).keys();
+  runInTransaction(database, () => {
+    clearOutbox(database);
+    writeMeta(database, queuedTo, JSON.stringify({ table: first, row: 0 }));
+  });
+}
+
+/** Also goes on where the end of the app has cut it short. */
+export function* finishQueueing(database: AppDatabase): Generator<Progress, void, void> {
+  const place = readJson(readMeta(database, queuedTo), placeShape);
+  if (!place) return;
+  const tables = [...syncedTables(database).values()];
+  const start = Math.max(
+    0,
+    tables.findIndex(({ name }) => name === place.table),
+  );
+  for (const [index, table] of tables.entries()) {
+    if (index < start) continue;
+    const { last } = database.selectOne(`SELECT max(rowid) AS last FROM "${table.name}"`) as { last: number | null };
+    for (let row = index === start ? place.row : 0; row < (last ?? 0); row += rowsPerStep) {
+      runInTransaction(database, () => {
+        enqueueRows(database, table, row, row + rowsPerStep);
+        writeMeta(database, queuedTo, JSON.stringify({ table: table.name, row: row + rowsPerStep }));
+      });
+      yield { done: index, total: tables.length, text: 'Menyiapkan data toko' };
+    }
+  }
+  database.execute('DELETE FROM mobile_meta WHERE key = ?', [queuedTo]);
+}
+
+function enqueueRows(database: AppDatabase, { name, key, filter }: SyncedTable, after: number, upTo: number): void {
+  const rowId = key.map((column) => `"${column}"`).join(" || '|' || ");
+  const shared = filter ? ` AND "${filter.column}" IN (SELECT value FROM json_each(?))` : '';
+  database.execute(
+    `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${rowId}, 'UPSERT', ?
+     FROM "${name}" WHERE rowid > ? AND rowid <= ?${shared}`,
+    [nowIso(), after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
+  );
+}
+
+/** What goes to the server at once. */
+export interface PushBatch {
+  id: string;
+  changes: Change[];
+  /** The queued rows that it answers for, each up to its last entry. */
+  covered: { table: string; rowId: string; lastEntry: number }[];
+  /** False when more is waiting. */
+  isLast: boolean;
+}
+
+const mostRows = 500;
+/** In letters. A weak connection must be able to carry a batch in time, or it would be sent again for ever. */
+const mostText = 500_000;
+
+/** The rows that have waited longest, as they are now. */
+export function buildPushBatch(database: AppDatabase): PushBatch {
+  const queued = database.selectAll<{ table: string; rowId: string; lastEntry: number; at: string }>(
+    `SELECT table_name AS "table", row_id AS rowId,
+       (SELECT max(id) FROM sync_outbox WHERE table_name = o.table_name AND row_id = o.row_id) AS lastEntry,
+       (SELECT max(at) FROM sync_outbox WHERE table_name = o.table_name AND row_id = o.row_id) AS at
+     FROM sync_outbox o WHERE NOT EXISTS (
+       SELECT 1 FROM sync_outbox WHERE table_name = o.table_name AND row_id = o.row_id AND id < o.id)
+     ORDER BY id LIMIT ?`,
+    [mostRows],
+  );
+  const batch: PushBatch = { id: uuidV7(), changes: [], covered: [], isLast: queued.length < mostRows };
+  let text = 0;
+  for (const { table: name, rowId, lastEntry, at } of queued) {
+    const table = syncedTables(database).get(name);
+    const change = table && currentState(database, table, rowId, at);
+    text += change?.data ? lengthOf(change.data) : 0;
+    if (text > mostText && batch.changes.length > 0) return { ...batch, isLast: false };
+    if (change) batch.changes.push(change);
+    batch.covered.push({ table: name, rowId, lastEntry });
+  }
+  return batch;
+}
+
+function currentState(database: AppDatabase, table: SyncedTable, rowId: string, at: string): Change {
+  const key = rowKeyValues(table, rowId);
+  const row = key && selectRowByKey(database, table, key);
+  if (!row) return { table: table.name, id: rowId, op: 'DELETE', updatedAt: at, data: null };
+  const updatedAt = typeof row.updated_at === 'string' && row.updated_at !== '' ? row.updated_at : at;
+  const data = { ...readRowExtras(database, table.name, rowId), ...row };
+  return { table: table.name, id: rowId, op: 'UPSERT', updatedAt, data };
+}
+
+/** What newer versions keep in a row and this one doesn't know. */
+function readRowExtras(database: AppDatabase, table: string, rowId: string): Record<string, unknown> {
+  const extras = database.selectOne<{ data_json: string }>(
+    'SELECT data_json FROM sync_row_extras WHERE table_name = ? AND row_id = ?',
+    [table, rowId],
+  );
+  return readJson(extras?.data_json, v.record(v.string(), v.unknown())) ?? {};
+}
+
+const lengthOf = (data: Readonly<Record<string, unknown>>): number =>
+  Object.values(data).reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length : 0), 0);
+
+/** Takes what was sent out of the queue; what has been changed since then stays. */
+export function acknowledgePushed(database: AppDatabase, { covered }: Pick<PushBatch, 'covered'>): void {
+  runInTransaction(database, () => {
+    for (const { table, rowId, lastEntry } of covered) {
+      const sent: SqlValue[] = [table, rowId, lastEntry];
+      database.execute('DELETE FROM sync_outbox WHERE table_name = ? AND row_id = ? AND id <= ?', sent);
+    }
+  });
+}

@@ -1,0 +1,102 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { groupThousands } from '../core/formats.ts';
+import type { Progress } from '../core/long-work.ts';
+import type { AppServices } from '../core/services.ts';
+import { readMeta, writeMeta } from '../core/settings.ts';
+import { clearRepull, loadSyncSettings, repullTables, updateSyncSettings } from '../core/sync-settings.ts';
+import { nowIso } from '../core/time.ts';
+import { applyPulledChanges } from './apply-changes.ts';
+import { withReregistration } from './registration.ts';
+import { type PulledPage, pullShape } from './sync-calls.ts';
+import { syncRequest } from './sync-request.ts';
+
+const mostPages = 200;
+const rowsPerPage = 500;
+/** Few enough that a sale which comes meanwhile doesn't notice. */
+const rowsPerStep = 100;
+
+/** How many rows of each table other devices have changed. */
+export type ChangedTables = ReadonlyMap<string, number>;
+
+interface Pulled {
+  changed: ChangedTables;
+  /** Whether something is left for the next run. */
+  hasMore: boolean;
+}
+
+/** Fetches what other devices have sent since the last time, and writes it. */
+export async function* pullChanges(services: AppServices): AsyncGenerator<Progress, Pulled, void> {
+  const { database } = services;
+  const changed = new Map<string, number>();
+  let received = 0;
+  let refused = 0;
+  let hasMore = true;
+  for (let count = 0; count < mostPages && hasMore; count++) {
+    const page = await fetchPage(services, () => {
+      const { cursor, ownMark } = loadSyncSettings(database);
+      return `cursor=${cursor}${ownMark === null ? '' : `&ownMark=${ownMark}`}`;
+    });
+    const { deviceId, cursor } = loadSyncSettings(database);
+    for (const { table, deviceId: sender } of page.changes) {
+      if (deviceId === null || sender !== deviceId) changed.set(table, (changed.get(table) ?? 0) + 1);
+    }
+    refused += yield* applyPage(database, page, deviceId, received);
+    received += page.changes.length;
+    hasMore = page.hasMore && page.changes.length > 0;
+    updateSyncSettings(database, {
+      cursor: Math.max(cursor, page.nextCursor ?? 0),
+      ...(!page.hasMore && { ownMark: page.ownMark }),
+    });
+  }
+  updateSyncSettings(database, { lastPullAt: nowIso(), lastError: null, lastSkipped: refused });
+  return { changed, hasMore };
+}
+
+const fetchPage = (services: AppServices, place: () => string): Promise<PulledPage> =>
+  withReregistration(services, () =>
+    syncRequest(
+      services.serverAccess,
+      { method: 'GET', path: `/api/v1/sync/pull?${place()}&limit=${rowsPerPage}` },
+      pullShape,
+    ),
+  );
+
+/** Writes a page in steps and gives the number of refused rows. One that is cut short comes again, to no harm. */
+function* applyPage(
+  database: AppDatabase,
+  { changes }: PulledPage,
+  ownDeviceId: string | null,
+  receivedBefore = 0,
+): Generator<Progress, number, void> {
+  let refused = 0;
+  for (let start = 0; start < changes.length; start += rowsPerStep) {
+    const end = Math.min(start + rowsPerStep, changes.length);
+    refused += applyPulledChanges(database, changes.slice(start, end), ownDeviceId).refused;
+    // How much is still to come nobody knows.
+    const done = receivedBefore + end;
+    yield { done, total: done, text: `Menerima data toko (${groupThousands(done)})` };
+  }
+  return refused;
+}
+
+const repullCursor = 'repull_cursor';
+
+/** Fetches the whole past of tables that this version is the first to share. */
+export async function* runRepull(services: AppServices): AsyncGenerator<Progress, void, void> {
+  const { database } = services;
+  const tables = repullTables(database);
+  if (tables.length === 0) return;
+  const goal = loadSyncSettings(database).cursor;
+  let cursor = Number(readMeta(database, repullCursor)) || 0;
+  for (let count = 0; cursor < goal; count++) {
+    if (count === mostPages) return;
+    const names = encodeURIComponent(tables.join(','));
+    const page = await fetchPage(services, () => `cursor=${cursor}&tables=${names}`);
+    const changes = page.changes.filter(({ table }) => tables.includes(table));
+    yield* applyPage(database, { ...page, changes }, loadSyncSettings(database).deviceId);
+    if (!page.hasMore || page.changes.length === 0) break;
+    cursor = Math.max(cursor, page.nextCursor ?? 0);
+    writeMeta(database, repullCursor, String(cursor));
+  }
+  clearRepull(database);
+}

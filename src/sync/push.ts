@@ -1,0 +1,43 @@
+import type { Progress } from '../core/long-work.ts';
+import type { AppServices } from '../core/services.ts';
+import { loadSyncSettings, updateSyncSettings } from '../core/sync-settings.ts';
+import { nowIso } from '../core/time.ts';
+import { acknowledgePushed, buildPushBatch, type PushBatch, pendingOutboxCount } from './outbox.ts';
+import { withReregistration } from './registration.ts';
+import { pushShape } from './sync-calls.ts';
+import { syncRequest } from './sync-request.ts';
+
+const mostBatches = 40;
+
+/** Sends what waits in the outbox. Tells whether something is left for the next run. */
+export async function* pushChanges(services: AppServices): AsyncGenerator<Progress, boolean, void> {
+  const { database } = services;
+  const total = pendingOutboxCount(database);
+  let done = 0;
+  let isLast = false;
+  for (let count = 0; count < mostBatches && !isLast; count++) {
+    const batch = buildPushBatch(database);
+    if (batch.changes.length > 0) await sendBatch(services, batch);
+    acknowledgePushed(database, batch);
+    isLast = batch.isLast;
+    done += batch.covered.length;
+    yield { done, total, text: 'Mengirim data toko' };
+  }
+  updateSyncSettings(database, { lastPushAt: nowIso() });
+  return !isLast;
+}
+
+async function sendBatch(services: AppServices, { id: batchId, changes }: PushBatch): Promise<void> {
+  const { database, serverAccess } = services;
+  const { ownMark, ignored } = await withReregistration(services, () => {
+    const mark = loadSyncSettings(database).ownMark;
+    const json = { batchId, changes, ...(mark !== null && { ownMark: mark }) };
+    return syncRequest(serverAccess, { method: 'POST', path: '/api/v1/sync/push', json }, pushShape);
+  });
+  // The server holds something newer of these, which comes with the next pull.
+  const refused = ignored.filter(({ reason }) => reason !== 'STALE');
+  updateSyncSettings(database, {
+    ownMark,
+    ...(refused.length > 0 && { lastIgnored: refused.slice(0, 40).map(({ table, reason }) => `${table}:${reason}`) }),
+  });
+}

@@ -1,0 +1,65 @@
+import { runInTransaction } from '../core/database/transaction.ts';
+import { hasCode } from '../core/errors.ts';
+import { appIdentity } from '../core/identity.ts';
+import { finishWork } from '../core/long-work.ts';
+import type { AppServices } from '../core/services.ts';
+import { readMeta, writeMeta } from '../core/settings.ts';
+import { loadSyncSettings, updateSyncSettings } from '../core/sync-settings.ts';
+import { enqueueAllTables, finishQueueing } from './outbox.ts';
+import { type Registration, registrationShape } from './sync-calls.ts';
+import { syncRequest } from './sync-request.ts';
+
+/** How a device presents itself to its store's server. */
+export interface DeviceCard {
+  /** Two to four letters and digits; no two devices of a store share it. */
+  deviceCode: string;
+  deviceName: string;
+  role: string;
+  locationId: string | null;
+}
+
+const versionKey = 'registered_app_version';
+
+export async function registerDevice({ serverAccess, database }: AppServices, card: DeviceCard): Promise<Registration> {
+  const json = { ...card, appVersion: appIdentity.version };
+  const registration = await syncRequest(
+    serverAccess,
+    { method: 'POST', path: '/api/v1/sync/register', json },
+    registrationShape,
+  );
+  writeMeta(database, versionKey, appIdentity.version);
+  return registration;
+}
+
+/** Tells the server of a new version of the app. Nobody waits for it: the next run tries again. */
+export async function ensureRegisteredVersion(services: AppServices): Promise<void> {
+  if (readMeta(services.database, versionKey) === appIdentity.version) return;
+  await registerAgain(services).catch(() => undefined);
+}
+
+/** Sends a request of a device that the server may have forgotten, such as after it was restored from a backup. */
+export async function withReregistration<Answer>(services: AppServices, send: () => Promise<Answer>): Promise<Answer> {
+  try {
+    return await send();
+  } catch (error) {
+    if (!hasCode(error, 'DEVICE_NOT_REGISTERED') || !(await registerAgain(services))) throw error;
+    return send();
+  }
+}
+
+/** False for a device that was never registered. */
+async function registerAgain(services: AppServices): Promise<boolean> {
+  const { database } = services;
+  const { deviceId, deviceCode, deviceName, role, locationId } = loadSyncSettings(database);
+  if (!deviceCode) return false;
+  const known = await registerDevice(services, { deviceCode, deviceName: deviceName ?? deviceCode, role, locationId });
+  if (known.deviceId !== deviceId) {
+    // To this server the device is a new one, and its log begins anew: all that it had is sent once more.
+    runInTransaction(database, () => {
+      updateSyncSettings(database, { deviceId: known.deviceId, cursor: 0, ownMark: null });
+      enqueueAllTables(database);
+    });
+    await finishWork(finishQueueing(database));
+  }
+  return true;
+}

@@ -1,0 +1,18 @@
+import type { AppServices } from '../core/services.ts';
+import type { ChangedTables } from './pull.ts';
+
+/** What a room above adds to every exchange with the server. What fails doesn't keep the others from their turn. */
+export interface SyncHook {
+  /** Before anything is sent. */
+  beforePush?(services: AppServices): unknown;
+  /** When everything of other devices is written. */
+  afterPull?(services: AppServices, changed: ChangedTables): unknown;
+}
+
+let registered: readonly SyncHook[] = [];
+
+export function registerSyncHooks(hooks: readonly SyncHook[]): void {
+  registered = hooks;
+}
+
+export const syncHooks = (): readonly SyncHook[] => registered;

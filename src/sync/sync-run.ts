@@ -1,0 +1,107 @@
+import { finishWork, type Progress } from '../core/long-work.ts';
+import type { AppServices } from '../core/services.ts';
+import {
+  isJoining,
+  loadSyncSettings,
+  type SyncSettings,
+  syncEnabled,
+  syncErrorRecord,
+  updateSyncSettings,
+} from '../core/sync-settings.ts';
+import { finishQueueing, pendingOutboxCount } from './outbox.ts';
+import { pullChanges, runRepull } from './pull.ts';
+import { pushChanges } from './push.ts';
+import { ensureRegisteredVersion } from './registration.ts';
+import { type SyncHook, syncHooks } from './sync-hooks.ts';
+import { keepTrackingAddress } from './tracking-address.ts';
+
+/** How the device stands towards the server, for screens. */
+export interface SyncStatus extends SyncSettings {
+  isRunning: boolean;
+  /** How many changed rows wait to be sent. */
+  pendingCount: number;
+}
+
+interface SyncRun {
+  progress: Progress | null;
+  /** Tells whether something is left for the next run. */
+  end: Promise<boolean>;
+}
+
+/** The one run of each open store. Whoever wants another joins it. */
+const running = new WeakMap<AppServices, SyncRun>();
+
+export const loadSyncStatus = (services: AppServices): SyncStatus => ({
+  ...loadSyncSettings(services.database),
+  isRunning: running.has(services),
+  pendingCount: pendingOutboxCount(services.database),
+});
+
+/** Brings the device and the server in step. It never fails: what went wrong is in the status. */
+export async function syncNow(services: AppServices): Promise<SyncStatus> {
+  await joinRun(services).end;
+  return loadSyncStatus(services);
+}
+
+/** The same with a run that begins after all that this device has written until now. */
+export async function syncAfterCurrent(services: AppServices): Promise<SyncStatus> {
+  await running.get(services)?.end;
+  return syncNow(services);
+}
+
+/** The same for who looks on: the first run of a large store takes minutes. */
+export async function* watchSync(services: AppServices): AsyncGenerator<Progress, SyncStatus, void> {
+  const run = joinRun(services);
+  const hasEnded = run.end.then(() => true);
+  const pause = () => new Promise<false>((resolve) => setTimeout(() => resolve(false), 300));
+  while (!(await Promise.race([hasEnded, pause()]))) if (run.progress) yield run.progress;
+  return loadSyncStatus(services);
+}
+
+/** What the app does by itself, again and again. After a long absence one run is not enough. */
+export async function syncInBackground(services: AppServices): Promise<void> {
+  while (!isJoining(services.database) && (await joinRun(services).end));
+}
+
+function joinRun(services: AppServices): SyncRun {
+  const current = running.get(services);
+  if (current) return current;
+  const tell = (progress: Progress) => {
+    run.progress = progress;
+  };
+  const end = finishWork(runSync(services), { tell }).finally(() => running.delete(services)) as Promise<boolean>;
+  const run: SyncRun = { progress: null, end };
+  running.set(services, run);
+  return run;
+}
+
+async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean, void> {
+  const { database } = services;
+  if (!syncEnabled(loadSyncSettings(database))) return false;
+  await ensureRegisteredVersion(services);
+  await callHooks((hook) => hook.beforePush?.(services));
+  let hasMore: boolean;
+  try {
+    yield* finishQueueing(database);
+    const hasMoreToSend = yield* pushChanges(services);
+    yield* runRepull(services);
+    const pulled = yield* pullChanges(services);
+    hasMore = hasMoreToSend || pulled.hasMore;
+    await callHooks((hook) => hook.afterPull?.(services, pulled.changed));
+  } catch (error) {
+    updateSyncSettings(database, { lastError: syncErrorRecord(error) });
+    return false;
+  }
+  await keepTrackingAddress(services);
+  return hasMore;
+}
+
+async function callHooks(call: (hook: SyncHook) => unknown): Promise<void> {
+  for (const hook of syncHooks()) {
+    try {
+      await finishWork(call(hook));
+    } catch {
+      // Each hook comes again with the next run.
+    }
+  }
+}

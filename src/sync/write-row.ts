@@ -1,0 +1,76 @@
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import { isConstraintError } from '../core/database/storage-errors.ts';
+import { nowIso } from '../core/time.ts';
+import { type RowData, storedValue } from './merge-rows.ts';
+import { rowIdOf, type SyncedTable } from './synced-tables.ts';
+
+/** A value that its column can't hold. */
+class MisfitError extends Error {}
+
+/** Whether a row could not be written for what it holds; anything else is a failure of the device. */
+export const isRefusedRow = (error: unknown): boolean => error instanceof MisfitError || isConstraintError(error);
+
+/** Writes a row as the server sent it. What this version has no column for is kept apart, to go back with the row. */
+export function writePulledRow(database: AppDatabase, table: SyncedTable, row: RowData): void {
+  upsertRow(database, table, row);
+  const extras = fieldsWithoutColumn(table, row);
+  if (extras) keepRowExtras(database, table, row, extras);
+  else forgetRowExtras(database, table.name, idOf(table, row));
+}
+
+/**
+ * Writes what two versions of a row have become, with a time that beats both. The triggers rest while pulled rows are
+ * written, so it queues the row itself: the server and the other devices have yet to hear of it.
+ */
+export function writeMergedRow(database: AppDatabase, table: SyncedTable, row: RowData, updatedAt: string): void {
+  upsertRow(database, table, table.columns.has('updated_at') ? { ...row, updated_at: updatedAt } : row);
+  const extras = fieldsWithoutColumn(table, row);
+  if (extras) keepRowExtras(database, table, row, extras);
+  database.execute('INSERT INTO sync_outbox (table_name, row_id, op, at) VALUES (?, ?, ?, ?)', [
+    table.name,
+    idOf(table, row),
+    'UPSERT',
+    nowIso(),
+  ]);
+}
+
+const idOf = ({ key }: SyncedTable, row: RowData): string => rowIdOf(key.map((column) => String(row[column])));
+
+/** Not a replacement: that would delete the row first, and with it what triggers keep of it. */
+function upsertRow(database: AppDatabase, { name, key, columns }: SyncedTable, row: RowData): void {
+  const given = [...columns].filter(([column]) => row[column] !== undefined);
+  const names = given.map(([column]) => `"${column}"`);
+  const updates = given
+    .filter(([column]) => !key.includes(column))
+    .map(([column]) => `"${column}" = excluded."${column}"`);
+  database.execute(
+    `INSERT INTO "${name}" (${names}) VALUES (${names.map(() => '?')})
+     ON CONFLICT(${key.map((column) => `"${column}"`)}) DO ${updates.length > 0 ? `UPDATE SET ${updates}` : 'NOTHING'}`,
+    given.map(([column, type]) => fittingValue(type, row[column])),
+  );
+}
+
+/** Text in a column of numbers would stay there as text, and every sum over it would be wrong. */
+function fittingValue(type: string, given: unknown): SqlValue {
+  const value = storedValue(given);
+  if (value === null) return null;
+  if (type === 'TEXT') return String(value);
+  const whole = value === '' ? Number.NaN : Math.trunc(Number(value));
+  if (!Number.isSafeInteger(whole)) throw new MisfitError(`"${value}" is no amount`);
+  return whole;
+}
+
+function fieldsWithoutColumn({ columns }: SyncedTable, row: RowData): RowData | null {
+  const fields = Object.entries(row).filter(([field]) => !columns.has(field));
+  return fields.length > 0 ? Object.fromEntries(fields) : null;
+}
+
+const keepRowExtras = (database: AppDatabase, table: SyncedTable, row: RowData, extras: RowData): void =>
+  database.execute(
+    `INSERT INTO sync_row_extras(table_name, row_id, data_json) VALUES(?, ?, ?)
+     ON CONFLICT(table_name, row_id) DO UPDATE SET data_json = excluded.data_json`,
+    [table.name, idOf(table, row), JSON.stringify(extras)],
+  );
+
+export const forgetRowExtras = (database: AppDatabase, table: string, rowId: string): void =>
+  database.execute('DELETE FROM sync_row_extras WHERE table_name = ? AND row_id = ?', [table, rowId]);
