@@ -16,6 +16,7 @@ import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
 import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { syncInBackground } from '../sync/sync-run.ts';
 import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
 
@@ -38,6 +39,7 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos, orderPhotoKind];
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: seedOlderWorkshop },
+  { afterSeconds: 3, everySeconds: 30, onReturn: true, onlyInView: true, run: syncInBackground },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },

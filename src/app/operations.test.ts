@@ -11,6 +11,10 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     anybody: ['loadRootState', 'noteScreenError'],
     'signed-in': ['dropDraft', 'keepDraft', 'loadDraft'],
   },
+  sync: {
+    anybody: ['loadSyncStatus', 'syncNow'],
+    'OWNER ADMIN': ['disableSync', 'enableSync'],
+  },
   printing: {
     'signed-in': [
       'loadDrawerTest',

@@ -19,12 +19,14 @@ import { operations as sales } from '../sales/operations.ts';
 import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
 import { operations as store } from '../store/operations.ts';
+import { operations as sync } from '../sync/operations.ts';
 import { operations as workshop } from '../workshop/operations.ts';
 import { loadRootState } from './root-state.ts';
 
 /** Everything that screens may ask of the data worker, room by room. */
 export const doors = {
   app: { ...forAnybody({ loadRootState, noteScreenError }), ...forSignedIn({ loadDraft, keepDraft, dropDraft }) },
+  sync,
   printing,
   staff,
   store,

@@ -23,6 +23,7 @@ import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
+import { startSync } from './start-sync.ts';
 
 /** What start-up needs of the device that the app runs on. */
 interface Platform {
@@ -73,5 +74,6 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     session: null,
   };
   database.execute(deviceSchema);
+  startSync(services);
   return services;
 }

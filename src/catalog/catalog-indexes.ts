@@ -26,5 +26,6 @@ export const catalogIndexes = `
   CREATE INDEX IF NOT EXISTS items_category_search_idx ON items (category_id, archived, item_type, deleted_at, name, id);
   CREATE INDEX IF NOT EXISTS variants_search_idx ON item_variants (item_id, archived, deleted_at, name, sku, barcode);
   CREATE INDEX IF NOT EXISTS variants_any_case_sku_idx ON item_variants (sku COLLATE NOCASE);
+  CREATE INDEX IF NOT EXISTS sale_items_promotion_idx ON sale_items (promotion_id, sale_id) WHERE promotion_id IS NOT NULL;
   ${textIndexSchema(variantTexts)}
 `;

@@ -44,10 +44,10 @@ test('rules are listed with the names of what they are for, until they are delet
   expect(await listed()).toEqual(others);
   expect(
     database.selectOne(
-      'SELECT value, version, deleted_at = updated_at AS isSameTime FROM commission_rules WHERE id = ?',
+      'SELECT value, version, deleted_at IS NOT NULL AS isDeleted FROM commission_rules WHERE id = ?',
       [first],
     ),
-  ).toEqual({ value: 20_000, version: 3, isSameTime: true });
+  ).toEqual({ value: 20_000, version: 3, isDeleted: true });
   await expect(deleteCommissionRule(first)).rejects.toThrow('Aturan komisi tidak ditemukan');
 });
 

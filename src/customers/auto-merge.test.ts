@@ -174,7 +174,8 @@ test('an ordinary run looks only at customers that changed', () => {
   add('a', '0812345678', 1, 1);
   add('b', '0857222333', 2, 1);
   autoMergeCustomers(database);
-  // The change leaves no newer time behind, so that only the id leads to it.
+  // It comes from another device and is older than what was seen last, so that only the id leads to it.
+  setSyncFlag(database, 'applying', '1');
   updateWhere(database, 'customers', { phone: '0812345678' }, "id = 'b'", []);
   expect(autoMergeCustomers(database)).toMatchObject({ merged: 0 });
   expect(autoMergeCustomers(database, { ids: ['b'] })).toMatchObject({ merged: 1 });
@@ -200,5 +201,5 @@ test('repairs are forgotten after 90 days, and no other device is told', () => {
   autoMergeCustomers(database, { full: true });
   expect(database.selectAll('SELECT id FROM customer_chain_fixes')).toEqual([{ id: 'young' }]);
   expect(database.selectAll("SELECT id FROM sync_outbox WHERE op = 'DELETE'")).toEqual([]);
-  expect(readSyncFlag(database, 'applying')).toBeNull();
+  expect(readSyncFlag(database, 'applying')).toBe('0');
 });

@@ -10,6 +10,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { camelCase, compareText } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
+import { writeAndRecount } from '../sync/stored-sums.ts';
 import { getLiveCustomer } from './customer-view.ts';
 import { cleanupChainFixes, fixMergeChains, repairMergeChains } from './merge-chains.ts';
 import { repointOpenRecords } from './open-records.ts';
@@ -108,7 +109,9 @@ function mergeInto(database: AppDatabase, survivor: Customer, others: readonly C
       member_no: gaveNumber ? null : memberNo,
       ...touched(customer, now),
     };
-    updateWhere(database, 'customers', row, 'id = ?', [id]);
+    writeAndRecount(database, new Map([['customers', [id]]]), () =>
+      updateWhere(database, 'customers', row, 'id = ?', [id]),
+    );
     const followers = repairMergeChains(database, id, survivor.id, now);
     if (followers > 0) moved.set('mergedBefore', followers);
     writeAuditLog(database, null, 'MERGE_CUSTOMER_AUTO', 'customers', {

@@ -1,8 +1,9 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { stableTextId } from '../core/ids.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
-import { readSyncFlag, setSyncFlag, syncDeviceCode } from '../core/sync-settings.ts';
+import { syncDeviceCode, writeSilently } from '../core/sync-settings.ts';
 import { isoUtc } from '../core/time.ts';
+import { writeAndRecount } from '../sync/stored-sums.ts';
 import { resolveMergedCustomer } from './merged-customers.ts';
 import { repointOpenRecords } from './open-records.ts';
 
@@ -47,11 +48,13 @@ function redirectMerged(
   now: string,
   reason: 'MERGE_REPOINT' | 'CHAIN_FIX',
 ): void {
-  database.execute('UPDATE customers SET merged_into = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
-    toId,
-    now,
-    customerId,
-  ]);
+  writeAndRecount(database, new Map([['customers', [customerId]]]), () =>
+    database.execute('UPDATE customers SET merged_into = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
+      toId,
+      now,
+      customerId,
+    ]),
+  );
   database.execute(
     'INSERT OR IGNORE INTO customer_chain_fixes (id, customer_id, old_merged_into, new_merged_into, at, location_id, device_code, reason) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',
     [
@@ -71,9 +74,5 @@ function redirectMerged(
 export function cleanupChainFixes(database: AppDatabase): void {
   const cutoff = isoUtc(new Date(Date.now() - daysKept * 86_400_000));
   if (!database.selectOne('SELECT id FROM customer_chain_fixes WHERE at < ? LIMIT 1', [cutoff])) return;
-  const applying = readSyncFlag(database, 'applying');
-  setSyncFlag(database, 'applying', '1');
-  database.execute('DELETE FROM customer_chain_fixes WHERE at < ?', [cutoff]);
-  if (applying === null) database.execute("DELETE FROM sync_flags WHERE key = 'applying'");
-  else setSyncFlag(database, 'applying', applying === '1' ? '1' : '0');
+  writeSilently(database, () => database.execute('DELETE FROM customer_chain_fixes WHERE at < ?', [cutoff]));
 }

@@ -3,8 +3,8 @@ import type { Row } from '../core/schema/contract.ts';
 import { addProduct, goods } from '../testing/test-products.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { movingAverageCost } from './average-cost.ts';
 import {
-  movingAverageCost,
   parseStockLineCosts,
   qtyMilliPlainText,
   recordStockMovement,

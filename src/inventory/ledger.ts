@@ -1,11 +1,12 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { listOf, readJson, wholeNumber } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import { movesLaterAverage, movingAverageCost, replayMovements } from './average-cost.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
 
 export interface StockMovementRequest {
@@ -41,19 +42,17 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   const { variantId, locationId, type, qtyMilli, unitCost = null } = movement;
   const at = movement.at ?? nowIso();
   const level = stockLevelRow(database, variantId, locationId);
-  if (level && movement.id !== undefined && isRecorded(database, movement.id)) {
-    return { avgCost: level.avg_cost, onHandMilli: level.on_hand_milli };
-  }
   const variant = findCostPrice(database, variantId);
 
   const onHandBefore = level?.on_hand_milli ?? 0;
   const averageBefore = level?.avg_cost ?? variant?.cost_price ?? 0;
-  const avgCost =
-    unitCost === null ? averageBefore : movingAverageCost(onHandBefore, averageBefore, qtyMilli, unitCost);
+  if (hasRow(database, 'stock_movements', movement.id)) return { avgCost: averageBefore, onHandMilli: onHandBefore };
+  let avgCost = unitCost === null ? averageBefore : movingAverageCost(onHandBefore, averageBefore, qtyMilli, unitCost);
   const onHandMilli = onHandBefore + qtyMilli;
 
+  const id = movement.id ?? uuidV7();
   insertRow(database, 'stock_movements', {
-    id: movement.id ?? uuidV7(),
+    id,
     at,
     variant_id: variantId,
     location_id: locationId,
@@ -74,16 +73,18 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   } else {
     insertRow(database, 'stock_levels', { variant_id: variantId, location_id: locationId, ...standing });
   }
-  // A variant has one cost price for all outlets: that of the outlet where it moved last.
+  // Another phone's clock may be ahead of this one's.
+  if (database.selectOne(`SELECT 1 FROM stock_movements WHERE id = ? AND ${movesLaterAverage}`, [id])) {
+    avgCost = replayMovements(database, variantId, locationId);
+  }
+  // A variant has one cost price for all outlets: that of the outlet where it moved last. Its time stays, or a sale
+  // would undo the price that another device has just set.
   if (variant && variant.cost_price !== avgCost) {
-    updateWhere(database, 'item_variants', { cost_price: avgCost, updated_at: at }, 'id = ?', [variantId]);
+    updateWhere(database, 'item_variants', { cost_price: avgCost }, 'id = ?', [variantId]);
     refreshParentCosts(database, variantId);
   }
   return { avgCost, onHandMilli };
 }
-
-const isRecorded = (database: AppDatabase, movementId: string): boolean =>
-  database.selectOne('SELECT id FROM stock_movements WHERE id = ?', [movementId]) !== null;
 
 export function stockLevelRow(
   database: AppDatabase,
@@ -99,20 +100,6 @@ export function stockLevelRow(
 /** What a unit costs at an outlet. Where the variant never was, its cost price counts. */
 export const unitCostAt = (database: AppDatabase, variantId: string, locationId: string): number =>
   stockLevelRow(database, variantId, locationId)?.avg_cost ?? findCostPrice(database, variantId)?.cost_price ?? 0;
-
-/** The average after goods came in. What isn't there has no cost: with nothing on hand the new price counts alone. */
-export function movingAverageCost(
-  onHandMilli: number,
-  average: number,
-  incomingMilli: number,
-  incomingCost: number,
-): number {
-  if (incomingMilli <= 0) return average;
-  if (onHandMilli <= 0) return incomingCost;
-  // As numbers, the two products would each lose their last digits before they are added.
-  const value = BigInt(onHandMilli) * BigInt(average) + BigInt(incomingMilli) * BigInt(incomingCost);
-  return roundHalfAwayFromZero(Number(value) / (onHandMilli + incomingMilli));
-}
 
 /** What a part of a package cost. A sold package keeps the list of its parts in `sale_items.components_json`. */
 export interface StockLineCost {
@@ -136,7 +123,7 @@ export function refreshCompositeCost(database: AppDatabase, packageVariantId: st
   const cost = sumComponentCost(componentCostLines(database, [packageVariantId]).get(packageVariantId) ?? []);
   const stored = findCostPrice(database, packageVariantId);
   if (stored && stored.cost_price !== cost) {
-    updateWhere(database, 'item_variants', { cost_price: cost, updated_at: nowIso() }, 'id = ?', [packageVariantId]);
+    updateWhere(database, 'item_variants', { cost_price: cost }, 'id = ?', [packageVariantId]);
   }
   return cost;
 }

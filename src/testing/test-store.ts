@@ -53,6 +53,10 @@ export function openWorkshop(): TestStore {
   return store;
 }
 
+/** Another device with the same data, as after a backup was restored. */
+export const copyDevice = ({ database }: TestStore): TestStore =>
+  startOn(copyOf(sqlite.capi.sqlite3_js_db_export(database.connection)));
+
 const freshImage = once(() => imageOf(openMemoryDatabase()));
 
 const workshopImage = once(() => {

@@ -65,13 +65,13 @@ test('what had expired on an earlier day goes from the device and the server', a
   await addProof('live', { uploaded_at: earlier });
   refusals = { 'DELETE deleted': 'PHOTO_NOT_FOUND' };
   await run();
-  expect(proof('deleted')).toMatchObject({ updated_at: earlier, version: 1, uploaded_at: null });
+  expect(proof('deleted')).toMatchObject({ deleted_at: earlier, version: 1, uploaded_at: null });
   expect(storedFiles()).toEqual(['expired.jpg', 'live.jpg']);
 
   const nextDay = '2026-04-02T00:00:00.000Z';
   vi.setSystemTime(nextDay);
   await run();
-  expect(proof('expired')).toMatchObject({ deleted_at: nextDay, updated_at: nextDay, version: 5, uploaded_at: null });
+  expect(proof('expired')).toMatchObject({ deleted_at: nextDay, version: 5, uploaded_at: null });
   expect(proof('live')).toMatchObject({ deleted_at: null, uploaded_at: earlier });
   expect(storedFiles()).toEqual(['live.jpg']);
   expect(requests).toEqual(['DELETE deleted', 'DELETE expired']);

@@ -1,0 +1,44 @@
+import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
+import { promotionUses } from '../catalog/promotion-uses.ts';
+import type { AppServices } from '../core/services.ts';
+import { autoMergeCustomers } from '../customers/auto-merge.ts';
+import { pointsSum } from '../customers/loyalty/points-sum.ts';
+import { pulledStock } from '../inventory/pulled-stock.ts';
+import { payableSums } from '../purchasing/payable-sums.ts';
+import { receivableSums } from '../receivables/receivable-sums.ts';
+import { saleSums } from '../sales/sale-sums.ts';
+import { orderSums } from '../service_orders/order-sums.ts';
+import { laterTimesSchema } from '../sync/later-times.ts';
+import { renewServerToken } from '../sync/server-token.ts';
+import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
+import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
+
+/** Every figure that rows keep of their entries. One that rests on another stands after it. */
+const storedSums: readonly StoredSum[] = [
+  pulledStock,
+  promotionUses,
+  receivableSums,
+  ...saleSums,
+  orderSums,
+  payableSums,
+  pointsSum,
+];
+
+/** What follows from the changes of other devices. */
+const syncHooks: readonly SyncHook[] = [
+  { afterPull: ({ database }, changed) => void autoMergeCustomers(database, { full: changed.has('customers') }) },
+  {
+    // Late sales have deleted the checkpoints of their days. Whoever opens the drawer next must not add up years.
+    afterPull: ({ database }, changed) => {
+      if ((changed.get('payments') ?? 0) > 200) keepDrawerCheckpoints(database);
+    },
+  },
+];
+
+/** Makes the device ready to share its store, whether or not it does so yet. */
+export function startSync({ database, serverAccess }: AppServices): void {
+  registerStoredSums(storedSums);
+  registerSyncHooks(syncHooks);
+  serverAccess.renewToken = () => renewServerToken(serverAccess);
+  database.execute(laterTimesSchema(database.contract));
+}

@@ -1,0 +1,30 @@
+import { columnSums } from '../sync/stored-sums.ts';
+
+const isPaidBy = (column: string, status: string): string =>
+  `EXISTS (SELECT 1 FROM sales WHERE id = service_orders.${column} AND status = '${status}')`;
+
+/** What was paid for at the pickup has left the workshop, though a phone that hasn't heard has changed the order since. */
+const isGone = isPaidBy('sale_id', 'COMPLETED');
+const isReturned = `${isPaidBy('sale_id', 'VOIDED')} OR status = 'PICKED_UP' AND ${isPaidBy('prepaid_sale_id', 'VOIDED')}`;
+
+/** What an order keeps of its lines, and of the sales that paid for it. */
+export const orderSums = columnSums(
+  'service_orders',
+  {
+    estimate_total: `iif(status IN ('RECEIVED', 'ESTIMATE'), (
+      SELECT coalesce(sum(CAST(round(unit_price * qty_milli / 1000.0) AS INTEGER)), 0)
+      FROM service_order_lines WHERE order_id = service_orders.id), estimate_total)`,
+    status: `CASE WHEN ${isGone} THEN 'PICKED_UP' WHEN ${isReturned} THEN 'READY' ELSE status END`,
+    picked_up_at: `iif(NOT ${isGone} AND (${isReturned} OR status <> 'PICKED_UP'), NULL, picked_up_at)`,
+    sale_id: `iif(${isPaidBy('sale_id', 'VOIDED')}, NULL, sale_id)`,
+    prepaid_sale_id: `iif(${isPaidBy('prepaid_sale_id', 'VOIDED')}, NULL, prepaid_sale_id)`,
+    paid_full_at: `iif(${isPaidBy('prepaid_sale_id', 'VOIDED')}, NULL, paid_full_at)`,
+  },
+  {
+    service_order_lines: ['order_id'],
+    sales: [
+      '(SELECT id FROM service_orders WHERE sale_id = sales.id)',
+      '(SELECT id FROM service_orders WHERE prepaid_sale_id = sales.id)',
+    ],
+  },
+);

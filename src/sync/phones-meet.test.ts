@@ -1,0 +1,196 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { nowIso } from '../core/time.ts';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
+import { addStaff } from '../testing/test-staff.ts';
+import { type TestStore, testPin } from '../testing/test-store.ts';
+
+let devices: SyncedDevices;
+let ani: Device;
+/** Five minutes behind. */
+let budi: Device;
+let oil: string;
+beforeEach(async () => {
+  devices = new SyncedDevices();
+  ani = await devices.begin();
+  const goods = { name: 'Oli', sellPrice: 50_000, costPrice: 30_000, initialStockMilli: 10_000 };
+  oil = (await devices.on(ani, (store) => addGoods(store, goods))) as string;
+  await devices.sync(ani);
+  budi = await devices.join(-5 * 60_000);
+});
+afterEach(() => vi.useRealTimers());
+
+const both = <Row extends object>(sql: string) =>
+  devices.all.map(({ store }) => store.database.selectAll<Row>(sql)) as [Row[], Row[]];
+const stockOf = (database: AppDatabase) =>
+  database.selectOne('SELECT on_hand_milli AS milli, avg_cost AS cost FROM stock_levels WHERE variant_id = ?', [oil]);
+
+/** A sale that both know. */
+async function soldBefore(change: Parameters<typeof sell>[2] = {}): Promise<TestSale> {
+  const sale = (await devices.on(ani, (store) => sell(store, [[oil, 2000]], change))) as TestSale;
+  await devices.meet();
+  return sale;
+}
+
+test('what was paid to two phones is paid, and what came back to two phones came back', async () => {
+  const customerId = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
+  const { saleId, itemIds } = await soldBefore({ customerId, payments: [] });
+  const { id } = ani.store.database.selectOne('SELECT id FROM receivables') as { id: string };
+  const payDebt = ({ call }: TestStore, amount: number) =>
+    call.receivables.payReceivable({ receivableId: id, amount, method: 'CASH', note: '' });
+  await devices.on(ani, (store) => payDebt(store, 50_000));
+  await devices.on(budi, (store) => payDebt(store, 30_000));
+  await devices.meet();
+  const debt =
+    'SELECT paid_amount AS paid, due_amount AS due, payment_status AS status FROM receivables JOIN sales s ON s.id = sale_id';
+  const paid = [{ paid: 80_000, due: 20_000, status: 'PARTIAL' }];
+  expect(both(debt)).toEqual([paid, paid]);
+
+  await devices.on(ani, (store) => takeBack(store, { saleId, itemIds } as TestSale, { 0: 1000 }));
+  await devices.on(budi, (store) => takeBack(store, { saleId, itemIds } as TestSale, { 0: 1000 }));
+  await devices.meet();
+  expect(await devices.on(ani, (store) => takeBack(store, { saleId, itemIds } as TestSale, { 0: 1000 }))).toBeNull();
+  const returned = [{ milli: 2000, total: 100_000 }];
+  expect(
+    both(
+      'SELECT refunded_qty_milli AS milli, refunded_total AS total FROM sale_items i JOIN sales s ON s.id = sale_id',
+    ),
+  ).toEqual([returned, returned]);
+});
+
+test('a sale that two phones void gives its money and goods back once', async () => {
+  const { saleId } = await soldBefore();
+  for (const device of devices.all)
+    expect(await devices.on(device, ({ call }) => call.sales.voidSale(saleId, 'Salah'))).not.toBeNull();
+  await devices.meet();
+  for (const {
+    store: { database },
+  } of devices.all) {
+    expect(stockOf(database)).toEqual({ milli: 10_000, cost: 30_000 });
+    expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(0);
+  }
+});
+
+test('a slow clock doesn’t make a change older than what it changes', async () => {
+  await devices.on(ani, ({ call }) => call.cash.recordDrawerCash('IN', 100_000, 'Modal'));
+  const expense = {
+    id: 'water-2026',
+    category: 'Air',
+    amount: 20_000,
+    accountId: null,
+    payee: '',
+    note: '',
+    isPrive: false,
+  };
+  await devices.on(ani, ({ call }) => call.finance.recordExpense({ ...expense, at: nowIso() }));
+  await devices.sync(ani);
+  await devices.sync(budi);
+  await devices.on(budi, ({ call }) => call.finance.voidExpense(expense.id, 'Salah catat'));
+  await devices.meet();
+  const [here, there] = both('SELECT voided_at IS NOT NULL AS isVoided FROM expenses');
+  expect([here, there]).toEqual([[{ isVoided: true }], [{ isVoided: true }]]);
+});
+
+test('a sale doesn’t undo the price that another phone has set', async () => {
+  await devices.on(budi, (store) =>
+    updateWhere(store.database, 'item_variants', { sell_price: 60_000, updated_at: nowIso() }, 'id = ?', [oil]),
+  );
+  await devices.on(ani, ({ call }) =>
+    call.catalog.postStockAdjustment({
+      variantId: oil,
+      qtyMilli: 1000,
+      type: 'ADJUST',
+      unitCost: 90_000,
+      reason: 'Tambah',
+    }),
+  );
+  await devices.on(ani, (store) => sell(store, [[oil, 1000]]));
+  await devices.meet();
+  expect(both('SELECT sell_price FROM item_variants').map(([row]) => row)).toEqual([
+    { sell_price: 60_000 },
+    { sell_price: 60_000 },
+  ]);
+});
+
+test('who was switched off stays so, though a phone that hasn’t heard lets that person in', async () => {
+  const cici = (await devices.on(ani, (store) => addStaff(store, 'Cici', 'CASHIER'))) as string;
+  await devices.meet();
+  await devices.on(ani, ({ database }) =>
+    updateWhere(database, 'users', { active: false, updated_at: nowIso() }, 'id = ?', [cici]),
+  );
+  devices.time += 3_600_000;
+  await devices.on(budi, ({ call }) => call.staff.signIn('cici', testPin));
+  await devices.meet();
+  expect(both(`SELECT active FROM users WHERE id = '${cici}'`)).toEqual([[{ active: 0 }], [{ active: 0 }]]);
+});
+
+test('two people with the same username both stay', async () => {
+  const first = (await devices.on(ani, (store) => addStaff(store, 'Dodi', 'CASHIER'))) as string;
+  const second = (await devices.on(budi, (store) => addStaff(store, 'Dodi', 'CASHIER'))) as string;
+  await devices.meet();
+  const names = [
+    { id: first, username: 'dodi' },
+    { id: second, username: `dodi-x${second.slice(-4)}` },
+  ];
+  expect(both("SELECT id, username FROM users WHERE name = 'Dodi' ORDER BY id")).toEqual([names, names]);
+});
+
+test('goods cost the same on every phone, in whatever order their movements arrive', async () => {
+  const buy = (device: Device, unitCost: number) =>
+    devices.on(device, ({ call }) =>
+      call.catalog.postStockAdjustment({
+        variantId: oil,
+        qtyMilli: 10_000,
+        type: 'ADJUST',
+        unitCost,
+        reason: 'Tambah',
+      }),
+    );
+  await buy(budi, 60_000);
+  await devices.on(ani, (store) => sell(store, [[oil, 8000]]));
+  await buy(ani, 90_000);
+  await devices.meet();
+  const late = await devices.join();
+  const costs = [ani, budi, late].map(({ store }) => stockOf(store.database));
+  expect(costs).toEqual([costs[0], costs[0], costs[0]]);
+  expect(costs[0]).toMatchObject({ milli: 22_000 });
+});
+
+test('sales go on after a backup was restored, and without the sync', async () => {
+  const sellOne = (device: Device) => devices.on(device, (store) => sell(store, [[oil, 1000]]));
+  const restore = devices.backUp(ani);
+  await sellOne(ani);
+  await devices.sync(ani);
+  restore();
+  await devices.sync(ani);
+  expect(await sellOne(ani)).toMatchObject({ number: expect.stringMatching(/-0002$/) });
+
+  await devices.meet();
+  // The first phone made such numbers before it shared the store.
+  budi.store.database.execute("UPDATE sales SET number = replace(number, '-H1-', '-')");
+  await devices.on(budi, ({ call }) => call.sync.disableSync());
+  expect(await sellOne(budi)).toMatchObject({ number: expect.stringMatching(/^INV-\d+-0003$/) });
+});
+
+test('an order that is paid stays so, though a phone that hasn’t heard goes on working at it', async () => {
+  const { saleId } = await soldBefore();
+  const orderId = (await devices.on(ani, (store) => addOrder(store))) as string;
+  await devices.meet();
+  const pickUp = { status: 'PICKED_UP', sale_id: saleId, picked_up_at: nowIso(), updated_at: nowIso() };
+  await devices.on(ani, ({ database }) => updateWhere(database, 'service_orders', pickUp, 'id = ?', [orderId]));
+  devices.time += 3_600_000;
+  await devices.on(budi, ({ call }) => call.workshop.changeWorkshopDetails(orderId, { complaint: 'Rem bunyi' }));
+  await devices.meet();
+  const order = 'SELECT status, sale_id AS saleId FROM service_orders';
+  expect(both(order)).toEqual([[{ status: 'PICKED_UP', saleId }], [{ status: 'PICKED_UP', saleId }]]);
+
+  await devices.on(ani, ({ call }) => call.sales.voidSale(saleId, 'Salah bayar'));
+  await devices.meet();
+  expect(both(order)).toEqual([[{ status: 'READY', saleId: null }], [{ status: 'READY', saleId: null }]]);
+});

@@ -1,0 +1,161 @@
+import * as v from 'valibot';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { appIdentity } from '../core/identity.ts';
+import { readMeta, readSetting, writeMeta } from '../core/settings.ts';
+import { loadSyncSettings, setSyncFlag, updateSyncSettings } from '../core/sync-settings.ts';
+import { type Answers, answerWith } from '../testing/scripted-server.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { clearOutbox } from './outbox.ts';
+import { registerSyncHooks } from './sync-hooks.ts';
+import { syncInBackground } from './sync-run.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openWorkshop();
+  writeMeta(store.database, 'registered_app_version', appIdentity.version);
+  updateSyncSettings(store.database, { enabled: true, deviceId: 'd1', deviceCode: 'H1', cursor: 5, ownMark: 3 });
+  setSyncFlag(store.database, 'enabled', '1');
+});
+afterEach(() => {
+  registerSyncHooks([]);
+  vi.useRealTimers();
+});
+
+const ordinary: Answers = { push: () => ({ ownMark: 7, ignored: [] }), pull: () => ({ nextCursor: 9, ownMark: 8 }) };
+const sync = (answers: Answers) => {
+  const asked = answerWith(store, { ...ordinary, ...answers });
+  return { asked, status: store.call.sync.syncNow() };
+};
+const settings = () => loadSyncSettings(store.database);
+const customer = (id: string) => ({ id, name: id, created_at: '', updated_at: '2026-01-01T00:00:00.000Z' });
+const change = (id: string) => ({ table: 'customers', id, op: 'UPSERT', updatedAt: '', data: customer(id) });
+
+test('a run sends, fetches page by page, and remembers how far it is', async () => {
+  addCustomer(store, 'Ani');
+  const pages = [
+    { changes: [change('a')], nextCursor: 6, hasMore: true },
+    { nextCursor: 9, ownMark: 8 },
+  ];
+  const { asked, status } = sync({ pull: () => pages.shift() });
+  expect(await status).toMatchObject({ pendingCount: 0, cursor: 9, ownMark: 8, lastError: null, isRunning: false });
+  expect(asked).toMatchObject([
+    { what: 'push', json: { ownMark: 3, changes: [{ table: 'customers', op: 'UPSERT' }] } },
+    { what: 'pull', query: { cursor: '5', limit: '500', ownMark: '7' } },
+    { what: 'pull', query: { cursor: '6', ownMark: '7' } },
+    { what: 'config' },
+  ]);
+});
+
+test.each<[what: string, answer: Answers[string], code: string]>([
+  ['no connection', () => undefined, 'SYNC_UNREACHABLE'],
+  ['the login page of a hotspot', () => ({}), 'BAD_ANSWER'],
+  ['a refusal', () => 'HTTP_500', 'HTTP_500'],
+])('%s leaves what was to be sent where it is', async (_, push, code) => {
+  addCustomer(store, 'Ani');
+  const { asked, status } = sync({ push });
+  expect(await status).toMatchObject({ pendingCount: 1, cursor: 5, lastError: { code } });
+  expect(asked).toHaveLength(1);
+});
+
+test('who asks twice gets one run, and a device that works alone asks nobody', async () => {
+  const { asked, status } = sync({});
+  await Promise.all([status, store.call.sync.syncNow()]);
+  expect(asked.filter(({ what }) => what === 'pull')).toHaveLength(1);
+  asked.length = 0;
+  updateSyncSettings(store.database, { enabled: false });
+  await store.call.sync.syncNow();
+  expect(asked).toEqual([]);
+});
+
+test('what the server can’t take is told, but not what it knows better', async () => {
+  const refused = (...reasons: string[]) => ({
+    ownMark: 7,
+    ignored: reasons.map((reason) => ({ table: 'sales', reason })),
+  });
+  addCustomer(store, 'Ani');
+  await sync({ push: () => refused('STALE', 'INVALID') }).status;
+  expect(settings().lastIgnored).toEqual(['sales:INVALID']);
+  addCustomer(store, 'Budi');
+  await sync({ push: () => refused('STALE') }).status;
+  expect(settings()).toMatchObject({ lastIgnored: ['sales:INVALID'] });
+});
+
+test('a server that has forgotten the device learns of it, and of all that it had', async () => {
+  clearOutbox(store.database);
+  const known = new Set<string>();
+  const ifKnown = (answer: object) => () => (known.has('H1') ? answer : 'DEVICE_NOT_REGISTERED');
+  const { asked, status } = sync({
+    register: ({ json }) => {
+      known.add(String(json.deviceCode));
+      return { deviceId: 'd2' };
+    },
+    push: ifKnown({ ownMark: 1 }),
+    pull: ifKnown({ nextCursor: 2 }),
+  });
+  expect(await status).toMatchObject({ lastError: null, deviceId: 'd2', cursor: 2 });
+  expect(asked.map(({ what }) => what)).toEqual(['pull', 'register', 'pull', 'config']);
+  expect((await store.call.sync.loadSyncStatus()).pendingCount).toBeGreaterThan(20);
+});
+
+test('a new version of the app is told to the server once', async () => {
+  writeMeta(store.database, 'registered_app_version', '0.0.1');
+  await sync({ register: () => undefined }).status;
+  expect(readMeta(store.database, 'registered_app_version')).toBe('0.0.1');
+  const { asked, status } = sync({ register: () => ({ deviceId: 'd1' }) });
+  await status;
+  await store.call.sync.syncNow();
+  expect(asked.filter(({ what }) => what === 'register')).toHaveLength(1);
+});
+
+test('tables that are shared only now are fetched from the beginning', async () => {
+  writeMeta(store.database, 'repull_tables', 'customers,units');
+  const { asked, status } = sync({
+    pull: ({ query }) => (query.tables ? { changes: [change('old')], nextCursor: 2 } : { nextCursor: 9 }),
+  });
+  await status;
+  expect(asked[0]?.query).toEqual({ cursor: '0', limit: '500', tables: 'customers,units' });
+  expect(store.database.selectOne("SELECT name FROM customers WHERE id = 'old'")).toEqual({ name: 'old' });
+  expect([readMeta(store.database, 'repull_tables'), settings().cursor]).toEqual([null, 9]);
+});
+
+test('each room has its turn, though another fails, and hears what others have changed', async () => {
+  const heard: unknown[] = [];
+  const fail = () => {
+    throw new Error('broken');
+  };
+  registerSyncHooks([
+    { beforePush: fail, afterPull: fail },
+    { beforePush: () => void heard.push('before'), afterPull: (_, changed) => void heard.push([...changed]) },
+  ]);
+  const own = { ...change('b'), deviceId: 'd1' };
+  await sync({ pull: () => ({ changes: [change('a'), own], nextCursor: 9 }) }).status;
+  expect(heard).toEqual(['before', [['customers', 1]]]);
+});
+
+test('after a long absence one run follows the other until all is here', async () => {
+  let cursor = 5;
+  const pull = () => ({ changes: [change(`${++cursor}`)], nextCursor: cursor, hasMore: cursor < 250 });
+  const asked = answerWith(store, { ...ordinary, pull });
+  await syncInBackground(store.services);
+  expect(settings().cursor).toBe(250);
+  expect(asked.filter(({ what }) => what === 'config')).toHaveLength(1);
+  setSyncFlag(store.database, 'joining', '1');
+  asked.length = 0;
+  await syncInBackground(store.services);
+  expect(asked).toEqual([]);
+});
+
+test('the address of the order pages is kept without its last strokes, and asked for seldom', async () => {
+  vi.setSystemTime('2026-01-01T00:00:00Z');
+  const addresses = ['https://toko.test//', 'ftp://x'];
+  const config = () => ({ publicBaseUrl: addresses.shift() });
+  const asked = answerWith(store, { ...ordinary, config });
+  for (const time of ['00:00', '00:29', '00:30']) {
+    vi.setSystemTime(`2026-01-01T${time}:00Z`);
+    await store.call.sync.syncNow();
+  }
+  expect(asked.filter(({ what }) => what === 'config')).toHaveLength(2);
+  const shape = v.object({ baseUrl: v.string() });
+  expect(readSetting(store.database, 'serviceOrders.track', shape)).toEqual({ baseUrl: 'https://toko.test' });
+});
