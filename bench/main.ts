@@ -28,6 +28,7 @@ import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
 import { dueServiceReminders } from '../src/workshop/service-reminders.ts';
 import { loadWorkshopHome } from '../src/workshop/workshop-home.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
+import { measureSync } from './measure-sync.ts';
 import type { Past } from './past.ts';
 import { openStoreWithPast, sqlite } from './store-with-past.ts';
 
@@ -210,6 +211,7 @@ const old: Past = {
 measureEverydayWork(young);
 const newStore = measureEverydayWork(young);
 const oldStore = measureEverydayWork(old);
+const sync = await measureSync();
 
 const print = (name: string, ...cells: string[]) =>
   console.log(name.padEnd(54) + cells.map((cell) => cell.padStart(10)).join(''));
@@ -226,3 +228,11 @@ oldStore.forEach(({ name, target, median, worst }, index) => {
   const verdict = target === undefined ? '' : `${median <= target ? '' : 'OVER '}${inMs(target)}`;
   print(name, inMs((newStore[index] as Measured).median), inMs(median), inMs(worst), verdict);
 });
+
+console.log('\nA whole store on its way to another phone, without the time of the server and the line:');
+for (const [way, { rows, rowsPerSecond, wait }] of Object.entries(sync)) {
+  const [count, rate] = [rows, rowsPerSecond].map((value) => Math.round(value).toLocaleString('en'));
+  console.log(
+    `  ${way}: ${count} rows, ${rate} a second; a sale waits ${inMs(wait.median)} for its turn, at worst ${inMs(wait.worst)}`,
+  );
+}

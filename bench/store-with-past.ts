@@ -3,11 +3,13 @@ import { startServices } from '../src/app/start-up.ts';
 import { currentBusinessDate } from '../src/cash/cash-settings.ts';
 import { keepDrawerCheckpoints } from '../src/cash/drawer-checkpoints.ts';
 import { variantTexts } from '../src/catalog/catalog-indexes.ts';
+import type { AppDatabase } from '../src/core/database/database.ts';
 import { openDatabase } from '../src/core/database/open.ts';
 import { fillTextIndexes } from '../src/core/database/text-index.ts';
 import { appIdentity } from '../src/core/identity.ts';
 import { type RequestContext, requireRequestContext } from '../src/core/request-context.ts';
 import { schemaContract } from '../src/core/schema/contract.ts';
+import type { AppServices } from '../src/core/services.ts';
 import { loadUserSession } from '../src/core/session.ts';
 import { writeSetting } from '../src/core/settings.ts';
 import { customerTexts } from '../src/customers/customer-indexes.ts';
@@ -26,6 +28,14 @@ interface StoreWithPast {
   start: () => void;
 }
 
+const sendRequest = () => Promise.reject(new Error('offline'));
+const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), storePictures: new MemoryPhotoFiles(), sendRequest };
+const startOn = (database: AppDatabase): AppServices => startServices(database, platform, 'https://server.test');
+
+/** A phone on which the app has just been installed. */
+export const openEmptyPhone = (): AppServices =>
+  startOn(openDatabase(sqlite, new sqlite.oo1.DB(':memory:'), schemaContract(appIdentity.app)));
+
 /** A workshop in memory, with the work of some time behind it. */
 export function openStoreWithPast(past: Past): StoreWithPast {
   const connection = new sqlite.oo1.DB(':memory:');
@@ -38,9 +48,7 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   writeSetting(empty, 'cash', { mode: 'NO_SHIFT' });
   writePast(empty, currentBusinessDate(empty), past);
 
-  const sendRequest = () => Promise.reject(new Error('offline'));
-  const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), storePictures: new MemoryPhotoFiles(), sendRequest };
-  const start = () => startServices(openDatabase(sqlite, connection, contract), platform, 'https://server.test');
+  const start = () => startOn(openDatabase(sqlite, connection, contract));
   const services = start();
   services.session = loadUserSession(services.database, ownerId);
   // As the app does by itself soon after a start.
