@@ -8,6 +8,7 @@ import { payableSums } from '../purchasing/payable-sums.ts';
 import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
+import { renewSession } from '../staff/sign-in.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
@@ -26,6 +27,12 @@ const storedSums: readonly StoredSum[] = [
 
 /** What follows from the changes of other devices. */
 const syncHooks: readonly SyncHook[] = [
+  {
+    // The owner may have taken somebody's rights away, or the whole account.
+    afterPull: (services, changed) => {
+      if (changed.has('users') || changed.has('roles')) renewSession(services);
+    },
+  },
   { afterPull: ({ database }, changed) => void autoMergeCustomers(database, { full: changed.has('customers') }) },
   {
     // Late sales have deleted the checkpoints of their days. Whoever opens the drawer next must not add up years.

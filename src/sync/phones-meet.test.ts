@@ -126,7 +126,9 @@ test('who was switched off stays so, though a phone that hasn’t heard lets tha
   );
   devices.time += 3_600_000;
   await devices.on(budi, ({ call }) => call.staff.signIn('cici', testPin));
+  expect(budi.store.services.session?.userId).toBe(cici);
   await devices.meet();
+  expect(budi.store.services.session).toBeNull();
   expect(both(`SELECT active FROM users WHERE id = '${cici}'`)).toEqual([[{ active: 0 }], [{ active: 0 }]]);
 });
 
