@@ -4,5 +4,14 @@ declare function setTimeout(work: (value?: never) => void, milliseconds?: number
 declare const performance: { now(): number };
 
 declare class TextDecoder {
+  constructor(encoding?: 'utf-8' | 'latin1', options?: { fatal?: boolean });
   decode(bytes: Uint8Array): string;
+}
+
+declare class DecompressionStream {
+  constructor(format: 'deflate-raw');
+  readonly writable: { getWriter(): { write(bytes: Uint8Array): Promise<void>; close(): Promise<void> } };
+  readonly readable: {
+    getReader(): { read(): Promise<{ value?: Uint8Array; done: boolean }>; cancel(): Promise<void> };
+  };
 }

@@ -23,6 +23,7 @@ const rooms = [
   'workshop',
   'commissions',
   'reports',
+  'data_io',
   'directory',
   'app',
   'testing',

@@ -1,0 +1,72 @@
+import type { SheetRow } from './sheet.ts';
+
+const byteOrderMark = [0xef, 0xbb, 0xbf];
+
+/** Spreadsheet programs write UTF-8 or, on many Indonesian computers, Windows-1252: "latin1" is that for a browser. */
+export function decodeCsvBytes(bytes: Uint8Array): string {
+  const text = byteOrderMark.every((byte, index) => bytes[index] === byte) ? bytes.subarray(3) : bytes;
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(text);
+  } catch {
+    return new TextDecoder('latin1').decode(text);
+  }
+}
+
+/** What the first line holds most of. */
+export function detectCsvSeparator(text: string): string {
+  const lineEnd = text.indexOf('\n');
+  const firstLine = lineEnd === -1 ? text : text.slice(0, lineEnd);
+  const counts = [',', ';', '\t'].map((separator) => ({ separator, count: firstLine.split(separator).length }));
+  return counts.reduce((best, next) => (next.count > best.count ? next : best)).separator;
+}
+
+const noColumns: ReadonlySet<number> = new Set();
+
+/** A record may reach over several lines; it is known by its first one. */
+export function* parseCsvText(csv: string): Generator<SheetRow> {
+  const text = csv.startsWith('\uFEFF') ? csv.slice(1) : csv;
+  const separator = detectCsvSeparator(text);
+  const plainEnd = new RegExp(`[${separator}\r\n]`, 'g');
+  let line = 1;
+  let cells: string[] = [];
+  let recordLine = line;
+  let place = 0;
+
+  while (place < text.length) {
+    let field = '';
+    if (text[place] === '"') {
+      const quoted = readQuoted(text, place + 1);
+      field = quoted.text;
+      place = quoted.end;
+      line += field.split('\n').length - 1;
+    }
+    plainEnd.lastIndex = place;
+    const end = plainEnd.exec(text)?.index ?? text.length;
+    cells.push(field + text.slice(place, end));
+    place = end + 1;
+    if (text[end] === separator) {
+      // The text may end here, and with it an empty last field.
+      if (place < text.length) continue;
+      cells.push('');
+    }
+    if (text[end] === '\r' && text[place] === '\n') place += 1;
+    yield { line: recordLine, cells, numberColumns: noColumns, dateColumns: noColumns };
+    line += 1;
+    recordLine = line;
+    cells = [];
+  }
+}
+
+/** Up to the closing quote; two quotes stand for one. */
+function readQuoted(text: string, start: number): { text: string; end: number } {
+  let read = '';
+  let from = start;
+  for (;;) {
+    const quote = text.indexOf('"', from);
+    if (quote === -1) return { text: read + text.slice(from), end: text.length };
+    read += text.slice(from, quote);
+    if (text[quote + 1] !== '"') return { text: read, end: quote + 1 };
+    read += '"';
+    from = quote + 2;
+  }
+}

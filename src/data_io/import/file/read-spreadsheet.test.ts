@@ -1,0 +1,150 @@
+import { deflateRawSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { buildWorkbook } from '../../../core/files/xlsx.ts';
+import { storedZip } from '../../../core/files/zip.ts';
+import { finishWork } from '../../../core/long-work.ts';
+import { writtenBytes } from '../../../testing/written-files.ts';
+import { readSpreadsheetFile } from './read-spreadsheet.ts';
+import type { ParsedSheet } from './sheet.ts';
+
+const read = (content: string | Buffer, name = 'data.csv') =>
+  finishWork(
+    readSpreadsheetFile(Uint8Array.from(typeof content === 'string' ? Buffer.from(content) : content), name),
+  ) as Promise<ParsedSheet>;
+
+const rowsOf = ({ allRows }: ParsedSheet) => allRows.map(({ line, cells }) => [line, ...cells]);
+
+/** A compressed archive, as spreadsheet programs write it. */
+function zipped(parts: Record<string, string | Buffer>): Buffer {
+  const entries = Object.entries(parts).map(([name, text]) => ({
+    name,
+    data: [Uint8Array.from(deflateRawSync(text))],
+  }));
+  const file = writtenBytes(storedZip(entries));
+  const signature = Buffer.from('PK\x01\x02');
+  for (let place = file.indexOf(signature); place !== -1; place = file.indexOf(signature, place + 1)) {
+    file.writeUInt16LE(8, place + 10);
+  }
+  return file;
+}
+
+const workbook = (sheetData: string, parts: Record<string, Buffer> = {}) =>
+  zipped({
+    'xl/workbook.xml': '<workbook/>',
+    'xl/worksheets/sheet1.xml': `<sheetData>${sheetData}</sheetData>`,
+    ...parts,
+  });
+
+test.each([
+  [
+    'the marks of Indonesian Excel',
+    'nama;harga\nOli, 1 l;15.000',
+    [
+      [1, 'nama', 'harga'],
+      [2, 'Oli, 1 l', '15.000'],
+    ],
+  ],
+  ['a tie of marks', 'a,b;c', [[1, 'a', 'b;c']]],
+  ['a mark of UTF-8', '\uFEFFnama\tno\r\n', [[1, 'nama', 'no']]],
+  [
+    'quotes',
+    'a,b\n"1 ""2""\nx"y,5" z\n\n"",",\r\n',
+    [
+      [1, 'a', 'b'],
+      [2, '1 "2"\nxy', '5" z'],
+      [5, '', ',\r\n'],
+    ],
+  ],
+  [
+    'an empty last cell',
+    'a,b\n1,',
+    [
+      [1, 'a', 'b'],
+      [2, '1', ''],
+    ],
+  ],
+])('CSV with %s', async (_, text, rows) => {
+  expect(rowsOf(await read(text))).toEqual(rows);
+});
+
+test('CSV that is no UTF-8 is what Windows writes', async () => {
+  expect((await read(Buffer.from('José', 'latin1'))).headers).toEqual(['José']);
+});
+
+test('the sheet with the data, as spreadsheet programs write it', async () => {
+  const rels =
+    '<Relationship Id="a" Target="worksheets/guide.xml"/><Relationship Id="b" Target="/xl/worksheets/d.xml"/>';
+  const row = [
+    '<x:c r="A1" t="s"><x:v>2</x:v></x:c><x:c t="s"><x:v>1</x:v></x:c><x:c r="D1" t="s"><x:v>9</x:v></x:c>',
+    '<x:c t="inlineStr"><x:is><x:r><x:t>A &amp; </x:t></x:r><x:t xml:space="preserve"/><x:t>B&#x41;</x:t></x:is></x:c>',
+    '<x:c t="str"><x:f>1&lt;2</x:f><x:v>&lt;ya></x:v></x:c><x:c t="b"><x:v>1</x:v></x:c>',
+  ];
+  const numbers = ['1500.0', '0.1', '1E+20', '1.5E-3', '12.0'].map((value) => `<c><v>${value}</v></c>`);
+  const dates = ['45658.7', '59', '61'].map((value) => `<c s="1"><v>${value}</v></c>`);
+  const file = zipped({
+    'xl/workbook.xml': '<sheet name=" Petunjuk" r:id="a"/><sheet name="Data" sheetId="2" r:id="b"/>',
+    'xl/_rels/workbook.xml.rels': rels,
+    'xl/sharedStrings.xml':
+      '<si><t>Nol</t></si><si/><si><r><t>Du</t></r><r><t>a</t></r><rPh><t>x</t></rPh></si><si><t>Tiga</t></si>',
+    'xl/styles.xml':
+      '<numFmt numFmtId="164" formatCode="[Red]d mmm"/><cellStyleXfs><xf/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/></cellXfs>',
+    'xl/worksheets/d.xml': `<x:row r="1">${row.join('')}</x:row><row/><row>${numbers.join('')}</row><row r="7">${dates.join('')}</row>`,
+  });
+  const sheet = await read(file, 'data.xlsx');
+  expect(rowsOf(sheet)).toEqual([
+    [1, 'Dua', '', '', '', 'A & BA', '<ya>', 'ya'],
+    [3, '1500', '0.1', `1${'0'.repeat(20)}`, '0.0015', '12'],
+    [7, '2025-01-01', '1900-02-28', '1900-03-01'],
+  ]);
+  expect(sheet.dataRows.map(({ numberColumns, dateColumns }) => [numberColumns.size, dateColumns.size])).toEqual([
+    [5, 0],
+    [0, 3],
+  ]);
+});
+
+test('a workbook of the app itself comes back as it was', async () => {
+  const rows = [
+    ['Nama', 'HP'],
+    ['<Budi> & "Ani"', '0812'],
+  ];
+  const file = writtenBytes(buildWorkbook([{ name: 'Data', rows, textColumns: new Set([1]), widths: [] }]));
+  expect(rowsOf(await read(file, 'unduhan'))).toEqual(rows.map((cells, index) => [index + 1, ...cells]));
+});
+
+const lines = (count: number) => 'nama\n'.repeat(count);
+const good = workbook('<row/>');
+
+test.each<[string | Buffer, string, string, string]>([
+  ['', 'a.csv', 'nothing', 'File kosong'],
+  ['x', 'a.xls', 'old Excel', 'File .xls (Excel lama) belum bisa dibaca'],
+  ['x', 'a.pdf', 'another file', 'Pilih file .xlsx atau .csv'],
+  ['nama', 'a.xlsx', 'a wrong name', 'File .xlsx rusak atau bukan file Excel'],
+  [' ; \n\n', 'a.csv', 'blank rows', 'File kosong: tidak ada baris judul kolom'],
+  [lines(5002), 'a.csv', 'too many rows', 'Maksimal 5.000 baris per impor (file ini 5.001 baris)'],
+  [good.subarray(0, 60), 'a.xlsx', 'half of a file', 'File .xlsx rusak (bukan zip yang utuh)'],
+  [good.subarray(40), 'PK.xlsx', 'a file without its start', 'File .xlsx rusak'],
+  [zipped({ 'a.txt': 'x' }), 'a.xlsx', 'another archive', 'File .xlsx rusak (workbook tidak ada)'],
+  [
+    workbook('', { 'xl/sharedStrings.xml': Buffer.alloc(45_000_000) }),
+    'a.xlsx',
+    'a bomb',
+    'Isi file .xlsx terlalu besar',
+  ],
+  [zipped({ 'xl/workbook.xml': 'x' }), 'a.xlsx', 'no sheet', 'File .xlsx tidak berisi lembar data'],
+])('%#: refused in plain words', async (content, name, _, message) => {
+  await expect(read(content, name)).rejects.toThrow(message);
+});
+
+test('5,000 rows are read', async () => {
+  expect((await read(lines(5001))).dataRows).toHaveLength(5000);
+});
+
+test.each([
+  ['unclosed tags', workbook('<row r="1"><c><v>'.repeat(40_000))],
+  ['unclosed quotes', workbook(`<row ${'a'.repeat(1_000_000)}`)],
+  ['many blanks before a name', workbook(`<row ${' '.repeat(1_000_000)}r="1"><c t="str"><v>x</v></c></row>`)],
+])('%s cost no more time than their length', async (_, file) => {
+  const start = performance.now();
+  await read(file, 'a.xlsx').catch(() => undefined);
+  expect(performance.now() - start).toBeLessThan(1000);
+});

@@ -1,0 +1,76 @@
+import { validationError } from '../../../core/errors.ts';
+import { underWay } from '../../../core/files/rows.ts';
+import { groupThousands } from '../../../core/formats.ts';
+import type { Progress } from '../../../core/long-work.ts';
+
+/** A row as it stands in the file of somebody else. */
+export interface SheetRow {
+  /** What a spreadsheet program shows beside it, or the line of a CSV file on which it begins. */
+  line: number;
+  cells: readonly string[];
+  /** Columns, counted from 0, whose cell was a number and not a text. */
+  numberColumns: ReadonlySet<number>;
+  /** The same for numbers that are shown as a date. */
+  dateColumns: ReadonlySet<number>;
+}
+
+export interface ParsedSheet {
+  /** Trimmed. */
+  headers: readonly string[];
+  /** What follows the headers, without blank rows. */
+  dataRows: readonly SheetRow[];
+  sourceKind: 'csv' | 'xlsx';
+  headerLine: number;
+  /** Also the headers and what stands above them. */
+  allRows: readonly SheetRow[];
+}
+
+export const mostDataRows = 5000;
+
+const isBlank = ({ cells }: SheetRow): boolean => cells.every((cell) => cell.trim() === '');
+
+/**
+ * The first row with anything in it is the header. Of a file that is too long nothing more than its length is kept. Null
+ * is a pause in the reading of a long row.
+ */
+export function* sheetFromRows(
+  rows: Iterable<SheetRow | null>,
+  sourceKind: ParsedSheet['sourceKind'],
+): Generator<Progress, ParsedSheet, void> {
+  const filled: SheetRow[] = [];
+  let count = 0;
+  let seen = 0;
+  for (const row of rows) {
+    if (seen++ % 50 === 0 || !row) yield underWay;
+    if (!row || isBlank(row)) continue;
+    count += 1;
+    if (count <= mostDataRows + 1) filled.push(row);
+  }
+  const [header] = filled;
+  if (!header) throw validationError('File kosong: tidak ada baris judul kolom');
+  if (count > mostDataRows + 1) {
+    throw validationError(
+      `Maksimal 5.000 baris per impor (file ini ${groupThousands(count - 1)} baris). Bagi menjadi beberapa file`,
+    );
+  }
+  return cutAt(filled, 0, sourceKind);
+}
+
+/** The same sheet with another row as its header. */
+export function useHeaderRow(sheet: ParsedSheet, line: number): ParsedSheet {
+  if (line === sheet.headerLine) return sheet;
+  const index = sheet.allRows.findIndex((row) => row.line === line);
+  if (index === -1) throw validationError(`Baris judul ${line} tidak ada di file`);
+  return cutAt(sheet.allRows, index, sheet.sourceKind);
+}
+
+function cutAt(allRows: readonly SheetRow[], index: number, sourceKind: ParsedSheet['sourceKind']): ParsedSheet {
+  const header = allRows[index] as SheetRow;
+  return {
+    headers: header.cells.map((cell) => cell.trim()),
+    dataRows: allRows.slice(index + 1),
+    sourceKind,
+    headerLine: header.line,
+    allRows,
+  };
+}

@@ -1,0 +1,186 @@
+import { validationError } from '../../../core/errors.ts';
+import { underWay } from '../../../core/files/rows.ts';
+import type { LongWork, Progress } from '../../../core/long-work.ts';
+import { dateOfCell, isDateFormat, normalizeNumberCell } from './cell-values.ts';
+import type { SheetRow } from './sheet.ts';
+import { decodeXmlEntities, parseXmlAttributes, RichText, type XmlTag, xmlTags } from './xml.ts';
+import { ZipReader } from './zip-reader.ts';
+
+/** What cells of the data sheet refer to. */
+interface Workbook {
+  sharedStrings: readonly string[];
+  /** Places in the list of cell formats. */
+  dateStyles: ReadonlySet<number>;
+  date1904: boolean;
+}
+
+const lastColumn = 300;
+
+/** The till waits no longer than they take, also where a broken file has no end of a row. */
+const tagsAtOnce = 5000;
+
+/** All cells of a sheet together: many can refer to one long text, and each becomes a text of its own. */
+const mostText = 20_000_000;
+
+/** The rows of the sheet with the data, blank ones included. */
+export async function* readXlsxRows(bytes: Uint8Array<ArrayBuffer>): LongWork<Iterable<SheetRow | null>> {
+  const zip = new ZipReader(bytes);
+  const workbookXml = await zip.text('xl/workbook.xml');
+  if (workbookXml === '') throw validationError('File .xlsx rusak (workbook tidak ada)');
+  const path = dataSheetPath(workbookXml, await zip.text('xl/_rels/workbook.xml.rels')) ?? firstSheetName(zip);
+  const sheetXml = path === undefined ? '' : await zip.text(path);
+  if (sheetXml === '') throw validationError('File .xlsx tidak berisi lembar data');
+  return sheetRows(sheetXml, {
+    sharedStrings: yield* readSharedStrings(await zip.text('xl/sharedStrings.xml')),
+    dateStyles: readDateStyles(await zip.text('xl/styles.xml')),
+    date1904: /date1904\s*=\s*"(1|true)"/.test(workbookXml),
+  });
+}
+
+/** The first sheet that isn't the guide of a template. */
+function dataSheetPath(workbookXml: string, relationshipsXml: string): string | undefined {
+  const targets = new Map(
+    startsOf(relationshipsXml, 'Relationship').map((attributes) => [attributes.get('Id'), attributes.get('Target')]),
+  );
+  const sheets = startsOf(workbookXml, 'sheet').filter(
+    (sheet) => !['petunjuk', 'panduan'].includes((sheet.get('name') ?? '').trim().toLowerCase()),
+  );
+  const target = sheets.map((sheet) => targets.get(sheet.get('r:id') ?? sheet.get('id') ?? '')).find(Boolean);
+  const path = target?.replace(/^\//, '');
+  return path === undefined || path.startsWith('xl/') ? path : `xl/${path}`;
+}
+
+const firstSheetName = (zip: ZipReader): string | undefined =>
+  zip.names.filter((name) => /^xl\/worksheets\/sheet\d+\.xml$/.test(name)).sort()[0];
+
+/** The attributes of every element of this name. */
+const startsOf = (xml: string, name: string): Map<string, string>[] =>
+  Array.from(xmlTags(xml))
+    .filter((tag) => tag.name === name && tag.kind !== 'end')
+    .map((tag) => parseXmlAttributes(xml, tag));
+
+/** An empty entry counts too: cells name a text by its place in the list. */
+function* readSharedStrings(xml: string): Generator<Progress, string[], void> {
+  const texts: string[] = [];
+  const text = new RichText();
+  let seen = 0;
+  for (const tag of xmlTags(xml)) {
+    if (seen++ % tagsAtOnce === 0) yield underWay;
+    if (tag.name !== 'si') text.see(xml, tag);
+    else if (tag.kind !== 'start') texts.push(text.take());
+  }
+  return texts;
+}
+
+function readDateStyles(xml: string): Set<number> {
+  const codes = new Map<number, string>();
+  const formats: number[] = [];
+  let isInCells = false;
+  for (const tag of xmlTags(xml)) {
+    if (tag.name === 'cellXfs') isInCells = tag.kind === 'start';
+    if (tag.kind === 'end' || !(tag.name === 'numFmt' || (tag.name === 'xf' && isInCells))) continue;
+    const attributes = parseXmlAttributes(xml, tag);
+    const id = Number(attributes.get('numFmtId') ?? 0);
+    if (tag.name === 'xf') formats.push(id);
+    else codes.set(id, attributes.get('formatCode') ?? '');
+  }
+  return new Set(formats.flatMap((id, style) => (isDateFormat(id, codes) ? [style] : [])));
+}
+
+/** A row while it is being read. */
+interface OpenRow extends SheetRow {
+  cells: string[];
+  numberColumns: Set<number>;
+  dateColumns: Set<number>;
+}
+
+interface OpenCell {
+  column: number;
+  type: string;
+  style: number;
+  /** As it stands in the file. */
+  value: string | null;
+}
+
+function* sheetRows(xml: string, workbook: Workbook): Generator<SheetRow | null> {
+  const inlineText = new RichText();
+  let row: OpenRow | null = null;
+  let cell: OpenCell | null = null;
+  let valueStart = 0;
+  let line = 0;
+  let column = -1;
+  let textLeft = mostText;
+  let seen = 0;
+
+  for (const tag of xmlTags(xml)) {
+    if (seen++ % tagsAtOnce === 0) yield null;
+    const { name, kind } = tag;
+    if (name === 'row') {
+      if (kind !== 'end') {
+        line = wholeAttribute(parseXmlAttributes(xml, tag).get('r')) ?? line + 1;
+        column = -1;
+        row = { line, cells: [], numberColumns: new Set(), dateColumns: new Set() };
+      }
+      if (kind !== 'start' && row) {
+        yield row;
+        row = null;
+      }
+    } else if (name === 'c' && row) {
+      if (kind !== 'end') {
+        cell = openCell(xml, tag, column + 1);
+        column = cell.column;
+        inlineText.take();
+      }
+      if (kind !== 'start' && cell) {
+        textLeft -= addCell(row, cell, inlineText, workbook);
+        if (textLeft < 0) throw validationError('Isi file .xlsx terlalu besar. Bagi menjadi beberapa file');
+        cell = null;
+      }
+    } else if (name === 'v' && cell) {
+      if (kind === 'start') valueStart = tag.end;
+      else if (kind === 'end') cell.value ??= xml.slice(valueStart, tag.start);
+    } else if (cell) inlineText.see(xml, tag);
+  }
+}
+
+function openCell(xml: string, tag: XmlTag, nextColumn: number): OpenCell {
+  const attributes = parseXmlAttributes(xml, tag);
+  const reference = attributes.get('r');
+  return {
+    column: reference === undefined ? nextColumn : columnOf(reference),
+    type: attributes.get('t') ?? 'n',
+    style: wholeAttribute(attributes.get('s')) ?? -1,
+    value: null,
+  };
+}
+
+const wholeAttribute = (text: string | undefined): number | null =>
+  text && /^\d{1,9}$/.test(text) ? Number(text) : null;
+
+/** "A1" is column 0 and "AA1" column 26; without letters it is -1. */
+function columnOf(reference: string): number {
+  const [letters = ''] = /^[A-Z]{0,4}/.exec(reference.slice(0, 4).toUpperCase()) ?? [];
+  return Array.from(letters).reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0) - 1;
+}
+
+/** Puts a cell into its row and tells how long its text is. */
+function addCell({ cells, numberColumns, dateColumns }: OpenRow, cell: OpenCell, inline: RichText, workbook: Workbook) {
+  const { column, type, style } = cell;
+  if (column < 0 || column > lastColumn || cells.length > lastColumn) return 0;
+  while (cells.length < column) cells.push('');
+  const place = cells.length;
+  const value = cell.value ?? '';
+  const textOf = (): string => {
+    if (type === 's') return workbook.sharedStrings[wholeAttribute(value.trim()) ?? -1] ?? '';
+    if (type === 'inlineStr') return inline.take();
+    if (type === 'str' || type === 'e') return decodeXmlEntities(value);
+    if (type === 'b') return value === '1' ? 'ya' : 'tidak';
+    if (value.trim() === '') return '';
+    const date = workbook.dateStyles.has(style) ? dateOfCell(value, workbook.date1904) : null;
+    (date === null ? numberColumns : dateColumns).add(place);
+    return date ?? normalizeNumberCell(value);
+  };
+  const text = textOf();
+  cells.push(text);
+  return text.length;
+}
