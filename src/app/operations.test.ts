@@ -300,6 +300,9 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN': ['saveDailyEmailSettings', 'sendSampleDailyReport'],
     'signed-in': ['exportDrawerRecap', 'loadDrawerRecap', 'printDrawerRecap'],
   },
+  dataIo: {
+    'OWNER ADMIN': ['checkImport', 'loadImportSteps', 'prepareImportBatch', 'rememberImportColumns', 'saveImport'],
+  },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },

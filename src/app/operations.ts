@@ -7,6 +7,7 @@ import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
 import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { operations as customers } from '../customers/operations.ts';
+import { operations as dataIo } from '../data_io/operations.ts';
 import { operations as directory } from '../directory/operations.ts';
 import { operations as finance } from '../finance/operations.ts';
 import { operations as inventory } from '../inventory/operations.ts';
@@ -43,6 +44,7 @@ export const doors = {
   workshop,
   commissions,
   reports,
+  dataIo,
   directory,
 } satisfies Record<string, Door>;
 

@@ -18,10 +18,13 @@ export interface ServiceInput {
   prices: ServicePrices;
   /** Stands above others where services are picked; left out, it stays as it is. */
   favorite?: boolean;
+  /** Left out, a new service is listed among the others. */
+  categoryId?: string;
 }
 
 /** Adds a service or changes it, and gives its item. What isn't asked for here stays as the catalogue has it. */
-export function saveServicePackage(context: RequestContext, { itemId, name, prices, favorite }: ServiceInput): string {
+export function saveServicePackage(context: RequestContext, service: ServiceInput): string {
+  const { itemId, name, prices, favorite, categoryId } = service;
   const { database } = context;
   const item = itemId === null ? null : (findItem(database, itemId) ?? fail(notFoundError('Produk')));
   const stored = item ? variantsOf(database, item.id) : [];
@@ -29,7 +32,7 @@ export function saveServicePackage(context: RequestContext, { itemId, name, pric
     id: itemId,
     name,
     itemType: 'SERVICE',
-    categoryId: item?.category_id ?? idOf(database, "categories WHERE lower(name) = 'jasa servis'"),
+    categoryId: categoryId ?? item?.category_id ?? idOf(database, "categories WHERE lower(name) = 'jasa servis'"),
     unitId: item?.unit_id ?? idOf(database, "units WHERE code = 'unit'"),
     minStockMilli: item?.min_stock_milli ?? 0,
     taxable: item?.taxable !== 0,

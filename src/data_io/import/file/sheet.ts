@@ -57,7 +57,7 @@ export function* sheetFromRows(
 }
 
 /** The same sheet with another row as its header. */
-export function useHeaderRow(sheet: ParsedSheet, line: number): ParsedSheet {
+export function withHeaderAt(sheet: ParsedSheet, line: number): ParsedSheet {
   if (line === sheet.headerLine) return sheet;
   const index = sheet.allRows.findIndex((row) => row.line === line);
   if (index === -1) throw validationError(`Baris judul ${line} tidak ada di file`);

@@ -1,0 +1,49 @@
+/** What is brought in: customers with what they have and owe, or the catalogue. */
+export type ImportKind = 'customers' | 'products';
+
+/** A column that an import understands. */
+export interface ColumnSpec {
+  /** Its title in the template: "harga_jual". */
+  key: string;
+  /** Other titles by which it is known for sure. */
+  aliases: readonly string[];
+  required: boolean;
+  /** How its cells are written, an example, and what else there is to know. */
+  hint: string;
+  example: string;
+  note: string;
+  /** Digits that a spreadsheet must not take for a number. */
+  asText: boolean;
+}
+
+/** "Harga Jual (Rp)*" and "harga-jual" are both "harga_jual". */
+export const headerKey = (title: string): string =>
+  title
+    // No title is longer; what a broken file has there would only cost time.
+    .slice(0, 200)
+    .toLowerCase()
+    .replace(/\([^)]*\)/g, '')
+    .replaceAll('*', '')
+    .trim()
+    .replace(/[\s\-./]+/g, '_')
+    .replace(/_+/g, '_')
+    .replace(/^_|_$/g, '');
+
+/** Builds a specification from a line of one of the tables. */
+export const column = (
+  key: string,
+  aliases: string,
+  hint: string,
+  example: string,
+  note: string,
+  marks: { required?: boolean; asText?: boolean } = {},
+): ColumnSpec => ({
+  key,
+  aliases: aliases === '' ? [] : aliases.split(' '),
+  required: false,
+  asText: false,
+  hint,
+  example,
+  note,
+  ...marks,
+});

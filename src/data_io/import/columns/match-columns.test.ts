@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { catalogueColumns } from './catalogue-columns.ts';
+import { columnMappingProblems, needsMappingReview } from './column-choice.ts';
+import { headerKey } from './column-spec.ts';
+import { customerColumns } from './customer-columns.ts';
+import { autoMatchColumns, detectHeaderRow, type KnownColumns } from './match-columns.ts';
+
+const customers: KnownColumns = { kind: 'customers', columns: customerColumns, hidesCost: false };
+const goods: KnownColumns = { kind: 'products', columns: catalogueColumns('BOTH', false), hidesCost: true };
+
+const pairs = (headers: string[], known = customers) =>
+  autoMatchColumns(headers, known).map(({ key, level, takenKey }) => [level, takenKey ?? key]);
+
+test('titles are alike however they are written', () => {
+  expect(['Harga Jual (Rp)*', 'harga-jual', ' _HARGA . jual_'].map(headerKey)).toEqual(Array(3).fill('harga_jual'));
+});
+
+test('columns are paired by their names, by synonyms, and by words in common', () => {
+  expect(pairs(['Nama', 'No. HP', 'Nama Lengkap', 'DOB', '', 'Kota'])).toEqual([
+    ['sure', 'nama'],
+    ['sure', 'telepon'],
+    ['none', 'nama'],
+    ['sure', 'tanggal_lahir'],
+    ['none', null],
+    ['none', null],
+  ]);
+  expect(pairs(['Harga Jual Per Pcs', 'Rp', 'HPP', 'COGS'], goods)).toEqual([
+    ['guess', 'harga_jual'],
+    ['none', null],
+    ['ignored', null],
+    ['ignored', null],
+  ]);
+});
+
+test('the pairs are shown when they may be wrong, and not for what is kept out anyway', () => {
+  const asks = (headers: string[], known: KnownColumns) =>
+    needsMappingReview(headers, known.columns, autoMatchColumns(headers, known));
+  expect(asks(['Nama', 'HP', ''], customers)).toBe(false);
+  expect(asks(['Nama', 'Jenis', 'HPP'], goods)).toBe(false);
+  expect(asks(['Nama', 'HP', 'Kota'], customers)).toBe(true);
+  expect(asks(['Nama'], customers)).toBe(true);
+});
+
+test('the header is the first row with most of the columns', () => {
+  const line = (...rows: string[][]) =>
+    detectHeaderRow(
+      rows.map((cells, index) => ({ line: index + 1, cells })),
+      customers,
+    );
+  expect(line(['Laporan pelanggan'], ['Nama Pelanggan', 'No. HP'], ['nama', 'hp'], ['Budi', '0812'])).toBe(2);
+  expect(line(['nama', 'hp'], ['nama', 'hp', 'alamat'])).toBe(2);
+  expect(line(['nama', 'Budi'], ['poin', 'alamat'])).toBe(null);
+  expect(line(...Array(15).fill(['x']), ['nama', 'hp'])).toBe(null);
+});
+
+test('a choice needs every required column, and each only once', () => {
+  expect(columnMappingProblems('customers', customerColumns, ['nama', 'nama', null])).toEqual([
+    'Kolom wajib Nomor HP belum dipasangkan.',
+    'Dua kolom file dipasangkan ke Nama pelanggan. Pilih salah satu.',
+  ]);
+});

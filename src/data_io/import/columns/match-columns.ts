@@ -1,0 +1,97 @@
+import { type ColumnSpec, headerKey, type ImportKind } from './column-spec.ts';
+import { costTitles, synonymsOf } from './synonyms.ts';
+
+/** The column of ours that one column of the file was paired with. */
+export interface ColumnMatch {
+  key: string | null;
+  /** "guess" by words that both have, which somebody should check; "ignored" holds what its user may not know. */
+  level: 'sure' | 'guess' | 'none' | 'ignored';
+  /** The column of ours that it would have been, but for an earlier one of the same name. */
+  takenKey?: string;
+}
+
+/** The columns into which a file is sorted. */
+export interface KnownColumns {
+  kind: ImportKind;
+  columns: readonly ColumnSpec[];
+  /** Who may not know what goods cost doesn't bring that in either. */
+  hidesCost: boolean;
+}
+
+/** Pairs the columns of a file with ours: first those whose names are known, then those with names much alike. */
+export function autoMatchColumns(headers: readonly string[], known: KnownColumns): ColumnMatch[] {
+  const keys = headers.map(headerKey);
+  const { byName, isHidden, candidates } = namesOf(known);
+  const taken = new Set<string>();
+  const matches = keys.map((name): ColumnMatch => {
+    const key = name === '' ? undefined : byName.get(name);
+    if (key === undefined) return { key: null, level: isHidden(name) ? 'ignored' : 'none' };
+    if (taken.has(key)) return { key: null, level: 'none', takenKey: key };
+    taken.add(key);
+    return { key, level: 'sure' };
+  });
+  return matches.map((match, index) => {
+    if (match.level !== 'none' || match.takenKey) return match;
+    const guess = guessColumn(keys[index] as string, candidates, taken);
+    if (guess === null) return match;
+    taken.add(guess);
+    return { key: guess, level: 'guess' };
+  });
+}
+
+/** The first column that claims a name owns it, and a column's own names go before synonyms. */
+function namesOf({ kind, columns, hidesCost }: KnownColumns) {
+  const byName = new Map<string, string>();
+  const claim = (key: string, names: readonly string[]) => {
+    for (const name of names.map(headerKey)) if (!byName.has(name)) byName.set(name, key);
+  };
+  for (const { key, aliases } of columns) claim(key, [key, ...aliases]);
+  for (const { key } of columns) claim(key, synonymsOf(kind, key));
+  const hidden = new Set(hidesCost ? costTitles : []);
+  const candidates = columns.flatMap(({ key, aliases }) =>
+    [key, ...aliases, ...synonymsOf(kind, key)].map((name) => ({ key, words: wordsOf(name) })),
+  );
+  return { byName, isHidden: (name: string) => hidden.has(name), candidates };
+}
+
+const wordsThatSayNothing = new Set(['', 'per', 'dan', 'yang', 'of', 'the', 'and', 'rp', 'idr']);
+
+const wordsOf = (name: string): Set<string> =>
+  new Set(
+    headerKey(name)
+      .split('_')
+      .filter((word) => !wordsThatSayNothing.has(word)),
+  );
+
+/** The free column that has most words in common with the title, when that is more than half of them. */
+function guessColumn(
+  title: string,
+  candidates: readonly { key: string; words: ReadonlySet<string> }[],
+  taken: ReadonlySet<string>,
+): string | null {
+  const words = wordsOf(title);
+  let best: { key: string | null; score: number } = { key: null, score: 0.5 };
+  for (const candidate of candidates) {
+    if (taken.has(candidate.key)) continue;
+    const common = [...candidate.words].filter((word) => words.has(word)).length;
+    const score = (2 * common) / (words.size + candidate.words.size || 1);
+    if (score > best.score) best = { key: candidate.key, score };
+  }
+  return best.key;
+}
+
+const searchedRows = 15;
+
+/** The row that names most columns, at least one of them a required one; null when none does. */
+export function detectHeaderRow(
+  rows: readonly { line: number; cells: readonly string[] }[],
+  known: KnownColumns,
+): number | null {
+  const required = new Set(known.columns.filter((column) => column.required).map(({ key }) => key));
+  let best: { line: number | null; count: number } = { line: null, count: 1 };
+  for (const { line, cells } of rows.slice(0, searchedRows)) {
+    const keys = autoMatchColumns(cells, known).flatMap(({ key }) => (key === null ? [] : [key]));
+    if (keys.length > best.count && keys.some((key) => required.has(key))) best = { line, count: keys.length };
+  }
+  return best.line;
+}

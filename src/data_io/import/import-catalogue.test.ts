@@ -1,0 +1,132 @@
+import { beforeEach, expect, test } from 'vitest';
+import { writeSetting } from '../../core/settings.ts';
+import { importFile, previewImport } from '../../testing/test-imports.ts';
+import { addProduct, addService, goods, unitId, withVariants } from '../../testing/test-products.ts';
+import { addStaff, workAs } from '../../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openWorkshop();
+  writeSetting(store.database, 'workshop', { mode: 'BOTH' });
+});
+
+const catalogue = () =>
+  store.database
+    .selectAll(
+      `SELECT i.name, v.name AS variant, v.sell_price AS price, v.cost_price AS cost, v.sku, c.name AS category, u.code AS unit,
+         (SELECT sum(on_hand_milli) FROM stock_levels WHERE variant_id = v.id) AS stock
+       FROM items i JOIN item_variants v ON v.item_id = i.id AND v.archived = 0
+         LEFT JOIN categories c ON c.id = i.category_id LEFT JOIN units u ON u.id = i.unit_id
+       ORDER BY i.rowid, v.rowid`,
+    )
+    .map((row) => Object.values(row));
+
+const problems = async (csv: string) => {
+  const { rows } = await previewImport(store, 'products', csv);
+  return rows.map(({ errors }) => errors.join('; '));
+};
+
+const file = `nama;jenis;kategori;harga jual;harga motor;harga mobil besar;satuan;hpp;sku;stok
+Tune up;jasa;;;75.000;250.000;;;;0
+Cuci;Servis;Salon;20.000;;;pcs;;;
+Oli 1 l;part;oli;55.000;;;kaleng;40.000;OLI-1;12
+Oli curah;part;Oli;50.000;;;liter;;OLI-2;2,5
+Aki;barang;;300000;;;;;;
+`;
+
+test('services and parts come with their prices, codes and stock, and only once', async () => {
+  expect(await importFile(store, 'products', file)).toMatchObject({ total: 5, created: 5 });
+  expect(catalogue()).toEqual([
+    ['Tune up', 'Motor', 75_000, 0, null, 'Jasa servis', null, null],
+    ['Tune up', 'Mobil besar', 250_000, 0, null, 'Jasa servis', null, null],
+    ['Cuci', '', 20_000, 0, null, 'Salon', null, null],
+    ['Oli 1 l', '', 55_000, 40_000, 'OLI-1', 'oli', 'kaleng', 12_000],
+    ['Oli curah', '', 50_000, 0, 'OLI-2', 'oli', 'l', 2500],
+    ['Aki', '', 300_000, 0, null, null, 'pcs', null],
+  ]);
+  const { rows } = await previewImport(store, 'products', file);
+  expect(rows.map(({ action }) => action)).toEqual(Array(5).fill('unchanged'));
+});
+
+test('goods that have moved keep their cost and stock', async () => {
+  await importFile(store, 'products', file);
+  const changed = 'nama;jenis;harga;hpp;sku;stok\nOli 1 liter;part;60.000;45.000;OLI-1;20\n';
+  const { rows } = await previewImport(store, 'products', changed);
+  expect(rows[0]?.warnings).toEqual([
+    'harga modal diabaikan (mengikuti rata-rata stok Rp40.000)',
+    'stok awal diabaikan (barang sudah punya riwayat stok; ubah lewat Stok opname)',
+    'diubah: nama, harga jual',
+  ]);
+  await importFile(store, 'products', changed);
+  expect(catalogue()).toContainEqual(['Oli 1 liter', '', 60_000, 40_000, 'OLI-1', 'oli', 'kaleng', 12_000]);
+});
+
+test('a service keeps the prices that a file does not name', async () => {
+  addService(store, 'Cuci', 20_000);
+  await importFile(store, 'products', file.split('\n').slice(0, 2).join('\n'));
+  await importFile(store, 'products', 'nama;jenis;kategori;harga motor\nTune up;jasa;Salon;80.000\nCuci;jasa;Salon;\n');
+  expect(catalogue().map((row) => row.slice(0, 3))).toEqual([
+    ['Cuci', '', 20_000],
+    ['Tune up', 'Motor', 80_000],
+    ['Tune up', 'Mobil besar', 250_000],
+  ]);
+});
+
+test('each row of a product with variants changes its own', async () => {
+  const variants = [
+    { name: '800 ml', sku: 'A', sellPrice: 40_000 },
+    { name: '1 l', sku: 'B', sellPrice: 50_000 },
+    { name: '4 l', sku: 'C', sellPrice: 180_000 },
+  ];
+  addProduct(store, withVariants(variants, { name: 'Oli', unitId: unitId(store, 'btl') }));
+  const titles = 'nama;jenis;harga;sku;kategori\n';
+  await importFile(store, 'products', `${titles}Oli;part;45.000;A;\nOli;part;50.000;B;\n`);
+  expect(catalogue().map((row) => row.slice(1, 5))).toEqual([
+    ['800 ml', 45_000, 0, 'A'],
+    ['1 l', 50_000, 0, 'B'],
+    ['4 l', 180_000, 0, 'C'],
+  ]);
+  expect(await problems(`${titles}Oli;part;1;A;Umum\nOli;part;1;B;Salon\nOli;part;1;;\n`)).toEqual([
+    '',
+    'kategori berbeda dengan baris 2 (satu produk)',
+    'produk "Oli" punya beberapa varian. Isi SKU atau barcode agar jelas yang mana',
+  ]);
+});
+
+test('rows that can not be saved say why', async () => {
+  addProduct(store, goods({ name: 'Busi', sku: 'BUSI' }));
+  const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 10_000, barcode: 'BOX', sellPrice: null }];
+  addProduct(store, goods({ name: 'Filter', barcode: '899', unitId: unitId(store, 'pcs'), units }));
+  const rows = {
+    ';part;1;;;;': 'nama wajib diisi',
+    'Kampas;;1;;;;': 'jenis wajib diisi',
+    'Kampas;ban;1;;;;': 'jenis "ban" tidak dikenal. Pilih: jasa / part',
+    'Kampas;part;;;;;': 'harga jual wajib diisi untuk part baru',
+    'Bubut;jasa;;;;;': 'harga jual wajib diisi untuk jasa baru',
+    'Las;jasa;1;1;;;': 'isi harga jual ATAU harga per jenis kendaraan, jangan keduanya',
+    'Busi;jasa;1;;;;': '"Busi" sudah ada sebagai part. Pakai nama atau kode lain',
+    'Busi;part;1;;BUSI;899;': 'SKU milik produk "Busi", tetapi barcode milik produk "Filter"',
+    'Filter;part;1;;BUSI;;': 'nama "Filter" sudah dipakai produk lain',
+    'Ban;part;1;;;BOX;': 'Barcode "BOX" sudah dipakai satuan box produk "Filter"',
+    'Rem;part;1;;R;;2,5': 'stok awal harus bilangan bulat: "2,5" (satuan "pcs" tidak boleh desimal)',
+    'REM;part;1;;R;;': 'nama sama dengan baris 12; SKU sama dengan baris 12',
+  };
+  const titles = 'nama;jenis;harga;harga motor;sku;barcode;stok\n';
+  expect(await problems(titles + Object.keys(rows).join('\n'))).toEqual(Object.values(rows));
+});
+
+test('who may not know what goods cost brings none in, and nobody else brings anything', async () => {
+  const sheet = 'nama;jenis;harga;COGS\nOli;part;50.000;40.000\n';
+  store.database.execute(
+    `UPDATE roles SET permissions_json = '["settings.manage","catalog.manage"]' WHERE system_role = 'ADMIN'`,
+  );
+  workAs(store, addStaff(store, 'Budi', 'ADMIN'));
+  const { notes } = await previewImport(store, 'products', sheet);
+  expect(notes).toEqual(['Kolom harga modal diabaikan (butuh akses "Lihat harga modal")']);
+  await importFile(store, 'products', sheet);
+  expect(catalogue()).toEqual([['Oli', '', 50_000, 0, null, null, 'pcs', null]]);
+  await expect(importFile(store, 'customers', 'nama;hp\nAni;0812345678\n')).rejects.toMatchObject({
+    code: 'FORBIDDEN',
+  });
+});

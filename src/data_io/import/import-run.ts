@@ -1,0 +1,131 @@
+import { writeAuditLog } from '../../core/audit.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { AppError, validationError } from '../../core/errors.ts';
+import type { LongWork, Progress } from '../../core/long-work.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { type ColumnChoice, columnMappingProblems } from './columns/column-choice.ts';
+import { headerKey } from './columns/column-spec.ts';
+import { saveChoice } from './columns/saved-choices.ts';
+import { costTitles } from './columns/synonyms.ts';
+import { columnsOfStep, type ImportStep, kindOfStep, noteStepDone, requireImportRights } from './import-steps.ts';
+import type { ImportTable } from './prepare-import.ts';
+import { catalogueImporter } from './rows/catalogue-importer.ts';
+import { customerImporter } from './rows/customer-importer.ts';
+import { type CheckedRow, type Importer, type ImportRow, newImportRow, RowCells } from './rows/import-row.ts';
+
+/** A file and how its columns are meant. */
+export interface ImportRequest {
+  step: ImportStep;
+  sheet: ImportTable;
+  choice: ColumnChoice;
+}
+
+export interface DryRun {
+  rows: ImportRow[];
+  /** About the file as a whole. */
+  notes: string[];
+}
+
+export interface ImportResult {
+  total: number;
+  created: number;
+  updated: number;
+  unchanged: number;
+  openingBalances: number;
+}
+
+const importers = { customers: customerImporter, products: catalogueImporter } satisfies Record<
+  string,
+  (context: RequestContext) => Importer
+>;
+
+export const rememberImportColumns = (
+  { database }: RequestContext,
+  { step, sheet, choice }: Pick<ImportRequest, 'step' | 'choice'> & { sheet: Pick<ImportTable, 'headers'> },
+): void => saveChoice(database, step, sheet.headers, choice);
+
+/** Checks every row and saves nothing. */
+export function* checkImport(context: RequestContext, request: ImportRequest): LongWork<DryRun> {
+  const { rows } = yield* checkRows(context, request);
+  return { rows: rows.map(({ save, ...row }) => row), notes: ignoredColumns(context, request) };
+}
+
+/** Saves all rows or none. They are checked once more: the store may have changed since somebody looked at them. */
+export function saveImport(context: RequestContext, request: ImportRequest): ImportResult {
+  const { database, session } = context;
+  const kind = kindOfStep(request.step);
+  return runInTransaction(database, () => {
+    const { importer, rows } = finishNow(checkRows(context, request));
+    requireNoProblems(rows);
+    const changes = rows.filter(({ action }) => action !== 'unchanged');
+    const openingBalances = changes.reduce((sum, row) => sum + saveRow(row), 0);
+    importer.finish?.();
+    const countOf = (action: ImportRow['action']) => rows.filter((row) => row.action === action).length;
+    const result = {
+      total: rows.length,
+      created: countOf('create'),
+      updated: countOf('update'),
+      unchanged: countOf('unchanged'),
+      openingBalances,
+    };
+    writeAuditLog(database, session.userId, 'IMPORT', kind === 'products' ? 'items' : 'customers', {
+      after: { kind, format: request.sheet.sourceKind, ...result },
+    });
+    noteStepDone(database, request.step, rows.length);
+    return result;
+  });
+}
+
+function* checkRows(
+  context: RequestContext,
+  { step, sheet, choice }: ImportRequest,
+): Generator<Progress, { importer: Importer; rows: CheckedRow[] }, void> {
+  const kind = kindOfStep(step);
+  requireImportRights(context, kind);
+  const { columns } = columnsOfStep(context, step);
+  const [problem] = columnMappingProblems(kind, columns, choice);
+  if (problem) throw validationError(problem);
+  if (sheet.dataRows.length === 0) {
+    throw validationError('File hanya berisi baris judul — belum ada data untuk diimpor');
+  }
+  const known = choice.map((key) => (columns.some((column) => column.key === key) ? key : null));
+  const importer = importers[kind](context);
+  const rows: CheckedRow[] = [];
+  for (const source of sheet.dataRows) {
+    const row = newImportRow(source);
+    rows.push(importer.check(row, new RowCells(source, known, row.errors)));
+    yield { done: rows.length, total: sheet.dataRows.length };
+  }
+  return { importer, rows };
+}
+
+function finishNow<Result>(work: Generator<Progress, Result, void>): Result {
+  for (;;) {
+    const step = work.next();
+    if (step.done) return step.value;
+  }
+}
+
+function requireNoProblems(rows: readonly ImportRow[]): void {
+  const wrong = rows.filter(({ errors }) => errors.length > 0);
+  if (wrong.length === 0) return;
+  const first = wrong.flatMap(({ line, errors }) => errors.map((error) => `Baris ${line}: ${error}`)).slice(0, 3);
+  throw validationError(`Ada ${wrong.length} baris yang salah, tidak ada yang disimpan. ${first.join('; ')}`);
+}
+
+function saveRow({ line, save }: CheckedRow): number {
+  try {
+    return save?.() ?? 0;
+  } catch (error) {
+    if (!(error instanceof AppError)) throw error;
+    throw new AppError(error.code, `Baris ${line}: ${error.message}. Tidak ada yang disimpan`, error.details);
+  }
+}
+
+function ignoredColumns(context: RequestContext, { step, sheet, choice }: ImportRequest): string[] {
+  const { hidesCost } = columnsOfStep(context, step);
+  const isCost = (title: string, index: number) => !choice[index] && costTitles.includes(headerKey(title));
+  return hidesCost && sheet.headers.some(isCost)
+    ? ['Kolom harga modal diabaikan (butuh akses "Lihat harga modal")']
+    : [];
+}

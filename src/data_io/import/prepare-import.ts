@@ -1,0 +1,59 @@
+import type { LongWork } from '../../core/long-work.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { type ColumnChoice, needsMappingReview } from './columns/column-choice.ts';
+import { autoMatchColumns, type ColumnMatch, detectHeaderRow, type KnownColumns } from './columns/match-columns.ts';
+import { findSavedChoice } from './columns/saved-choices.ts';
+import { readSpreadsheetFile } from './file/read-spreadsheet.ts';
+import { type ParsedSheet, withHeaderAt } from './file/sheet.ts';
+import { columnsOfStep, type ImportStep, kindOfStep, requireImportRights } from './import-steps.ts';
+
+/** A file that has been read, with its columns paired. */
+export interface ImportBatch extends KnownColumns {
+  step: ImportStep;
+  fileName: string;
+  sheet: ImportTable;
+  matches: readonly ColumnMatch[];
+  choice: ColumnChoice;
+  /** Somebody should look at the pairs first. */
+  needsReview: boolean;
+  /** What was settled without asking. */
+  notes: readonly string[];
+}
+
+/** What travels between screen and worker: the data under their headers. */
+export type ImportTable = Omit<ParsedSheet, 'allRows'>;
+
+export async function* prepareImportBatch(
+  context: RequestContext,
+  step: ImportStep,
+  fileName: string,
+  bytes: Uint8Array<ArrayBuffer>,
+): LongWork<ImportBatch> {
+  requireImportRights(context, kindOfStep(step));
+  const known = columnsOfStep(context, step);
+  const { sheet, skipsRows } = atHeaderRow(yield* readSpreadsheetFile(bytes, fileName), known);
+  const { headers } = sheet;
+  const matches = autoMatchColumns(headers, known);
+  const saved = findSavedChoice(context.database, step, headers, known);
+  const notes = [
+    skipsRows && `Judul kolom ditemukan di baris ${sheet.headerLine}. Baris di atasnya dilewati.`,
+    saved && 'Memakai pasangan kolom yang sama dengan impor sebelumnya.',
+  ];
+  return {
+    ...known,
+    step,
+    fileName,
+    sheet,
+    matches,
+    choice: saved ?? matches.map(({ key }) => key),
+    needsReview: !saved && needsMappingReview(headers, known.columns, matches),
+    notes: notes.filter((note) => typeof note === 'string'),
+  };
+}
+
+/** Other apps put a title or a date above their tables. */
+function atHeaderRow(read: ParsedSheet, known: KnownColumns): { sheet: ImportTable; skipsRows: boolean } {
+  const line = detectHeaderRow(read.allRows, known);
+  const { allRows, ...sheet } = line === null ? read : withHeaderAt(read, line);
+  return { sheet, skipsRows: allRows[0]?.line !== sheet.headerLine };
+}

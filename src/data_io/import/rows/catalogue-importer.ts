@@ -1,0 +1,112 @@
+import type { ItemType } from '../../../catalog/product-records.ts';
+import type { AppDatabase } from '../../../core/database/database.ts';
+import { groupBy } from '../../../core/group-by.ts';
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { Row } from '../../../core/schema/contract.ts';
+import { CatalogueNames } from './catalogue-names.ts';
+import { CellProblem, parseChoice, parseText } from './cell-parsers.ts';
+import { goodsRows } from './goods-rows.ts';
+import type { Importer, ImportRow, RowCells } from './import-row.ts';
+import { serviceRows } from './service-rows.ts';
+
+/** What a row says of itself before it is known whether the store has it. */
+export interface CatalogueRow {
+  row: ImportRow;
+  cells: RowCells;
+  name: string | null;
+  sku: string | null;
+  barcode: string | null;
+  /** Null for what is new. */
+  found: FoundItem | null;
+}
+
+export interface FoundItem {
+  id: string;
+  name: string;
+  type: string;
+  /** Null when only the name led here. */
+  variantId: string | null;
+}
+
+const kinds = {
+  jasa: ['jasa', 'jasa servis', 'servis', 'service', 'layanan'],
+  part: ['part', 'sparepart', 'spare part', 'suku cadang', 'barang', 'produk', 'product'],
+} as const;
+type Kind = keyof typeof kinds;
+
+const itemTypeOf: Readonly<Record<Kind, ItemType>> = { jasa: 'SERVICE', part: 'STOCKED_GOOD' };
+const kindOfType = (type: string): Kind | undefined =>
+  (Object.keys(kinds) as Kind[]).find((kind) => itemTypeOf[kind] === type);
+
+/** Services and parts. They are known by their SKU, then by their barcode, then by their name. */
+export function catalogueImporter(context: RequestContext): Importer {
+  const names = new CatalogueNames(context);
+  const checks = { jasa: serviceRows(context, names), part: goodsRows(context, names) };
+  const find = itemFinder(context.database);
+
+  const check = (row: ImportRow, cells: RowCells) => {
+    const name = cells.read('nama', (cell) => parseText(cell, 120));
+    const kind = cells.read('jenis', (cell) => parseChoice(cell, kinds));
+    const sku = cells.read('sku', (cell) => parseText(cell, 40));
+    const barcode = cells.read('barcode', (cell) => parseText(cell, 40));
+    row.label = name ?? sku ?? barcode ?? '';
+    const found = cells.attempt(() => find({ name, sku, barcode, kind }));
+    if (!found) for (const key of ['nama', 'jenis']) cells.require(key);
+    if (row.errors.length > 0) return row;
+    const itsKind = kind ?? (found && kindOfType(found.type)) ?? 'part';
+    row.label = name ?? found?.name ?? '';
+    if (found) row.action = 'update';
+    return checks[itsKind]({ row, cells, name, sku, barcode, found });
+  };
+  return { check };
+}
+
+interface Wanted {
+  name: string | null;
+  sku: string | null;
+  barcode: string | null;
+  kind: Kind | null;
+}
+
+function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null {
+  const byCode = (column: 'sku' | 'barcode', code: string | null): FoundItem | null =>
+    database.selectOne(
+      `SELECT i.id, i.name, i.item_type AS type, v.id AS variantId FROM item_variants v JOIN items i ON i.id = v.item_id
+       WHERE v.${column} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL LIMIT 1`,
+      [code],
+    );
+  const items = database.selectAll<Row<'items'>>(
+    `SELECT * FROM items WHERE deleted_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = items.id AND sku LIKE 'SYS-%')`,
+  );
+  const byName = groupBy(items, ({ name }) => name.toLowerCase());
+
+  return ({ name, sku, barcode, kind }) => {
+    const [bySku, byBarcode] = [byCode('sku', sku), byCode('barcode', barcode)];
+    if (bySku && byBarcode && bySku.variantId !== byBarcode.variantId) {
+      throw new CellProblem(`SKU milik produk "${bySku.name}", tetapi barcode milik produk "${byBarcode.name}"`);
+    }
+    const named = byName.get(name?.toLowerCase() ?? '') ?? [];
+    const ofKind = named.filter(({ item_type: type }) => kind === null || type === itemTypeOf[kind]);
+    const byCodes = bySku ?? byBarcode;
+    const isRenamed = byCodes && byCodes.name.toLowerCase() !== name?.toLowerCase();
+    if (isRenamed && ofKind.some(({ id }) => id !== byCodes.id)) {
+      throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
+    }
+    const found = byCodes ?? itemNamed(ofKind.length > 0 ? ofKind : named);
+    if (found && (kindOfType(found.type) === undefined || (kind !== null && kindOfType(found.type) !== kind))) {
+      const stored = kindOfType(found.type) ?? 'paket atau barang tanpa stok';
+      throw new CellProblem(`"${found.name}" sudah ada sebagai ${stored}. Pakai nama atau kode lain`);
+    }
+    return found;
+  };
+}
+
+function itemNamed(items: readonly Row<'items'>[]): FoundItem | null {
+  const [item, ...others] = items;
+  if (!item) return null;
+  if (others.length > 0) {
+    throw new CellProblem(`ada beberapa produk bernama "${item.name}". Isi SKU atau barcode agar jelas yang mana`);
+  }
+  return { id: item.id, name: item.name, type: item.item_type, variantId: null };
+}

@@ -1,0 +1,171 @@
+import { writeAuditLog } from '../../../core/audit.ts';
+import { insertRow, touched, updateWhere } from '../../../core/database/rows.ts';
+import { ymdText } from '../../../core/dates.ts';
+import { uuidV7 } from '../../../core/ids.ts';
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { Row } from '../../../core/schema/contract.ts';
+import { nowIso } from '../../../core/time.ts';
+import { autoMergeCustomers } from '../../../customers/auto-merge.ts';
+import { getLiveCustomer } from '../../../customers/customer-view.ts';
+import { toLocalPhone } from '../../../customers/phone-numbers.ts';
+import { findPhoneOwner } from '../../../customers/same-phone.ts';
+import {
+  type Cell,
+  CellProblem,
+  parseDate,
+  parseEmail,
+  parsePhone,
+  parseRupiah,
+  parseText,
+  parseWholeInRange,
+} from './cell-parsers.ts';
+import { changedValues, type Given, type Importer, type ImportRow, type RowCells, SeenValues } from './import-row.ts';
+import {
+  bookOpeningDeposit,
+  bookOpeningPoints,
+  openingDifference,
+  openingNote,
+  openingRecordIds,
+} from './opening-balances.ts';
+import { type DebtChange, openingDebtChange, saveOpeningDebt } from './opening-debt.ts';
+
+type Customer = Row<'customers'>;
+
+/** What a file says of a customer himself; null where it says nothing. */
+type CustomerValues = ReturnType<typeof readValues>;
+
+interface OpeningChanges {
+  points: number;
+  deposit: number;
+  debt: DebtChange | null;
+}
+
+/** Customers are known by their phone. What they had and owed elsewhere is booked once, however often the file comes. */
+export function customerImporter(context: RequestContext): Importer {
+  const { database } = context;
+  const seen = new SeenValues();
+  const touchedIds: string[] = [];
+  const mergedAway = phonesMergedAway(context);
+
+  const check = (row: ImportRow, cells: RowCells) => {
+    cells.require('telepon');
+    const phone = cells.read('telepon', parsePhone);
+    const values = readValues(cells);
+    row.label = [values.name, phone].filter(Boolean).join(' · ');
+    if (phone === null) return row;
+    seen.note(row, 'nomor HP', phone);
+    const owner = findPhoneOwner(database, phone);
+    const stored = owner && getLiveCustomer(database, owner.id);
+    const mainName = mergedAway.get(toLocalPhone(phone));
+    if (!stored && mainName !== undefined) {
+      row.action = 'unchanged';
+      row.warnings.push(`tidak diubah: pelanggan dengan nomor ini sudah digabung ke "${mainName}"`);
+      return row;
+    }
+    if (!stored && values.name === null) row.errors.push('nama wajib diisi untuk pelanggan baru');
+    const opening = readOpening(context, cells, stored);
+    const change = changedValues(values, stored ?? {});
+    const changed = changedNames(change, opening);
+    if (stored) {
+      row.label ||= stored.name;
+      row.action = changed.length > 0 ? 'update' : 'unchanged';
+      if (changed.length > 0) row.warnings.push(`diubah: ${changed.join(', ')}`);
+    }
+    const save = () => {
+      const id = stored?.id ?? addCustomer(context, { ...change, name: values.name ?? '', phone });
+      if (stored) changeCustomer(context, stored, change);
+      if (!stored || Object.keys(change).length > 0) touchedIds.push(id);
+      return saveOpening(context, id, opening);
+    };
+    return { ...row, save };
+  };
+
+  return { check, finish: () => autoMergeCustomers(database, { ids: touchedIds }) };
+}
+
+const readValues = (cells: RowCells) => ({
+  name: cells.read('nama', (cell) => parseText(cell, 120)),
+  email: cells.read('email', parseEmail),
+  address: cells.read('alamat', (cell) => parseText(cell, 500)),
+  notes: cells.read('catatan', (cell) => parseText(cell, 2000)),
+  birth_date: cells.read('tanggal_lahir', parseBirthDate),
+  customer_group: cells.read('grup', (cell) => parseText(cell, 40)),
+  credit_limit: cells.read('limit_kredit', parseRupiah),
+});
+
+function parseBirthDate(cell: Cell): string {
+  const date = parseDate(cell, 1900);
+  if (date > ymdText(new Date())) throw new CellProblem(`${cell.label} tidak boleh di masa depan: "${cell.text}"`);
+  return date;
+}
+
+const columnWords: Readonly<Record<keyof CustomerValues, string>> = {
+  name: 'nama',
+  email: 'email',
+  address: 'alamat',
+  notes: 'catatan',
+  birth_date: 'tanggal lahir',
+  customer_group: 'grup',
+  credit_limit: 'limit kredit',
+};
+
+const changedNames = (change: Given<CustomerValues>, { points, deposit, debt }: OpeningChanges): string[] => [
+  ...Object.keys(change).map((column) => columnWords[column as keyof CustomerValues]),
+  ...(points === 0 ? [] : ['poin']),
+  ...(deposit === 0 ? [] : ['saldo deposit']),
+  ...(debt === null ? [] : ['saldo piutang']),
+];
+
+/** The phones of those who go on under another record, with its name. */
+function phonesMergedAway({ database }: RequestContext): Map<string, string> {
+  const merged = database.selectAll<{ phone: string; mainName: string }>(
+    `SELECT c.phone, main.name AS mainName FROM customers c JOIN customers main ON main.id = c.merged_into
+     WHERE c.merged_into IS NOT NULL AND c.phone IS NOT NULL AND c.deleted_at IS NULL`,
+  );
+  return new Map(merged.map(({ phone, mainName }) => [toLocalPhone(phone), mainName]));
+}
+
+function readOpening({ database }: RequestContext, cells: RowCells, stored: Customer | null): OpeningChanges {
+  const recordIds = stored ? openingRecordIds(database, stored) : [];
+  const difference = (kind: 'points' | 'deposit', wanted: number) =>
+    openingDifference(database, kind, recordIds, wanted);
+  const debts = database.selectAll<Row<'receivables'>>(
+    `SELECT * FROM receivables WHERE customer_id IN (SELECT value FROM json_each(?))
+       AND sale_id IS NULL AND note = ? AND status <> 'CANCELLED'`,
+    [JSON.stringify(recordIds), openingNote],
+  );
+  const dueDate = cells.read('jatuh_tempo', parseDate);
+  const owed = cells.read('saldo_piutang', parseRupiah);
+  return {
+    points: cells.read('poin', (cell) => difference('points', parseWholeInRange(cell, 100_000_000))) ?? 0,
+    deposit: cells.read('saldo_deposit', (cell) => difference('deposit', parseRupiah(cell))) ?? 0,
+    debt: cells.attempt(() => openingDebtChange(debts, owed, dueDate)),
+  };
+}
+
+function addCustomer(
+  { database, session }: RequestContext,
+  values: Given<CustomerValues> & { name: string; phone: string },
+) {
+  const id = uuidV7();
+  const now = nowIso();
+  insertRow(database, 'customers', { id, ...values, created_at: now, updated_at: now });
+  writeAuditLog(database, session.userId, 'CREATE', 'customers', { entityId: id, after: values });
+  return id;
+}
+
+function changeCustomer({ database, session }: RequestContext, stored: Customer, change: Given<CustomerValues>): void {
+  const columns = Object.keys(change) as (keyof CustomerValues)[];
+  if (columns.length === 0) return;
+  updateWhere(database, 'customers', { ...change, ...touched(stored) }, 'id = ?', [stored.id]);
+  const before = Object.fromEntries(columns.map((column) => [column, stored[column]]));
+  writeAuditLog(database, session.userId, 'UPDATE', 'customers', { entityId: stored.id, before, after: change });
+}
+
+/** Tells how many balances were booked. */
+function saveOpening(context: RequestContext, customerId: string, { points, deposit, debt }: OpeningChanges): number {
+  if (points !== 0) bookOpeningPoints(context, customerId, points);
+  if (deposit !== 0) bookOpeningDeposit(context, customerId, deposit);
+  if (debt !== null) saveOpeningDebt(context, customerId, debt);
+  return [points !== 0, deposit !== 0, debt !== null].filter(Boolean).length;
+}

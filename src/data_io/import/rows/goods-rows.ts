@@ -1,0 +1,207 @@
+import { requireFreeCodes } from '../../../catalog/product-codes.ts';
+import type { ProductWithVariants, VariantInput } from '../../../catalog/product-input.ts';
+import { defaultVariantFirst, findItem, hasStockHistory } from '../../../catalog/product-records.ts';
+import { saveProduct } from '../../../catalog/product-save.ts';
+import { AppError } from '../../../core/errors.ts';
+import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { Row } from '../../../core/schema/contract.ts';
+import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
+import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
+import { CellProblem, parseQuantity, parseRupiah } from './cell-parsers.ts';
+import { type CheckedRow, type ImportRow, type RowCells, SeenValues } from './import-row.ts';
+
+/** A product as the file will leave it. Several rows may each bring one of its variants. */
+interface Draft {
+  product: Omit<ProductWithVariants, 'categoryId' | 'unitId'>;
+  category: Category | null;
+  unit: Unit | null;
+  /** What the first of its rows gave, and where that stands. */
+  first: { line: number; nama: string | null; kategori: Category | null; satuan: Unit | null } | null;
+  isSaved: boolean;
+}
+
+/** Parts with their stock. */
+export function goodsRows(context: RequestContext, names: CatalogueNames): (row: CatalogueRow) => CheckedRow {
+  const seen = new SeenValues();
+  const drafts = new Map<string, Draft>();
+
+  const draftOf = (found: FoundItem | null): Draft => {
+    const draft = (found && drafts.get(found.id)) ?? (found ? storedDraft(context, names, found.id) : newDraft(names));
+    if (found) drafts.set(found.id, draft);
+    return draft;
+  };
+
+  return ({ row, cells, name, sku, barcode, found }) => {
+    const draft = draftOf(found);
+    const { product } = draft;
+    const variant = cells.attempt(() => variantOf(draft, found));
+    if (!variant) return row;
+    // Rows of one product share its name, and each has a variant of its own.
+    if (!draft.first) seen.note(row, 'nama', (name ?? product.name).toLowerCase());
+    seen.note(row, 'SKU', sku);
+    seen.note(row, 'barcode', barcode);
+    if (row.errors.length === 0) seen.note(row, 'produk', variant.id);
+    requireCodesFree(context, cells, { sku, barcode }, product);
+
+    const kategori = cells.read('kategori', names.category);
+    const satuan = cells.read('satuan', names.unit);
+    requireAgreement(row, draft, { nama: name, kategori, satuan });
+    const sellPrice = cells.read('harga_jual', parseRupiah);
+    if (!found && sellPrice === null && row.errors.length === 0) {
+      row.errors.push('harga jual wajib diisi untuk part baru');
+    }
+    const stock = readStock(context, row, cells, variant, satuan ?? draft.unit);
+    const changed = [
+      change(product, 'name', name) && 'nama',
+      kategori && kategori !== draft.category && 'kategori',
+      satuan && satuan !== draft.unit && 'satuan',
+      change(variant, 'sku', sku) && 'SKU',
+      change(variant, 'barcode', barcode) && 'barcode',
+      change(variant, 'sellPrice', sellPrice) && 'harga jual',
+      change(variant, 'costPrice', stock.costPrice) && 'harga modal',
+      change(variant, 'initialStockMilli', stock.initialStockMilli) && 'stok awal',
+    ].filter((field) => typeof field === 'string');
+    draft.category = kategori ?? draft.category;
+    draft.unit = satuan ?? draft.unit;
+    if (kategori?.id === null) row.warnings.push(`kategori baru "${kategori.name}" dibuat`);
+    if (satuan?.id === null) row.warnings.push(`satuan baru "${satuan.code}" dibuat`);
+    if (found) row.action = changed.length > 0 ? 'update' : 'unchanged';
+    if (row.action === 'update') row.warnings.push(`diubah: ${changed.join(', ')}`);
+    return { ...row, save: () => saveDraft(context, names, draft) };
+  };
+}
+
+/** Takes over what a row gives, and tells whether that is something else than before. */
+function change<Values extends object, Name extends keyof Values>(
+  values: Values,
+  name: Name,
+  given: Values[Name] | null,
+): boolean {
+  if (given === null || given === values[name]) return false;
+  values[name] = given;
+  return true;
+}
+
+const newDraft = (names: CatalogueNames): Draft => ({
+  product: {
+    id: null,
+    name: '',
+    itemType: 'STOCKED_GOOD',
+    minStockMilli: 0,
+    taxable: true,
+    favorite: false,
+    durationMin: null,
+    variants: [{ id: null, name: '', sku: null, barcode: null, sellPrice: 0, costPrice: 0, initialStockMilli: 0 }],
+  },
+  category: null,
+  unit: names.usualUnit,
+  first: null,
+  isSaved: false,
+});
+
+function storedDraft({ database }: RequestContext, names: CatalogueNames, itemId: string): Draft {
+  const item = findItem(database, itemId) as Row<'items'>;
+  const variants = database.selectAll<Row<'item_variants'>>(
+    `SELECT * FROM item_variants v WHERE item_id = ? AND deleted_at IS NULL AND archived = 0 ORDER BY ${defaultVariantFirst}`,
+    [itemId],
+  );
+  return {
+    ...newDraft(names),
+    category: names.categoryOfId(item.category_id),
+    unit: names.unitOfId(item.unit_id),
+    product: {
+      id: itemId,
+      name: item.name,
+      itemType: 'STOCKED_GOOD',
+      minStockMilli: item.min_stock_milli,
+      taxable: item.taxable === 1,
+      favorite: item.favorite === 1,
+      durationMin: null,
+      variants: variants.map(({ id, name, sku, barcode, sell_price: sellPrice, cost_price: costPrice }) => {
+        return { id, name, sku, barcode, sellPrice, costPrice, initialStockMilli: 0 };
+      }),
+    },
+  };
+}
+
+function variantOf({ product }: Draft, found: FoundItem | null): VariantInput {
+  const { name, variants } = product;
+  const variant = found?.variantId ? variants.find(({ id }) => id === found.variantId) : variants[0];
+  if (!variant)
+    throw new CellProblem(`varian produk "${name}" dengan kode ini diarsipkan. Aktifkan dulu lewat menu Produk`);
+  if (found && !found.variantId && variants.length > 1) {
+    throw new CellProblem(`produk "${name}" punya beberapa varian. Isi SKU atau barcode agar jelas yang mana`);
+  }
+  return variant;
+}
+
+function requireCodesFree(
+  { database }: RequestContext,
+  cells: RowCells,
+  codes: { sku: string | null; barcode: string | null },
+  { variants }: Draft['product'],
+): void {
+  const ownIds = variants.flatMap(({ id }) => (id === null ? [] : [id]));
+  try {
+    requireFreeCodes(database, [codes], ownIds);
+  } catch (error) {
+    if (!(error instanceof AppError)) throw error;
+    cells.refuse(error.message);
+  }
+}
+
+/** Rows of one product can't each want something else of it. */
+function requireAgreement(row: ImportRow, draft: Draft, given: Omit<NonNullable<Draft['first']>, 'line'>): void {
+  const { first } = draft;
+  if (!first) {
+    draft.first = { line: row.line, ...given };
+    return;
+  }
+  for (const field of ['nama', 'kategori', 'satuan'] as const) {
+    if (given[field] !== first[field]) row.errors.push(`${field} berbeda dengan baris ${first.line} (satu produk)`);
+  }
+}
+
+/** Once goods have moved, their stock and cost follow from that alone. */
+function readStock(
+  { database }: RequestContext,
+  row: ImportRow,
+  cells: RowCells,
+  variant: VariantInput,
+  unit: Unit | null,
+): { costPrice: number | null; initialStockMilli: number | null } {
+  const costPrice = cells.read('harga_modal', parseRupiah);
+  const initialStockMilli = cells.read('stok_awal', (cell) => {
+    const stock = parseQuantity(cell);
+    if (stock % 1000 === 0 || unit?.fractional === 1) return stock;
+    const unitText = unit ? `satuan "${unit.code}"` : 'tanpa satuan';
+    throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText} tidak boleh desimal)`);
+  });
+  if (variant.id !== null && hasStockHistory(database, variant.id)) {
+    if (costPrice !== null && costPrice !== variant.costPrice) {
+      row.warnings.push(`harga modal diabaikan (mengikuti rata-rata stok ${formatRupiah(variant.costPrice)})`);
+    }
+    if (initialStockMilli) {
+      row.warnings.push('stok awal diabaikan (barang sudah punya riwayat stok; ubah lewat Stok opname)');
+    }
+    return { costPrice: null, initialStockMilli: null };
+  }
+  if (initialStockMilli)
+    row.warnings.push(`stok awal ${formatQtyMilliText(initialStockMilli)} masuk sebagai "Stok awal"`);
+  return { costPrice, initialStockMilli };
+}
+
+/** The first of its rows saves the whole product. */
+function saveDraft(context: RequestContext, names: CatalogueNames, draft: Draft): number {
+  const { product, category, unit } = draft;
+  if (!draft.isSaved) {
+    saveProduct(context, {
+      ...product,
+      categoryId: category ? names.categoryId(category) : null,
+      unitId: unit ? names.unitId(unit) : null,
+    });
+  }
+  draft.isSaved = true;
+  return 0;
+}

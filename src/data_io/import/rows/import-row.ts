@@ -1,0 +1,99 @@
+import type { ColumnChoice } from '../columns/column-choice.ts';
+import type { SheetRow } from '../file/sheet.ts';
+import { type Cell, CellProblem } from './cell-parsers.ts';
+
+/** What becomes of a row of the file. */
+export interface ImportRow {
+  line: number;
+  /** "Budi · +62812…" */
+  label: string;
+  action: 'create' | 'update' | 'unchanged';
+  /** What keeps the whole file from being saved. */
+  errors: string[];
+  /** What its user should know. */
+  warnings: string[];
+}
+
+export interface CheckedRow extends ImportRow {
+  /** Writes the row and tells how many opening balances it brought. Only rows without errors are saved. */
+  save?: () => number;
+}
+
+/** Knows how one kind of rows is checked and saved, for one run over one file. */
+export interface Importer {
+  check(row: ImportRow, cells: RowCells): CheckedRow;
+  /** Comes last, within the same transaction. */
+  finish?(): void;
+}
+
+export const newImportRow = ({ line }: SheetRow): ImportRow => ({
+  line,
+  label: '',
+  action: 'create',
+  errors: [],
+  warnings: [],
+});
+
+/** The cells of one row by the keys of their columns. */
+export class RowCells {
+  constructor(
+    private readonly source: SheetRow,
+    private readonly choice: ColumnChoice,
+    private readonly errors: string[],
+  ) {}
+
+  /** What a cell holds; null when it is empty, or wrong and noted as such. */
+  read<Value>(key: string, parse: (cell: Cell) => Value): Value | null {
+    const column = this.choice.indexOf(key);
+    const text = this.source.cells[column]?.trim() ?? '';
+    const isNumber = this.source.numberColumns.has(column);
+    return text === '' ? null : this.attempt(() => parse({ label: wordsOf(key), text, isNumber }));
+  }
+
+  /** The cell can't stay empty. */
+  require(key: string): void {
+    if (!this.source.cells[this.choice.indexOf(key)]?.trim()) this.refuse(`${wordsOf(key)} wajib diisi`);
+  }
+
+  refuse(problem: string): void {
+    this.errors.push(problem);
+  }
+
+  /** Does what a row asks for, or notes why that can't be. */
+  attempt<Value>(work: () => Value): Value | null {
+    try {
+      return work();
+    } catch (problem) {
+      if (!(problem instanceof CellProblem)) throw problem;
+      this.errors.push(problem.message);
+      return null;
+    }
+  }
+}
+
+const wordsOf = (key: string): string => key.replaceAll('_', ' ');
+
+/** Notes which rows use a value that only one may have. */
+export class SeenValues {
+  private readonly lines = new Map<string, number>();
+
+  /** Adds a problem where an earlier row has the same. */
+  note(row: ImportRow, what: string, value: string | null): void {
+    if (value === null) return;
+    const key = `${what} ${value}`;
+    const earlier = this.lines.get(key);
+    if (earlier === undefined) this.lines.set(key, row.line);
+    else row.errors.push(`${what} sama dengan baris ${earlier}`);
+  }
+}
+
+/** What is given of some values. */
+export type Given<Values> = { [Name in keyof Values]?: NonNullable<Values[Name]> };
+
+/** The values that a file gives and the store doesn't have yet. */
+export function changedValues<Values extends object>(given: Values, stored: object): Given<Values> {
+  const changed = Object.entries(given).filter(
+    ([column, value]) => value !== null && value !== (stored as Record<string, unknown>)[column],
+  );
+  return Object.fromEntries(changed) as Given<Values>;
+}

@@ -1,0 +1,57 @@
+import type { AppDatabase } from '../../../core/database/database.ts';
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { Row } from '../../../core/schema/contract.ts';
+import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
+import { toLocalPhone } from '../../../customers/phone-numbers.ts';
+import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
+import { CellProblem } from './cell-parsers.ts';
+
+export const openingNote = 'Saldo awal impor';
+const refType = 'import_opening';
+
+/**
+ * The records to which earlier files may have given the opening balances of a customer: the customer's own, and those of
+ * the same number that were merged into it. What came with another number stays another row of the file.
+ */
+export function openingRecordIds(database: AppDatabase, customer: Pick<Row<'customers'>, 'id' | 'phone'>): string[] {
+  const merged = database.selectAll<{ id: string; phone: string | null }>(
+    'SELECT id, phone FROM customers WHERE merged_into = ?',
+    [customer.id],
+  );
+  const ofSameNumber = merged.filter(({ phone }) => toLocalPhone(phone) === toLocalPhone(customer.phone));
+  return [customer.id, ...ofSameNumber.map(({ id }) => id)];
+}
+
+const balances = {
+  points: { table: 'loyalty_ledger', column: 'points', balanceOf: loyaltyPointsBalance, label: 'poin' },
+  deposit: { table: 'customer_credits', column: 'amount', balanceOf: customerCreditBalance, label: 'saldo deposit' },
+} as const;
+
+/** What is still to be booked so that the file's balance is there once, however often it is brought in. */
+export function openingDifference(
+  database: AppDatabase,
+  kind: keyof typeof balances,
+  recordIds: readonly string[],
+  wanted: number,
+): number {
+  const { table, column, balanceOf, label } = balances[kind];
+  const booked = database.selectOne<{ total: number }>(
+    `SELECT coalesce(sum(${column}), 0) AS total FROM ${table}
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = ?`,
+    [JSON.stringify(recordIds), refType],
+  );
+  const difference = wanted - (booked?.total ?? 0);
+  const [customerId] = recordIds;
+  if (difference < 0 && customerId !== undefined && balanceOf(database, customerId) + difference < 0) {
+    throw new CellProblem(`${label} tidak bisa dikurangi lagi: sebagian sudah dipakai pelanggan`);
+  }
+  return difference;
+}
+
+export function bookOpeningPoints(context: RequestContext, customerId: string, points: number): void {
+  addLoyaltyPoints(context, { customerId, points, kind: 'ADJUST', refType, note: openingNote });
+}
+
+export function bookOpeningDeposit(context: RequestContext, customerId: string, amount: number): void {
+  addCustomerCredit(context, { customerId, amount, kind: 'ADJUST', refType, note: openingNote });
+}

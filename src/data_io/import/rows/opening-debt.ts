@@ -1,0 +1,77 @@
+import { writeAuditLog } from '../../../core/audit.ts';
+import { insertRow, updateWhere } from '../../../core/database/rows.ts';
+import { formatRupiah } from '../../../core/formats.ts';
+import { uuidV7 } from '../../../core/ids.ts';
+import { nextDocumentNumber } from '../../../core/numbers.ts';
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { Row } from '../../../core/schema/contract.ts';
+import { nowIso } from '../../../core/time.ts';
+import { CellProblem } from './cell-parsers.ts';
+import { openingNote } from './opening-balances.ts';
+
+type Debt = Pick<Row<'receivables'>, 'id' | 'amount' | 'paid_amount' | 'due_date'>;
+
+/** What a file changes about the debt that earlier files have brought. */
+export type DebtChange =
+  | { action: 'create'; amount: number; dueDate: string | null }
+  | { action: 'update'; debt: Debt; amount: number; dueDate: string | null }
+  | { action: 'cancel'; debt: Debt };
+
+/** Null for what the file leaves empty, and when nothing changes. */
+export function openingDebtChange(
+  debts: readonly Debt[],
+  amount: number | null,
+  dueDate: string | null,
+): DebtChange | null {
+  const [first, ...others] = debts;
+  const same = amount === null && others.length === 0 ? first : debts.find((debt) => debt.amount === amount);
+  if (same) {
+    const isLater = dueDate !== null && dueDate !== same.due_date;
+    return isLater ? { action: 'update', debt: same, amount: same.amount, dueDate } : null;
+  }
+  if (amount === null) return null;
+  if (!first) return amount > 0 ? { action: 'create', amount, dueDate } : null;
+  if (others.length > 0) {
+    throw new CellProblem('saldo piutang sudah tercatat beberapa kali untuk pelanggan ini. Ubah lewat menu Piutang');
+  }
+  if (amount < first.paid_amount) {
+    throw new CellProblem(`saldo piutang tidak boleh di bawah yang sudah dibayar (${formatRupiah(first.paid_amount)})`);
+  }
+  if (amount === 0) return { action: 'cancel', debt: first };
+  return { action: 'update', debt: first, amount, dueDate: dueDate ?? first.due_date };
+}
+
+export function saveOpeningDebt(context: RequestContext, customerId: string, change: DebtChange): void {
+  const { database, session } = context;
+  const now = nowIso();
+  const note = openingNote;
+  if (change.action === 'cancel') {
+    const { id } = change.debt;
+    updateWhere(database, 'receivables', { status: 'CANCELLED', updated_at: now }, 'id = ?', [id]);
+    writeAuditLog(database, session.userId, 'CANCEL', 'receivables', { entityId: id, note });
+    return;
+  }
+  const { amount, dueDate } = change;
+  const after = { amount, dueDate, note };
+  if (change.action === 'update') {
+    const { id, paid_amount } = change.debt;
+    // A debt that was paid off is open again when more was owed.
+    const status = paid_amount < amount ? 'OPEN' : 'PAID';
+    updateWhere(database, 'receivables', { amount, due_date: dueDate, status, updated_at: now }, 'id = ?', [id]);
+    writeAuditLog(database, session.userId, 'UPDATE', 'receivables', { entityId: id, after });
+    return;
+  }
+  const id = uuidV7();
+  insertRow(database, 'receivables', {
+    id,
+    number: nextDocumentNumber(database, 'AR'),
+    customer_id: customerId,
+    at: now,
+    due_date: dueDate,
+    amount,
+    note,
+    created_at: now,
+    updated_at: now,
+  });
+  writeAuditLog(database, session.userId, 'CREATE', 'receivables', { entityId: id, after });
+}

@@ -1,0 +1,87 @@
+import { pricedVehicleTypes, type VehicleType } from '../../../core/config/vehicle-types.ts';
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { Row } from '../../../core/schema/contract.ts';
+import { workshopSettings } from '../../../store/workshop-settings.ts';
+import { type ServicePrices, saveServicePackage } from '../../../workshop/price-list/save-service.ts';
+import { vehicleTypeOfVariantName } from '../../../workshop/service-catalog.ts';
+import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
+import type { CatalogueRow } from './catalogue-importer.ts';
+import type { CatalogueNames } from './catalogue-names.ts';
+import { parseRupiah } from './cell-parsers.ts';
+import { type CheckedRow, type RowCells, SeenValues } from './import-row.ts';
+
+/** Has no place with a service. */
+const goodsOnly = ['satuan', 'harga_modal', 'sku', 'barcode', 'stok_awal'];
+
+export function serviceRows(context: RequestContext, names: CatalogueNames): (row: CatalogueRow) => CheckedRow {
+  const { database } = context;
+  const seen = new SeenValues();
+  const types = pricedVehicleTypes(workshopSettings(database).mode);
+
+  return ({ row, cells, name: givenName, found }) => {
+    const stored = found && database.selectOne<Row<'items'>>('SELECT * FROM items WHERE id = ?', [found.id]);
+    const name = givenName ?? stored?.name ?? '';
+    seen.note(row, 'nama', name.toLowerCase());
+    const prices = readPrices(cells, types);
+    const variants = found ? variantsOf(context, found.id) : [];
+    const category = cells.read('kategori', names.category);
+    if (!stored && prices === null && row.errors.length === 0)
+      row.errors.push('harga jual wajib diisi untuk jasa baru');
+    const changed = [
+      stored && name !== stored.name && 'nama',
+      category && category.id !== stored?.category_id && 'kategori',
+      prices !== null && pricesDiffer(variants, prices) && 'harga jual',
+    ].filter((field) => typeof field === 'string');
+    // What led here by its code already has it.
+    const ignored = found?.variantId ? [] : goodsOnly.filter((key) => cells.read(key, ({ text }) => text !== '0'));
+    if (ignored.length > 0) row.warnings.push(`diabaikan untuk jasa: ${ignored.join(', ').replaceAll('_', ' ')}`);
+    if (category?.id === null) row.warnings.push(`kategori baru "${category.name}" dibuat`);
+    if (stored) row.action = changed.length > 0 ? 'update' : 'unchanged';
+    if (row.action === 'update') row.warnings.push(`diubah: ${changed.join(', ')}`);
+    const save = () => {
+      const categoryId = category ? names.categoryId(category) : undefined;
+      saveServicePackage(context, {
+        itemId: found?.id ?? null,
+        name,
+        prices: prices ?? storedPrices(variants),
+        categoryId,
+      });
+      return 0;
+    };
+    return { ...row, save };
+  };
+}
+
+/** One price for every vehicle, or some by its kind; null when the row gives none. */
+function readPrices(cells: RowCells, types: readonly VehicleType[]): ServicePrices | null {
+  const one = cells.read('harga_jual', parseRupiah);
+  const byType = types.flatMap((type) => {
+    const price = cells.read(vehiclePriceKey(type), parseRupiah);
+    return price === null ? [] : [[type, price] as const];
+  });
+  if (one !== null && byType.length > 0) {
+    cells.refuse('isi harga jual ATAU harga per jenis kendaraan, jangan keduanya');
+  }
+  return one ?? (byType.length > 0 ? Object.fromEntries(byType) : null);
+}
+
+interface ServiceVariant {
+  name: string;
+  price: number;
+}
+
+const variantsOf = ({ database }: RequestContext, itemId: string): ServiceVariant[] =>
+  database.selectAll(
+    'SELECT name, sell_price AS price FROM item_variants WHERE item_id = ? AND deleted_at IS NULL AND archived = 0',
+    [itemId],
+  );
+
+/** Kinds of vehicles that aren't named keep their price by themselves. */
+const storedPrices = (variants: readonly ServiceVariant[]): ServicePrices =>
+  variants.find(({ name }) => name === '')?.price ?? {};
+
+function pricesDiffer(variants: readonly ServiceVariant[], prices: ServicePrices): boolean {
+  if (typeof prices === 'number') return variants.length !== 1 || variants[0]?.price !== prices;
+  const priceOf = (type: string) => variants.find(({ name }) => vehicleTypeOfVariantName(name) === type)?.price ?? 0;
+  return Object.entries(prices).some(([type, price]) => priceOf(type) !== price);
+}
