@@ -301,7 +301,16 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'signed-in': ['exportDrawerRecap', 'loadDrawerRecap', 'printDrawerRecap'],
   },
   dataIo: {
-    'OWNER ADMIN': ['checkImport', 'loadImportSteps', 'prepareImportBatch', 'rememberImportColumns', 'saveImport'],
+    'OWNER ADMIN': [
+      'checkImport',
+      'exportImportTemplate',
+      'exportWrongRows',
+      'loadImportGuide',
+      'loadImportSteps',
+      'prepareImportBatch',
+      'rememberImportColumns',
+      'saveImport',
+    ],
   },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],

@@ -16,8 +16,10 @@ export interface ImportBatch extends KnownColumns {
   choice: ColumnChoice;
   /** Somebody should look at the pairs first. */
   needsReview: boolean;
-  /** What was settled without asking. */
-  notes: readonly string[];
+  /** Where the titles were found, when other rows stand above them. */
+  headerNote: string | null;
+  /** The choice is that of an earlier file. */
+  choiceNote: string | null;
 }
 
 /** What travels between screen and worker: the data under their headers. */
@@ -35,10 +37,6 @@ export async function* prepareImportBatch(
   const { headers } = sheet;
   const matches = autoMatchColumns(headers, known);
   const saved = findSavedChoice(context.database, step, headers, known);
-  const notes = [
-    skipsRows && `Judul kolom ditemukan di baris ${sheet.headerLine}. Baris di atasnya dilewati.`,
-    saved && 'Memakai pasangan kolom yang sama dengan impor sebelumnya.',
-  ];
   return {
     ...known,
     step,
@@ -47,7 +45,8 @@ export async function* prepareImportBatch(
     matches,
     choice: saved ?? matches.map(({ key }) => key),
     needsReview: !saved && needsMappingReview(headers, known.columns, matches),
-    notes: notes.filter((note) => typeof note === 'string'),
+    headerNote: skipsRows ? `Judul kolom ditemukan di baris ${sheet.headerLine}. Baris di atasnya dilewati.` : null,
+    choiceNote: saved && 'Memakai pasangan kolom yang sama dengan impor sebelumnya.',
   };
 }
 

@@ -1,7 +1,8 @@
-import type { PhotoSource, TakePhoto } from '../photos.ts';
+import type { TakePhoto } from '../photos.ts';
+import { chooseFile } from './choose-file.ts';
 
 export const takePhoto: TakePhoto = async ({ source, longestSide, quality }) => {
-  const file = await chooseImage(source);
+  const file = await chooseFile({ accept: 'image/*', fromCamera: source === 'CAMERA' });
   if (!file || file.size === 0) return null;
   const image = await createImageBitmap(file);
   const scale = Math.min(1, longestSide / Math.max(image.width, image.height));
@@ -19,16 +20,3 @@ export const takePhoto: TakePhoto = async ({ source, longestSide, quality }) => 
   const photo = await fetch(canvas.toDataURL('image/jpeg', quality));
   return new Uint8Array(await photo.arrayBuffer());
 };
-
-/** Android opens the camera for a file field that asks for one; elsewhere the user chooses a file. */
-function chooseImage(source: PhotoSource): Promise<File | undefined> {
-  const field = document.createElement('input');
-  field.type = 'file';
-  field.accept = 'image/*';
-  if (source === 'CAMERA') field.capture = 'environment';
-  return new Promise((resolve) => {
-    field.addEventListener('change', () => resolve(field.files?.[0]));
-    field.addEventListener('cancel', () => resolve(undefined));
-    field.click();
-  });
-}

@@ -47,3 +47,7 @@ export const column = (
   note,
   ...marks,
 });
+
+/** "dd/mm/yyyy · contoh: 17/08/1990" */
+export const hintWithExample = ({ hint, example }: Pick<ColumnSpec, 'hint' | 'example'>): string =>
+  example === '' ? hint : `${hint} · contoh: ${example}`;

@@ -131,7 +131,7 @@ function readOpening({ database }: RequestContext, cells: RowCells, stored: Cust
     openingDifference(database, kind, recordIds, wanted);
   const debts = database.selectAll<Row<'receivables'>>(
     `SELECT * FROM receivables WHERE customer_id IN (SELECT value FROM json_each(?))
-       AND sale_id IS NULL AND note = ? AND status <> 'CANCELLED'`,
+       AND +sale_id IS NULL AND note = ? AND status <> 'CANCELLED'`,
     [JSON.stringify(recordIds), openingNote],
   );
   const dueDate = cells.read('jatuh_tempo', parseDate);

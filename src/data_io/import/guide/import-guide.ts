@@ -1,0 +1,36 @@
+import type { RequestContext } from '../../../core/request-context.ts';
+import type { ColumnSpec, ImportKind } from '../columns/column-spec.ts';
+import { columnsOfStep, mayImport } from '../import-steps.ts';
+
+/** What can be brought in of one kind, and how its file looks. */
+export interface GuideSection {
+  kind: ImportKind;
+  label: string;
+  description: string;
+  columns: readonly ColumnSpec[];
+}
+
+const descriptions: Readonly<Record<ImportKind, Pick<GuideSection, 'label' | 'description'>>> = {
+  products: {
+    label: 'Jasa & sparepart',
+    description:
+      'Jasa servis (satu harga atau per jenis kendaraan) dan sparepart dengan SKU / barcode, harga, dan stok awal.',
+  },
+  customers: {
+    label: 'Pelanggan',
+    description:
+      'Nama, nomor HP, e-mail, alamat, catatan, tanggal lahir, grup harga, limit kredit, poin member, saldo deposit, piutang. Nomor HP wajib diisi dan dipakai untuk mengenali pelanggan: nomor yang sama = data diperbarui, tidak dobel.',
+  },
+};
+
+export const guideSection = (context: RequestContext, kind: ImportKind): GuideSection => ({
+  kind,
+  ...descriptions[kind],
+  columns: columnsOfStep(context, kind).columns,
+});
+
+/** For the kinds that the user may bring in. */
+export const loadImportGuide = (context: RequestContext): GuideSection[] =>
+  (['products', 'customers'] as const)
+    .filter((kind) => mayImport(context, kind))
+    .map((kind) => guideSection(context, kind));

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { importFile, previewImport } from '../../testing/test-imports.ts';
+import { openWorkshop } from '../../testing/test-store.ts';
+import type { ColumnChoice } from './columns/column-choice.ts';
+import type { ImportStep } from './import-steps.ts';
+
+const read = (content: readonly Uint8Array<ArrayBuffer>[]) => Uint8Array.from(Buffer.concat(content));
+
+test.each([
+  ['products', 'xlsx', 'templat-impor-jasa-dan-sparepart.xlsx', 2],
+  ['products', 'csv', 'templat-impor-jasa-dan-sparepart.csv', 2],
+  ['customers', 'xlsx', 'templat-impor-pelanggan.xlsx', 1],
+] as const)('the template for %s as %s can be brought in as it is', async (kind, format, fileName, count) => {
+  const { call } = openWorkshop();
+  const { name, content } = await call.dataIo.exportImportTemplate(kind, format);
+  expect(name).toBe(fileName);
+  const batch = await call.dataIo.prepareImportBatch(kind, name, read(content));
+  expect(batch).toMatchObject({ needsReview: false, headerNote: null });
+  expect(await call.dataIo.saveImport(batch)).toMatchObject({ total: count, created: count });
+});
+
+test('wrong rows leave as they stand in the file, with what is wrong beside them', async () => {
+  const store = openWorkshop();
+  const csv = 'Laporan;;\nNama Lengkap;No HP;Kota\nAni;0812345678;Bogor\nBudi;12\n';
+  const { batch, rows } = await previewImport(store, 'customers', csv);
+  const { name, content } = await store.call.dataIo.exportWrongRows(batch, rows);
+  expect(name).toBe('baris-salah-pelanggan.xlsx');
+  const { sheet } = await store.call.dataIo.prepareImportBatch('customers', name, read(content));
+  expect([sheet.headers, ...sheet.dataRows.map(({ cells }) => cells)]).toEqual([
+    ['Nama Lengkap', 'No HP', 'Kota', 'Kesalahan'],
+    ['Budi', '12', '', 'nomor HP tidak valid (terlalu pendek): 12'],
+  ]);
+});
+
+test('a choice of columns counts for files with the same titles, and for its own step', async () => {
+  const store = openWorkshop();
+  const csv = 'Orang;HP;Sisa\nAni;0812345678;5000\n';
+  const open = async (step: ImportStep) => (await previewImport(store, step, csv).catch(() => null))?.batch;
+  const choice: ColumnChoice = ['nama', 'telepon', 'saldo_piutang'];
+  await store.call.dataIo.rememberImportColumns({
+    step: 'receivables',
+    choice,
+    sheet: { headers: ['Orang', 'HP', 'Sisa'] },
+  });
+  expect(await open('receivables')).toMatchObject({ choice, needsReview: false });
+  expect(await open('customers')).toBeUndefined();
+});
+
+test('what was brought in is remembered step by step', async () => {
+  const store = openWorkshop();
+  await importFile(store, 'customers', 'nama;hp\nAni;0812345678\n');
+  expect(await store.call.dataIo.loadImportSteps()).toEqual([
+    { step: 'products', isAllowed: true, doneRows: null },
+    { step: 'customers', isAllowed: true, doneRows: 1 },
+    { step: 'receivables', isAllowed: true, doneRows: null },
+  ]);
+});

@@ -1,0 +1,54 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { validationError } from '../../../core/errors.ts';
+import { call } from '../../../core/screens/call.ts';
+import { useAction } from '../../../core/screens/use-action.ts';
+import { useLongAction } from '../../../core/screens/use-long-action.ts';
+import { chooseFile } from '../../../platform/browser/choose-file.ts';
+import type { ColumnChoice } from '../columns/column-choice.ts';
+import type { ImportResult } from '../import-run.ts';
+import type { ImportStep } from '../import-steps.ts';
+import { ColumnMappingScreen } from './column-mapping-screen.tsx';
+import { changeMapping, ImportPreviewScreen } from './import-preview-screen.tsx';
+
+const largestFile = 20_000_000;
+
+/** The whole road of one file: choosing it, pairing its columns, looking at its rows, saving them. */
+export function useImportStep() {
+  const { push } = useNavigator();
+  const [runningStep, setRunningStep] = useState<ImportStep | null>(null);
+  const reading = useAction(async () => {
+    const file = await chooseFile();
+    if (!file) return null;
+    if (file.size > largestFile) throw validationError('File terlalu besar (maks. 20 MB). Bagi menjadi beberapa file');
+    return { name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) };
+  });
+  const preparing = useLongAction(call.dataIo.prepareImportBatch);
+  const remembering = useAction(call.dataIo.rememberImportColumns);
+
+  const importFile = async (step: ImportStep): Promise<void> => {
+    const file = await reading.run();
+    let batch = file && (await preparing.run(step, file.name, file.bytes));
+    let asksForPairs = batch?.needsReview === true;
+    while (batch) {
+      if (asksForPairs) {
+        const choice = await push<ColumnChoice>(<ColumnMappingScreen batch={batch} />);
+        if (!choice) return;
+        batch = { ...batch, choice, choiceNote: null };
+        await remembering.run({ step, choice, sheet: { headers: batch.sheet.headers } });
+      }
+      const outcome = await push<ImportResult | typeof changeMapping>(<ImportPreviewScreen batch={batch} />);
+      if (outcome !== changeMapping) return;
+      asksForPairs = true;
+    }
+  };
+
+  return {
+    runningStep,
+    progressText: preparing.busy ? 'Membaca file…' : 'Memilih file…',
+    run: async (step: ImportStep) => {
+      setRunningStep(step);
+      await importFile(step).finally(() => setRunningStep(null));
+    },
+  };
+}
