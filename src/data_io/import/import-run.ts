@@ -4,10 +4,11 @@ import { AppError, validationError } from '../../core/errors.ts';
 import type { LongWork, Progress } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { type ColumnChoice, columnMappingProblems } from './columns/column-choice.ts';
-import { headerKey } from './columns/column-spec.ts';
+import { headerKey, type ImportKind } from './columns/column-spec.ts';
 import { saveChoice } from './columns/saved-choices.ts';
 import { costTitles } from './columns/synonyms.ts';
 import { columnsOfStep, type ImportStep, kindOfStep, noteStepDone, requireImportRights } from './import-steps.ts';
+import { quotaImporter } from './other-trades/quota-importer.ts';
 import type { ImportTable } from './prepare-import.ts';
 import { catalogueImporter } from './rows/catalogue-importer.ts';
 import { customerImporter } from './rows/customer-importer.ts';
@@ -34,10 +35,11 @@ export interface ImportResult {
   openingBalances: number;
 }
 
-const importers = { customers: customerImporter, products: catalogueImporter } satisfies Record<
-  string,
-  (context: RequestContext) => Importer
->;
+const kinds: Readonly<Record<ImportKind, { importer: (context: RequestContext) => Importer; entity: string }>> = {
+  customers: { importer: customerImporter, entity: 'customers' },
+  products: { importer: catalogueImporter, entity: 'items' },
+  quota: { importer: quotaImporter, entity: 'laundry_quota_txns' },
+};
 
 export const rememberImportColumns = (
   { database }: RequestContext,
@@ -68,7 +70,7 @@ export function saveImport(context: RequestContext, request: ImportRequest): Imp
       unchanged: countOf('unchanged'),
       openingBalances,
     };
-    writeAuditLog(database, session.userId, 'IMPORT', kind === 'products' ? 'items' : 'customers', {
+    writeAuditLog(database, session.userId, 'IMPORT', kinds[kind].entity, {
       after: { kind, format: request.sheet.sourceKind, ...result },
     });
     noteStepDone(database, request.step, rows.length);
@@ -89,7 +91,7 @@ function* checkRows(
     throw validationError('File hanya berisi baris judul — belum ada data untuk diimpor');
   }
   const known = choice.map((key) => (columns.some((column) => column.key === key) ? key : null));
-  const importer = importers[kind](context);
+  const importer = kinds[kind].importer(context);
   const rows: CheckedRow[] = [];
   for (const source of sheet.dataRows) {
     const row = newImportRow(source);

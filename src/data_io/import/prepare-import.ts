@@ -1,10 +1,11 @@
+import { validationError } from '../../core/errors.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { type ColumnChoice, needsMappingReview } from './columns/column-choice.ts';
 import { autoMatchColumns, type ColumnMatch, detectHeaderRow, type KnownColumns } from './columns/match-columns.ts';
 import { findSavedChoice } from './columns/saved-choices.ts';
 import { readSpreadsheetFile } from './file/read-spreadsheet.ts';
-import { type ParsedSheet, withHeaderAt } from './file/sheet.ts';
+import { mostDataRows, type ParsedSheet, withHeaderAt } from './file/sheet.ts';
 import { columnsOfStep, type ImportStep, kindOfStep, requireImportRights } from './import-steps.ts';
 
 /** A file that has been read, with its columns paired. */
@@ -34,6 +35,9 @@ export async function* prepareImportBatch(
   requireImportRights(context, kindOfStep(step));
   const known = columnsOfStep(context, step);
   const { sheet, skipsRows } = atHeaderRow(yield* readSpreadsheetFile(bytes, fileName), known);
+  if (sheet.dataRows.length > mostDataRows) {
+    throw validationError('Maksimal 5.000 baris per impor. Bagi menjadi beberapa file');
+  }
   const { headers } = sheet;
   const matches = autoMatchColumns(headers, known);
   const saved = findSavedChoice(context.database, step, headers, known);

@@ -10,6 +10,7 @@ const fileNames: Readonly<Record<ImportStep, string>> = {
   products: 'produk',
   customers: 'pelanggan',
   receivables: 'saldo-piutang',
+  quota: 'sisa-kuota',
 };
 
 /** The rows that keep a file out, as they stand in it and with their faults beside them: to be mended and brought in. */

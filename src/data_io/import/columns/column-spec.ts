@@ -1,5 +1,5 @@
-/** What is brought in: customers with what they have and owe, or the catalogue. */
-export type ImportKind = 'customers' | 'products';
+/** What is brought in: customers with what they have and owe, the catalogue, or what is left of laundry packages. */
+export type ImportKind = 'customers' | 'products' | 'quota';
 
 /** A column that an import understands. */
 export interface ColumnSpec {

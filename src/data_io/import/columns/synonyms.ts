@@ -33,6 +33,7 @@ const synonyms: Readonly<Record<ImportKind, Readonly<Record<string, string>>>> =
       'sisa_piutang total_piutang outstanding outstanding_balance receivable accounts_receivable amount_due sisa_tagihan total_hutang sisa_hutang unpaid_amount utang',
     jatuh_tempo: 'due tanggal_tempo tgl_jatuh_tempo payment_due_date',
   },
+  quota: {},
 };
 
 export const synonymsOf = (kind: ImportKind, key: string): readonly string[] => synonyms[kind][key]?.split(' ') ?? [];
@@ -55,6 +56,7 @@ const labels: Readonly<Record<ImportKind, Readonly<Record<string, string>>>> = {
     email: 'E-mail',
     grup: 'Grup harga',
   },
+  quota: { nama: 'Nama pelanggan', telepon: 'Nomor HP' },
 };
 
 /** What a column is called on screens: "Harga jual". */

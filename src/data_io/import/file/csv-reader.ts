@@ -1,4 +1,4 @@
-import type { SheetRow } from './sheet.ts';
+import { mostColumns, piecesAtOnce, type SheetRow } from './sheet.ts';
 
 const byteOrderMark = [0xef, 0xbb, 0xbf];
 
@@ -23,7 +23,7 @@ export function detectCsvSeparator(text: string): string {
 const noColumns: ReadonlySet<number> = new Set();
 
 /** A record may reach over several lines; it is known by its first one. */
-export function* parseCsvText(csv: string): Generator<SheetRow> {
+export function* parseCsvText(csv: string): Generator<SheetRow | null> {
   const text = csv.startsWith('\uFEFF') ? csv.slice(1) : csv;
   const separator = detectCsvSeparator(text);
   const plainEnd = new RegExp(`[${separator}\r\n]`, 'g');
@@ -31,6 +31,7 @@ export function* parseCsvText(csv: string): Generator<SheetRow> {
   let cells: string[] = [];
   let recordLine = line;
   let place = 0;
+  let seen = 0;
 
   while (place < text.length) {
     let field = '';
@@ -42,12 +43,13 @@ export function* parseCsvText(csv: string): Generator<SheetRow> {
     }
     plainEnd.lastIndex = place;
     const end = plainEnd.exec(text)?.index ?? text.length;
-    cells.push(field + text.slice(place, end));
+    if (cells.length < mostColumns) cells.push(field + text.slice(place, end));
+    if (++seen % piecesAtOnce === 0) yield null;
     place = end + 1;
     if (text[end] === separator) {
       // The text may end here, and with it an empty last field.
       if (place < text.length) continue;
-      cells.push('');
+      if (cells.length < mostColumns) cells.push('');
     }
     if (text[end] === '\r' && text[place] === '\n') place += 1;
     yield { line: recordLine, cells, numberColumns: noColumns, dateColumns: noColumns };

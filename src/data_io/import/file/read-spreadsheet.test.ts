@@ -114,6 +114,9 @@ test('a workbook of the app itself comes back as it was', async () => {
 const lines = (count: number) => 'nama\n'.repeat(count);
 const good = workbook('<row/>');
 
+/** With other bytes where the first entry begins. */
+const damaged = (file: Buffer) => Buffer.from(file).fill(0xff, 30 + 'xl/workbook.xml'.length, 50);
+
 test.each<[string | Buffer, string, string, string]>([
   ['', 'a.csv', 'nothing', 'File kosong'],
   ['x', 'a.xls', 'old Excel', 'File .xls (Excel lama) belum bisa dibaca'],
@@ -130,6 +133,7 @@ test.each<[string | Buffer, string, string, string]>([
     'a bomb',
     'Isi file .xlsx terlalu besar',
   ],
+  [damaged(good), 'a.xlsx', 'damaged data', 'File .xlsx rusak. Simpan ulang'],
   [zipped({ 'xl/workbook.xml': 'x' }), 'a.xlsx', 'no sheet', 'File .xlsx tidak berisi lembar data'],
 ])('%#: refused in plain words', async (content, name, _, message) => {
   await expect(read(content, name)).rejects.toThrow(message);

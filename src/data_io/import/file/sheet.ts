@@ -27,6 +27,12 @@ export interface ParsedSheet {
 
 export const mostDataRows = 5000;
 
+/** What stands further to the right isn't read. */
+export const mostColumns = 301;
+
+/** The till waits no longer than so many cells or tags take, also where a broken file has no end of a row. */
+export const piecesAtOnce = 5000;
+
 const isBlank = ({ cells }: SheetRow): boolean => cells.every((cell) => cell.trim() === '');
 
 /**

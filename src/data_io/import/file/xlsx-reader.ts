@@ -2,7 +2,7 @@ import { validationError } from '../../../core/errors.ts';
 import { underWay } from '../../../core/files/rows.ts';
 import type { LongWork, Progress } from '../../../core/long-work.ts';
 import { dateOfCell, isDateFormat, normalizeNumberCell } from './cell-values.ts';
-import type { SheetRow } from './sheet.ts';
+import { mostColumns, piecesAtOnce, type SheetRow } from './sheet.ts';
 import { decodeXmlEntities, parseXmlAttributes, RichText, type XmlTag, xmlTags } from './xml.ts';
 import { ZipReader } from './zip-reader.ts';
 
@@ -13,11 +13,6 @@ interface Workbook {
   dateStyles: ReadonlySet<number>;
   date1904: boolean;
 }
-
-const lastColumn = 300;
-
-/** The till waits no longer than they take, also where a broken file has no end of a row. */
-const tagsAtOnce = 5000;
 
 /** All cells of a sheet together: many can refer to one long text, and each becomes a text of its own. */
 const mostText = 20_000_000;
@@ -65,7 +60,7 @@ function* readSharedStrings(xml: string): Generator<Progress, string[], void> {
   const text = new RichText();
   let seen = 0;
   for (const tag of xmlTags(xml)) {
-    if (seen++ % tagsAtOnce === 0) yield underWay;
+    if (seen++ % piecesAtOnce === 0) yield underWay;
     if (tag.name !== 'si') text.see(xml, tag);
     else if (tag.kind !== 'start') texts.push(text.take());
   }
@@ -113,7 +108,7 @@ function* sheetRows(xml: string, workbook: Workbook): Generator<SheetRow | null>
   let seen = 0;
 
   for (const tag of xmlTags(xml)) {
-    if (seen++ % tagsAtOnce === 0) yield null;
+    if (seen++ % piecesAtOnce === 0) yield null;
     const { name, kind } = tag;
     if (name === 'row') {
       if (kind !== 'end') {
@@ -166,7 +161,7 @@ function columnOf(reference: string): number {
 /** Puts a cell into its row and tells how long its text is. */
 function addCell({ cells, numberColumns, dateColumns }: OpenRow, cell: OpenCell, inline: RichText, workbook: Workbook) {
   const { column, type, style } = cell;
-  if (column < 0 || column > lastColumn || cells.length > lastColumn) return 0;
+  if (column < 0 || column >= mostColumns || cells.length >= mostColumns) return 0;
   while (cells.length < column) cells.push('');
   const place = cells.length;
   const value = cell.value ?? '';

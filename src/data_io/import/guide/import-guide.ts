@@ -21,6 +21,11 @@ const descriptions: Readonly<Record<ImportKind, Pick<GuideSection, 'label' | 'de
     description:
       'Nama, nomor HP, e-mail, alamat, catatan, tanggal lahir, grup harga, limit kredit, poin member, saldo deposit, piutang. Nomor HP wajib diisi dan dipakai untuk mengenali pelanggan: nomor yang sama = data diperbarui, tidak dobel.',
   },
+  quota: {
+    label: 'Sisa kuota paket',
+    description:
+      'Sisa kuota paket langganan pelanggan (kg / pcs) dari aplikasi lama, dengan tanggal berlaku. Pelanggan (dicari dari nomor HP) & paket harus sudah ada.',
+  },
 };
 
 export const guideSection = (context: RequestContext, kind: ImportKind): GuideSection => ({
@@ -31,6 +36,6 @@ export const guideSection = (context: RequestContext, kind: ImportKind): GuideSe
 
 /** For the kinds that the user may bring in. */
 export const loadImportGuide = (context: RequestContext): GuideSection[] =>
-  (['products', 'customers'] as const)
+  (['products', 'customers', 'quota'] as const)
     .filter((kind) => mayImport(context, kind))
     .map((kind) => guideSection(context, kind));

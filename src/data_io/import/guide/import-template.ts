@@ -33,7 +33,7 @@ export function* exportImportTemplate(
 
 /** Of the catalogue one service with its prices and one part with its stock. */
 function exampleRows({ kind, columns }: GuideSection): Row[] {
-  if (kind === 'customers') return [columns.map(({ example }) => example)];
+  if (kind !== 'products') return [columns.map(({ example }) => example)];
   const part: Readonly<Record<string, string>> = {
     nama: 'Oli mesin 1 liter',
     jenis: 'part',

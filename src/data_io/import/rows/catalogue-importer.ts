@@ -24,6 +24,7 @@ export interface FoundItem {
   id: string;
   name: string;
   type: string;
+  archived: number;
   /** Null when only the name led here. */
   variantId: string | null;
 }
@@ -55,7 +56,7 @@ export function catalogueImporter(context: RequestContext): Importer {
     if (row.errors.length > 0) return row;
     const itsKind = kind ?? (found && kindOfType(found.type)) ?? 'part';
     row.label = name ?? found?.name ?? '';
-    if (found) row.action = 'update';
+    if (found?.archived) row.warnings.push('produk ini diarsipkan, jadi tidak tampil di kasir');
     return checks[itsKind]({ row, cells, name, sku, barcode, found });
   };
   return { check };
@@ -71,7 +72,7 @@ interface Wanted {
 function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null {
   const byCode = (column: 'sku' | 'barcode', code: string | null): FoundItem | null =>
     database.selectOne(
-      `SELECT i.id, i.name, i.item_type AS type, v.id AS variantId FROM item_variants v JOIN items i ON i.id = v.item_id
+      `SELECT i.id, i.name, i.item_type AS type, i.archived, v.id AS variantId FROM item_variants v JOIN items i ON i.id = v.item_id
        WHERE v.${column} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL LIMIT 1`,
       [code],
     );
@@ -108,5 +109,5 @@ function itemNamed(items: readonly Row<'items'>[]): FoundItem | null {
   if (others.length > 0) {
     throw new CellProblem(`ada beberapa produk bernama "${item.name}". Isi SKU atau barcode agar jelas yang mana`);
   }
-  return { id: item.id, name: item.name, type: item.item_type, variantId: null };
+  return { id: item.id, name: item.name, type: item.item_type, archived: item.archived, variantId: null };
 }

@@ -13,7 +13,10 @@ export interface Category {
   name: string;
 }
 
-const otherUnitNames: Readonly<Record<string, string>> = { kilo: 'kg', buah: 'pcs' };
+const otherUnitNames = new Map([
+  ['kilo', 'kg'],
+  ['buah', 'pcs'],
+]);
 
 /** New units in which a part of one makes sense; all others are counted. */
 const measures = ['kg', 'l', 'ltr', 'liter', 'm', 'mtr', 'meter'];
@@ -43,7 +46,7 @@ export class CatalogueNames {
   /** Reads the cell of a unit, which goes by its code or its name. */
   unit = (cell: Cell): Unit => {
     const name = parseText(cell, 40) ?? '';
-    const code = otherUnitNames[name.toLowerCase()] ?? name.toLowerCase();
+    const code = otherUnitNames.get(name.toLowerCase()) ?? name.toLowerCase();
     const known =
       this.units.find((unit) => isSameName(unit.code, code)) ?? this.units.find((unit) => isSameName(unit.name, name));
     if (known) return known;

@@ -7,7 +7,7 @@ import { addCustomerCredit, customerCreditBalance } from '../../../customers/sto
 import { CellProblem } from './cell-parsers.ts';
 
 export const openingNote = 'Saldo awal impor';
-const refType = 'import_opening';
+export const openingRefType = 'import_opening';
 
 /**
  * The records to which earlier files may have given the opening balances of a customer: the customer's own, and those of
@@ -38,7 +38,7 @@ export function openingDifference(
   const booked = database.selectOne<{ total: number }>(
     `SELECT coalesce(sum(${column}), 0) AS total FROM ${table}
      WHERE customer_id IN (SELECT value FROM json_each(?)) AND ref_type = ?`,
-    [JSON.stringify(recordIds), refType],
+    [JSON.stringify(recordIds), openingRefType],
   );
   const difference = wanted - (booked?.total ?? 0);
   const [customerId] = recordIds;
@@ -49,9 +49,9 @@ export function openingDifference(
 }
 
 export function bookOpeningPoints(context: RequestContext, customerId: string, points: number): void {
-  addLoyaltyPoints(context, { customerId, points, kind: 'ADJUST', refType, note: openingNote });
+  addLoyaltyPoints(context, { customerId, points, kind: 'ADJUST', refType: openingRefType, note: openingNote });
 }
 
 export function bookOpeningDeposit(context: RequestContext, customerId: string, amount: number): void {
-  addCustomerCredit(context, { customerId, amount, kind: 'ADJUST', refType, note: openingNote });
+  addCustomerCredit(context, { customerId, amount, kind: 'ADJUST', refType: openingRefType, note: openingNote });
 }

@@ -32,7 +32,12 @@ import { useDryRun } from './use-dry-run.ts';
 /** The preview closes with this when its user wants to pair the columns in another way. */
 export const changeMapping = 'ubah-pasangan';
 
-const titles = { products: 'jasa & sparepart', customers: 'pelanggan', receivables: 'saldo piutang' };
+const titles = {
+  products: 'jasa & sparepart',
+  customers: 'pelanggan',
+  receivables: 'saldo piutang',
+  quota: 'sisa kuota paket',
+};
 
 /** What every row of the file would do. Closes with what was saved. */
 export function ImportPreviewScreen({ batch }: { batch: ImportBatch }) {

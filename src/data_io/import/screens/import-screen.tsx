@@ -10,11 +10,11 @@ import { groupThousands } from '../../../core/formats.ts';
 import { call } from '../../../core/screens/call.ts';
 import { StatusLabel } from '../../../core/screens/status-labels.tsx';
 import { useRead } from '../../../core/screens/use-read.ts';
-import type { ImportStep } from '../import-steps.ts';
+import type { ListedStep } from '../import-steps.ts';
 import { ImportGuideScreen } from './import-guide-screen.tsx';
 import { useImportStep } from './use-import-step.tsx';
 
-const steps: Readonly<Record<ImportStep, { title: string; description: string; noun: string }>> = {
+const steps: Readonly<Record<ListedStep, { title: string; description: string; noun: string }>> = {
   products: {
     title: '1. Jasa & sparepart',
     description: 'Nama, harga jual, stok, SKU atau barcode.',
