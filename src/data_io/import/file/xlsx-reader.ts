@@ -27,7 +27,7 @@ export async function* readXlsxRows(bytes: Uint8Array<ArrayBuffer>): LongWork<It
   if (sheetXml === '') throw validationError('File .xlsx tidak berisi lembar data');
   return sheetRows(sheetXml, {
     sharedStrings: yield* readSharedStrings(await zip.text('xl/sharedStrings.xml')),
-    dateStyles: readDateStyles(await zip.text('xl/styles.xml')),
+    dateStyles: yield* readDateStyles(await zip.text('xl/styles.xml')),
     date1904: /date1904\s*=\s*"(1|true)"/.test(workbookXml),
   });
 }
@@ -48,11 +48,18 @@ function dataSheetPath(workbookXml: string, relationshipsXml: string): string | 
 const firstSheetName = (zip: ZipReader): string | undefined =>
   zip.names.filter((name) => /^xl\/worksheets\/sheet\d+\.xml$/.test(name)).sort()[0];
 
+/** No workbook has more sheets or formats of its own; a hostile one could fill the memory with them. */
+const mostElements = 1000;
+
 /** The attributes of every element of this name. */
-const startsOf = (xml: string, name: string): Map<string, string>[] =>
-  Array.from(xmlTags(xml))
-    .filter((tag) => tag.name === name && tag.kind !== 'end')
-    .map((tag) => parseXmlAttributes(xml, tag));
+function startsOf(xml: string, name: string): Map<string, string>[] {
+  const found = [];
+  for (const tag of xmlTags(xml)) {
+    if (tag.name === name && tag.kind !== 'end') found.push(parseXmlAttributes(xml, tag));
+    if (found.length === mostElements) break;
+  }
+  return found;
+}
 
 /** An empty entry counts too: cells name a text by its place in the list. */
 function* readSharedStrings(xml: string): Generator<Progress, string[], void> {
@@ -67,19 +74,23 @@ function* readSharedStrings(xml: string): Generator<Progress, string[], void> {
   return texts;
 }
 
-function readDateStyles(xml: string): Set<number> {
-  const codes = new Map<number, string>();
-  const formats: number[] = [];
+/** Cells name their format by its place among those for cells. */
+function* readDateStyles(xml: string): Generator<Progress, Set<number>, void> {
+  const codes = new Map(
+    startsOf(xml, 'numFmt').map((format) => [Number(format.get('numFmtId')), format.get('formatCode') ?? '']),
+  );
+  const dateStyles = new Set<number>();
   let isInCells = false;
+  let style = 0;
+  let seen = 0;
   for (const tag of xmlTags(xml)) {
+    if (seen++ % piecesAtOnce === 0) yield underWay;
     if (tag.name === 'cellXfs') isInCells = tag.kind === 'start';
-    if (tag.kind === 'end' || !(tag.name === 'numFmt' || (tag.name === 'xf' && isInCells))) continue;
-    const attributes = parseXmlAttributes(xml, tag);
-    const id = Number(attributes.get('numFmtId') ?? 0);
-    if (tag.name === 'xf') formats.push(id);
-    else codes.set(id, attributes.get('formatCode') ?? '');
+    if (tag.name !== 'xf' || tag.kind === 'end' || !isInCells) continue;
+    if (isDateFormat(Number(parseXmlAttributes(xml, tag).get('numFmtId') ?? 0), codes)) dateStyles.add(style);
+    style += 1;
   }
-  return new Set(formats.flatMap((id, style) => (isDateFormat(id, codes) ? [style] : [])));
+  return dateStyles;
 }
 
 /** A row while it is being read. */

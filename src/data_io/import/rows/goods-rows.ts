@@ -151,7 +151,7 @@ function requireCodesFree(
   }
 }
 
-/** Rows of one product can't each want something else of it. */
+/** Rows of one product can't each want something else of it. An empty cell wants nothing. */
 function requireAgreement(row: ImportRow, draft: Draft, given: Omit<NonNullable<Draft['first']>, 'line'>): void {
   const { first } = draft;
   if (!first) {
@@ -159,7 +159,8 @@ function requireAgreement(row: ImportRow, draft: Draft, given: Omit<NonNullable<
     return;
   }
   for (const field of ['nama', 'kategori', 'satuan'] as const) {
-    if (given[field] !== first[field]) row.errors.push(`${field} berbeda dengan baris ${first.line} (satu produk)`);
+    const isOther = given[field] !== null && first[field] !== null && given[field] !== first[field];
+    if (isOther) row.errors.push(`${field} berbeda dengan baris ${first.line} (satu produk)`);
   }
 }
 

@@ -36,7 +36,7 @@ const steps: Readonly<Record<ListedStep, { title: string; description: string; n
 export function ImportScreen() {
   const { push } = useNavigator();
   const states = useRead(call.dataIo.loadImportSteps);
-  const { run, runningStep, progressText } = useImportStep();
+  const { run, runningStep } = useImportStep();
   return (
     <Screen title="Pindah dari aplikasi lain">
       <MaxWidthContainer>
@@ -74,7 +74,7 @@ export function ImportScreen() {
                   data-testid={`migration-pick-${step}`}
                   onClick={() => run(step)}
                 >
-                  {runningStep === step ? progressText : doneRows === null ? 'Pilih file' : 'Pilih file lagi'}
+                  {runningStep === step ? 'Membaca file…' : doneRows === null ? 'Pilih file' : 'Pilih file lagi'}
                 </Button>
               </Stack>
             </Card>

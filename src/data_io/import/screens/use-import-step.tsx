@@ -17,18 +17,16 @@ const largestFile = 20_000_000;
 export function useImportStep() {
   const { push } = useNavigator();
   const [runningStep, setRunningStep] = useState<ImportStep | null>(null);
-  const reading = useAction(async () => {
-    const file = await chooseFile();
-    if (!file) return null;
+  const reading = useAction(async (file: File) => {
     if (file.size > largestFile) throw validationError('File terlalu besar (maks. 20 MB). Bagi menjadi beberapa file');
-    return { name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) };
+    return new Uint8Array(await file.arrayBuffer());
   });
   const preparing = useLongAction(call.dataIo.prepareImportBatch);
   const remembering = useAction(call.dataIo.rememberImportColumns);
 
-  const importFile = async (step: ImportStep): Promise<void> => {
-    const file = await reading.run();
-    let batch = file && (await preparing.run(step, file.name, file.bytes));
+  const importFile = async (step: ImportStep, file: File): Promise<void> => {
+    const bytes = await reading.run(file);
+    let batch = bytes && (await preparing.run(step, file.name, bytes));
     let asksForPairs = batch?.needsReview === true;
     while (batch) {
       if (asksForPairs) {
@@ -45,10 +43,12 @@ export function useImportStep() {
 
   return {
     runningStep,
-    progressText: preparing.busy ? 'Membaca file…' : 'Memilih file…',
     run: async (step: ImportStep) => {
+      // Older browsers don't tell when nothing was chosen: until there is a file, another tap must work.
+      const file = await chooseFile();
+      if (!file) return;
       setRunningStep(step);
-      await importFile(step).finally(() => setRunningStep(null));
+      await importFile(step, file).finally(() => setRunningStep(null));
     },
   };
 }
