@@ -15,3 +15,10 @@ declare class DecompressionStream {
     getReader(): { read(): Promise<{ value?: Uint8Array; done: boolean }>; cancel(): Promise<void> };
   };
 }
+
+/** A file that lies on the device and is read piece by piece. */
+declare class Blob {
+  readonly size: number;
+  slice(start: number, end: number): Blob;
+  arrayBuffer(): Promise<ArrayBuffer>;
+}

@@ -16,7 +16,7 @@ import { customerTexts } from '../src/customers/customer-indexes.ts';
 import { orderTexts } from '../src/service_orders/order-indexes.ts';
 import { vehicleTexts } from '../src/service_orders/vehicles/vehicle-indexes.ts';
 import { createStore } from '../src/store/create-store.ts';
-import { MemoryPhotoFiles } from '../src/testing/memory-photo-files.ts';
+import { memoryDevice } from '../src/testing/memory-device.ts';
 import { type Past, writePast } from './past.ts';
 
 export const sqlite = await sqlite3InitModule();
@@ -29,7 +29,7 @@ interface StoreWithPast {
 }
 
 const sendRequest = () => Promise.reject(new Error('offline'));
-const platform = { info: {}, photoFiles: new MemoryPhotoFiles(), storePictures: new MemoryPhotoFiles(), sendRequest };
+const platform = { ...memoryDevice(sqlite), info: {}, sendRequest };
 const startOn = (database: AppDatabase): AppServices => startServices(database, platform, 'https://server.test');
 
 /** A phone on which the app has just been installed. */

@@ -11,6 +11,7 @@ import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { customerTexts } from '../customers/customer-indexes.ts';
 import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-loyalty.ts';
+import { backUpDaily } from '../data_io/backup/daily-backup.ts';
 import { runDailyReport } from '../reports/send-daily-mail.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
@@ -49,6 +50,7 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: runServiceReminders },
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
   { everySeconds: 60 * 60, onReturn: true, run: runDailyReport },
+  { afterSeconds: 30, everySeconds: 60 * 60, onReturn: true, run: backUpDaily },
   { everySeconds: 24 * 60 * 60, run: (services) => cleanOldPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
 ];

@@ -311,6 +311,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'rememberImportColumns',
       'saveImport',
     ],
+    anybody: ['loadBackups', 'loadRestoreQuestion', 'makeBackup', 'restoreBackup', 'shareBackup'],
   },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],

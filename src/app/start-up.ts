@@ -16,7 +16,6 @@ import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
-import type { PhotoFiles } from '../platform/photo-files.ts';
 import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
@@ -26,10 +25,9 @@ import { saleHookRegistry } from './sale-hook-registry.ts';
 import { startSync } from './start-sync.ts';
 
 /** What start-up needs of the device that the app runs on. */
-interface Platform {
+interface Platform
+  extends Pick<AppServices, 'photoFiles' | 'storePictures' | 'storeFile' | 'backupFiles' | 'startAgain'> {
   info: PlatformInfo;
-  photoFiles: PhotoFiles;
-  storePictures: PhotoFiles;
   sendRequest: SendRequest;
 }
 
@@ -71,6 +69,9 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     errorLog,
     photoFiles: platform.photoFiles,
     storePictures: platform.storePictures,
+    storeFile: platform.storeFile,
+    backupFiles: platform.backupFiles,
+    startAgain: platform.startAgain,
     session: null,
   };
   database.execute(deviceSchema);

@@ -1,12 +1,12 @@
-import { hasPermission } from './access.ts';
+import { sessionHasPermission } from './access.ts';
 import { normalizeUsername } from './account-checks.ts';
 import type { Permission } from './config/roles.ts';
 import { AppError } from './errors.ts';
 import { readTexts } from './json.ts';
 import { verifyPin } from './pin.ts';
 import { notePinAnswer, requireUnlocked } from './pin-attempts.ts';
-import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
+import type { AppServices } from './services.ts';
 
 /** What a supervisor types on the spot to allow one action. It travels with that call and is never kept. */
 export interface SupervisorApproval {
@@ -16,16 +16,15 @@ export interface SupervisorApproval {
 
 /**
  * The id of the person who answers for the action: the signed-in user when the right is there, otherwise the
- * supervisor who approves.
+ * supervisor who approves. That one may also approve where nobody is signed in.
  */
 export function requireSupervisorApproval(
-  context: RequestContext,
+  { database, session }: Pick<AppServices, 'database' | 'session'>,
   permission: Permission,
   approval: SupervisorApproval | null,
 ): string {
-  if (hasPermission(context, permission)) return context.session.userId;
+  if (session && sessionHasPermission(session, permission)) return session.userId;
   if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
-  const { database } = context;
   const username = normalizeUsername(approval.username);
   requireUnlocked(database, username);
   const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [username]);

@@ -6,7 +6,7 @@ import { readSetting, writeSetting } from './settings.ts';
 import { loadSyncSettings, syncEnabled } from './sync-settings.ts';
 
 /** Kept apart from the settings that devices share: the token must never leave this one. */
-const recordKey = 'server.access';
+export const accessRecordKey = 'server.access';
 
 const recordShape = v.object({ token: orNull(v.string()) });
 
@@ -31,7 +31,7 @@ export class ServerAccess {
 
   /** Null while the device isn't connected to a server account. */
   apiToken(): string | null {
-    return readSetting(this.database, recordKey, recordShape).token;
+    return readSetting(this.database, accessRecordKey, recordShape).token;
   }
 
   saveToken(token: string): void {

@@ -1,4 +1,6 @@
+import type { BackupFiles } from '../platform/backup-files.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
+import type { StoreFile } from '../platform/store-file.ts';
 import type { AppDatabase } from './database/database.ts';
 import type { DeviceIdentity, DeviceInfo } from './device.ts';
 import type { ErrorLog } from './diagnostics/error-log.ts';
@@ -15,6 +17,10 @@ export interface AppServices {
   readonly photoFiles: PhotoFiles;
   /** Pictures that stay as long as the store uses them; photos go when they are old. */
   readonly storePictures: PhotoFiles;
+  readonly storeFile: StoreFile;
+  readonly backupFiles: BackupFiles;
+  /** Ends this run of the app, and with it all work in the worker, and begins the next. */
+  readonly startAgain: () => Promise<never>;
   /** Who is working on this device; `setSignedInSession` alone changes it. */
   session: UserSession | null;
 }

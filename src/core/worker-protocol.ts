@@ -9,6 +9,10 @@ export interface StoreWorker {
   /** With a number the work tells how far it has come, and can be cancelled. */
   run(operation: string, args: readonly unknown[], work?: number): Promise<Answer>;
   cancel(work: number): void;
+  /** While the store can't be opened because it is damaged or gone: the newest backup that can be restored, or null. */
+  findLastBackup(): Promise<Answer>;
+  /** Puts a backup in its place, by its name or as a file, and starts the app again. */
+  rescue(backup: string | Blob): Promise<Answer>;
   /** Some jobs wait for the app to be looked at. */
   setInView(isInView: boolean): void;
 }
@@ -17,6 +21,8 @@ export type StoreEvent =
   | { type: 'changed' }
   /** Another window has the store open; it is opened here as soon as that one closes. */
   | { type: 'elsewhere' }
+  /** The worker has ended its work for good: the app begins anew. */
+  | { type: 'startAgain' }
   | { type: 'progress'; work: number; progress: Progress };
 
 export type StoreListener = (event: StoreEvent) => void;

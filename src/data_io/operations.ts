@@ -1,4 +1,7 @@
-import { forRight } from '../core/door.ts';
+import { forAnybody, forRight } from '../core/door.ts';
+import { backupDatabase } from './backup/backup-database.ts';
+import { loadBackups, shareBackup } from './backup/backup-list.ts';
+import { loadRestoreQuestion, restoreBackup } from './backup/restore-backup.ts';
 import { loadImportGuide } from './import/guide/import-guide.ts';
 import { exportImportTemplate } from './import/guide/import-template.ts';
 import { checkImport, rememberImportColumns, saveImport } from './import/import-run.ts';
@@ -7,6 +10,14 @@ import { prepareImportBatch } from './import/prepare-import.ts';
 import { exportWrongRows } from './import/wrong-rows.ts';
 
 export const operations = {
+  // A device that can't be used until it is updated must still give its data away: these ask for a PIN themselves.
+  ...forAnybody({
+    loadBackups,
+    makeBackup: (services) => backupDatabase(services),
+    loadRestoreQuestion,
+    restoreBackup,
+    shareBackup,
+  }),
   ...forRight('settings.manage', {
     checkImport,
     exportImportTemplate,

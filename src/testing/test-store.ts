@@ -12,13 +12,11 @@ import type { AppServices } from '../core/services.ts';
 import { loadUserSession } from '../core/session.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { createStore } from '../store/create-store.ts';
-import { MemoryPhotoFiles } from './memory-photo-files.ts';
+import { memoryDevice } from './memory-device.ts';
 
-export interface TestStore {
+export interface TestStore extends Omit<ReturnType<typeof memoryDevice>, 'startAgain'> {
   services: AppServices;
   database: AppDatabase;
-  photoFiles: MemoryPhotoFiles;
-  storePictures: MemoryPhotoFiles;
   /** Tests that need the store's server say here how it answers; until then nobody does. */
   server: { answer: SendRequest };
   /** The operations as screens call them. */
@@ -57,6 +55,12 @@ export function openWorkshop(): TestStore {
 export const copyDevice = ({ database }: TestStore): TestStore =>
   startOn(copyOf(sqlite.capi.sqlite3_js_db_export(database.connection)));
 
+/** The next start of the app after a restore, with nobody signed in. */
+export function startRestored({ storeFile }: TestStore): TestStore {
+  if (!storeFile.replacement) throw new Error('nothing has been restored');
+  return startOn(copyOf(storeFile.replacement));
+}
+
 const freshImage = once(() => imageOf(openMemoryDatabase()));
 
 const workshopImage = once(() => {
@@ -73,15 +77,13 @@ const workshopImage = once(() => {
 
 function startOn(connection: SqliteConnection): TestStore {
   const database = openDatabase(sqlite, connection, schemaContract(appIdentity.app));
-  const photoFiles = new MemoryPhotoFiles();
-  const storePictures = new MemoryPhotoFiles();
+  const device = memoryDevice(sqlite);
   const server: TestStore['server'] = { answer: () => Promise.reject(new Error('no server')) };
   const services = startServices(
     database,
     {
       info: { model: 'Test phone' },
-      photoFiles,
-      storePictures,
+      ...device,
       sendRequest: (...request) => server.answer(...request),
     },
     'https://server.test',
@@ -92,8 +94,7 @@ function startOn(connection: SqliteConnection): TestStore {
   return {
     services,
     database,
-    photoFiles,
-    storePictures,
+    ...device,
     server,
     call,
     get context() {

@@ -1,15 +1,26 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import * as Comlink from 'comlink';
+import type { AppDatabase } from '../../core/database/database.ts';
 import { openDatabase } from '../../core/database/open.ts';
+import { hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { answer, type StoreListener, type StoreWorker } from '../../core/worker-protocol.ts';
+import {
+  explainLostStore,
+  findLastBackup,
+  requireNoLostStore,
+  rescueStore,
+} from '../../data_io/backup/rescue-store.ts';
+import type { RestoreTools } from '../../data_io/backup/restore-backup.ts';
+import { openBackupFiles } from '../../platform/browser/backup-files.ts';
 import { readPlatformInfo } from '../../platform/browser/device-info.ts';
 import { sendRequest } from '../../platform/browser/http.ts';
 import { openPhotoFiles } from '../../platform/browser/photo-files.ts';
 import { claimStore, openStoreFile } from '../../platform/browser/store-file.ts';
+import type { StoreFile } from '../../platform/store-file.ts';
 import { AppView, keepRunning } from '../job-runner.ts';
 import { type Job, jobs } from '../jobs.ts';
 import { runOperation } from '../operations.ts';
@@ -25,23 +36,48 @@ const view = new AppView();
 const cancelled = new Set<number>();
 
 // Opening begins at once, while the screen thread still loads its part.
+const files = openFiles();
 const opening = open();
 
-async function open(): Promise<AppServices> {
-  const [sqlite, info, photoFiles, storePictures] = await Promise.all([
+/** All that the app keeps on this device. */
+async function openFiles() {
+  const [sqlite, photoFiles, storePictures, backupFiles] = await Promise.all([
     sqlite3InitModule(),
-    readPlatformInfo(),
     openPhotoFiles('photos'),
     openPhotoFiles('store-pictures'),
+    openBackupFiles(),
     claimStore(() => {
       isElsewhere = true;
       listener?.({ type: 'elsewhere' });
     }),
   ]);
-  const database = openDatabase(sqlite, await openStoreFile(sqlite), schemaContract(appIdentity.app));
-  const services = startServices(database, { info, photoFiles, storePictures, sendRequest }, serverAddress);
+  return { photoFiles, storePictures, backupFiles, storeFile: await openStoreFile(sqlite), startAgain };
+}
+
+function startAgain(): Promise<never> {
+  listener?.({ type: 'startAgain' });
+  return new Promise(() => undefined);
+}
+
+async function open(): Promise<AppServices> {
+  const [platform, info] = await Promise.all([files, readPlatformInfo()]);
+  await requireNoLostStore(platform);
+  const services = startOn(platform.storeFile, (database) =>
+    startServices(database, { ...platform, info, sendRequest }, serverAddress),
+  );
   for (const job of jobs) void keepRunning(job, view, (due) => runJob(services, due));
   return services;
+}
+
+function startOn(storeFile: StoreFile, start: (database: AppDatabase) => AppServices): AppServices {
+  const connection = storeFile.open();
+  try {
+    return start(openDatabase(storeFile.sqlite, connection, schemaContract(appIdentity.app)));
+  } catch (error) {
+    // A backup may have to take its place.
+    connection.close();
+    throw explainLostStore(error);
+  }
 }
 
 async function runJob(services: AppServices, { run }: Job): Promise<void> {
@@ -69,6 +105,16 @@ const watcherFor = (work: number): LongWorkWatcher => ({
   isCancelled: () => cancelled.delete(work),
 });
 
+/** Nobody is asked for a PIN where the store that knows them can't be opened. One that can be is out of reach here. */
+async function lostStore(): Promise<RestoreTools> {
+  const error = await opening.then(
+    () => null,
+    (reason) => reason,
+  );
+  if (!hasCode(error, 'STORE_LOST')) throw new Error('the store is there');
+  return files;
+}
+
 const worker: StoreWorker = {
   open(newListener) {
     listener = newListener;
@@ -85,6 +131,8 @@ const worker: StoreWorker = {
   cancel(work) {
     cancelled.add(work);
   },
+  findLastBackup: () => answer(async () => finishWork(findLastBackup(await lostStore()))),
+  rescue: (backup) => answer(async () => finishWork(rescueStore(await lostStore(), backup))),
   setInView: (isInView) => view.setInView(isInView),
 };
 

@@ -16,6 +16,7 @@ export class StoreConnection {
     connectStore(store);
     const listener = Comlink.proxy((event: StoreEvent) => {
       if (event.type === 'elsewhere') this.change({ state: 'elsewhere' });
+      else if (event.type === 'startAgain') window.location.reload();
       else if (event.type === 'changed') void readings.invalidateQueries();
       else hearProgress(event.work, event.progress);
     });

@@ -33,7 +33,8 @@ export async function openPhotoFiles(folderName: 'photos' | 'store-pictures'): P
   };
 }
 
-function nullWhenMissing(error: Error): null {
+/** For a file that may be gone. */
+export function nullWhenMissing(error: Error): null {
   if (error.name === 'NotFoundError') return null;
   throw error;
 }

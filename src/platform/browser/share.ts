@@ -17,6 +17,7 @@ export const shareText: ShareText = async ({ subject, text }) => {
 const fileTypes: Readonly<Record<SharedFileKind, string>> = {
   csv: 'text/csv',
   pdf: 'application/pdf',
+  sqlite: 'application/vnd.sqlite3',
   xlsx: 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet',
   zip: 'application/zip',
 };

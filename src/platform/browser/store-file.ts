@@ -1,4 +1,5 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import type { StoreFile } from '../store-file.ts';
 
 /**
  * Waits until no other window of this browser has the store open, and keeps it until this one closes. Says so when
@@ -23,10 +24,49 @@ export function claimStore(onTaken: () => void): Promise<void> {
   });
 }
 
-/** The store's database in the browser's private file system. Exclusive locking is what makes WAL work there. */
-export async function openStoreFile(sqlite: Sqlite3Static): Promise<Database> {
+/**
+ * The store's database in the browser's private file system, in a pool of files that SQLite names. The pool can't rename
+ * them, but it drops a name in one write: so the store is the file with the lowest number, and a copy has the next one.
+ */
+export async function openStoreFile(sqlite: Sqlite3Static): Promise<StoreFile> {
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'kovani-store', initialCapacity: 8 });
-  const connection = new pool.OpfsSAHPoolDb('/kovani.db');
-  connection.exec('PRAGMA locking_mode = exclusive');
-  return connection;
+  const numbers = pool.getFileNames().flatMap((name) => {
+    const parts = /^\/kovani(?:-(\d+))?\.db$/.exec(name);
+    return parts ? [Number(parts[1] ?? 0)] : [];
+  });
+  const isThere = numbers.length > 0;
+  const number = isThere ? Math.min(...numbers) : 0;
+  const pathOf = (wanted: number) => (wanted === 0 ? '/kovani.db' : `/kovani-${wanted}.db`);
+  const path = pathOf(number);
+  const copyPath = pathOf(number + 1);
+  const withItsLogs = (file: string) => [file, `${file}-wal`, `${file}-journal`];
+
+  // What a backup or a restore has left that was cut off.
+  const own = withItsLogs(path);
+  for (const name of pool.getFileNames()) if (!own.includes(name)) pool.unlink(name);
+
+  const open = (file: string): Database => {
+    const connection = new pool.OpfsSAHPoolDb(file);
+    // What makes WAL work there.
+    connection.exec('PRAGMA locking_mode = exclusive');
+    return connection;
+  };
+  const removeCopy = () => {
+    for (const name of withItsLogs(copyPath)) pool.unlink(name);
+  };
+  return {
+    sqlite,
+    isThere,
+    open: () => open(path),
+    readRaw: () => pool.exportFile(path) as Uint8Array<ArrayBuffer>,
+    copyPath,
+    async fillCopy(content) {
+      removeCopy();
+      const reader = content.stream().getReader();
+      await pool.importDb(copyPath, async () => (await reader.read()).value);
+    },
+    openCopy: () => open(copyPath),
+    removeCopy,
+    replaceByCopy: () => void pool.unlink(path),
+  };
 }

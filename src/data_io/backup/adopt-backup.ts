@@ -1,0 +1,80 @@
+import type { AppDatabase } from '../../core/database/database.ts';
+import { openDatabase } from '../../core/database/open.ts';
+import { insertRow } from '../../core/database/rows.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { accessRecordKey } from '../../core/server-access.ts';
+import type { AppServices } from '../../core/services.ts';
+import { readMeta } from '../../core/settings.ts';
+import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
+import type { StoreFile } from '../../platform/store-file.ts';
+import { madeByKey } from './backup-database.ts';
+import { quoted } from './check-backup.ts';
+
+/** The store that a backup takes the place of; null where it can't be read any more. */
+export type ReplacedStore = Pick<AppServices, 'database' | 'device'> | null;
+
+/** Makes the copy, which is a checked backup, a store with which this device can go on. Throws when it can't be opened. */
+export function adoptBackup(storeFile: StoreFile, contract: AppDatabase['contract'], replaced: ReplacedStore): void {
+  const connection = storeFile.openCopy();
+  try {
+    dropForeignCode(connection);
+    const copy = openDatabase(storeFile.sqlite, connection, contract);
+    runInTransaction(copy, () => takeIdentity(copy, replaced));
+    copy.close();
+  } finally {
+    // Does nothing where the copy has been closed.
+    connection.close();
+  }
+}
+
+/**
+ * Anybody may have made the file, and a trigger in it could change the staff's rights at the next sale. The app makes all
+ * of its own again when it opens a database that doesn't know its tables.
+ */
+function dropForeignCode(connection: ReturnType<StoreFile['openCopy']>): void {
+  const found = connection.selectArrays("SELECT type, name FROM sqlite_schema WHERE type IN ('trigger', 'view')");
+  for (const [type, name] of found) connection.exec(`DROP ${type} IF EXISTS ${quoted(String(name))}`);
+  connection.exec("DELETE FROM mobile_meta WHERE key = 'contract_tables'");
+}
+
+/** What tells this device from others, towards the server and in document numbers. */
+function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
+  const own = replaced && isFromThisDevice(copy, replaced) ? replaced.database : null;
+  takeSetting(copy, 'device', replaced?.database ?? null);
+  takeSetting(copy, accessRecordKey, own);
+  if (own) takeSetting(copy, 'sync', own);
+  // The server sends everything once more, and the newer version of each row wins.
+  updateSyncSettings(copy, { deviceId: null, cursor: 0, ownMark: null, lastError: null });
+  clearRepull(copy);
+  const isSyncing = own !== null && readSyncFlag(own, 'enabled') === '1';
+  if (!isSyncing) {
+    updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null });
+    copy.execute('DELETE FROM sync_outbox');
+  }
+  setSyncFlag(copy, 'enabled', isSyncing ? '1' : '0');
+  setSyncFlag(copy, 'applying', '0');
+  setSyncFlag(copy, 'joining', '0');
+  // Numbers that were given since the backup may stand on paper, or have reached other devices.
+  for (const { key, value } of own?.selectAll<Row<'counters'>>('SELECT * FROM counters') ?? []) {
+    copy.execute(
+      'INSERT INTO counters(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = max(value, excluded.value)',
+      [key, value],
+    );
+  }
+  // They have gone out since then; no customer shall get them twice.
+  copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING'");
+}
+
+function takeSetting(copy: AppDatabase, key: string, from: AppDatabase | null): void {
+  const setting = from?.selectOne<Row<'settings'>>('SELECT * FROM settings WHERE key = ?', [key]);
+  copy.execute('DELETE FROM settings WHERE key = ?', [key]);
+  if (setting) insertRow(copy, 'settings', setting);
+}
+
+/** The same device may have got another store since then. */
+function isFromThisDevice(copy: AppDatabase, { database, device }: NonNullable<ReplacedStore>): boolean {
+  const storeOf = (store: AppDatabase) =>
+    store.selectOne<{ id: string }>('SELECT id FROM business_profile ORDER BY created_at LIMIT 1')?.id;
+  return readMeta(copy, madeByKey) === device.id && storeOf(copy) === storeOf(database);
+}

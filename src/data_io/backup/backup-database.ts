@@ -1,0 +1,89 @@
+import { concatBytes } from '@noble/hashes/utils.js';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { AppError } from '../../core/errors.ts';
+import type { Progress } from '../../core/long-work.ts';
+import { accessRecordKey } from '../../core/server-access.ts';
+import type { AppServices } from '../../core/services.ts';
+import { writeMeta } from '../../core/settings.ts';
+import { nowIso } from '../../core/time.ts';
+import type { BackupFiles } from '../../platform/backup-files.ts';
+import { type BackupKind, type BackupName, backupName, newestFirst } from './backup-names.ts';
+import { checkBackupFile } from './check-backup.ts';
+import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
+
+/** The device that a backup is from: it alone may go on as itself with it. */
+export const madeByKey = 'backup_device';
+export const lastBackupKey = 'lastBackupAt';
+
+interface BackupOptions {
+  kind?: BackupKind;
+  /** How many backups stay, of every kind. */
+  keep?: number;
+  /** A backup that is still needed, however old it is. */
+  spared?: string | null;
+}
+
+/** Writes the whole store into a file of its own that can be shared and restored. */
+export function backupDatabase(services: AppServices, options: BackupOptions = {}): FileSteps<BackupName> {
+  const { database, storeFile, backupFiles, device } = services;
+  const { kind, keep = 14, spared = null } = options;
+  return withStoreCopy(storeFile, async function* () {
+    const now = new Date();
+    database.execute('VACUUM INTO ?', [storeFile.copyPath]);
+    const name = yield* readingCopy(storeFile, database.contract, async function* (copy) {
+      removeSecrets(copy);
+      writeMeta(copy, madeByKey, device.id);
+      const { ok, message } = yield* checkBackupFile(copy);
+      if (!ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${message}`);
+      return yield* writeFile(backupFiles, backupName(now, kind), copy);
+    });
+    const others = (await backupFiles.list()).filter((file) => file.name !== name && file.name !== spared);
+    const surplus = newestFirst(others, now).slice(keep - 1);
+    for (const file of surplus) await backupFiles.remove(file.name);
+    writeMeta(database, lastBackupKey, nowIso());
+    return name;
+  });
+}
+
+/** What must never leave the device. The place where it stood is overwritten, too. */
+function removeSecrets(copy: AppDatabase): void {
+  copy.execute('PRAGMA secure_delete = ON');
+  copy.execute('DELETE FROM mobile_meta WHERE key = ?', ['owner_session']);
+  copy.execute('DELETE FROM settings WHERE key = ?', [accessRecordKey]);
+}
+
+const pagesPerPiece = 256;
+
+/** Page by page, so that a large store never lies in memory as a whole. */
+async function* writeFile(files: BackupFiles, name: BackupName, copy: AppDatabase): FileSteps<BackupName> {
+  const { total } = copy.selectOne<{ total: number }>('SELECT page_count AS total FROM pragma_page_count') ?? {
+    total: 0,
+  };
+  const progress = (done: number): Progress => ({ done, total, text: 'Menyimpan backup' });
+  const file = await files.create(name);
+  let isWhole = false;
+  try {
+    for (let first = 1; first <= total; first += pagesPerPiece) {
+      await file.write(readPages(copy, first, Math.min(first + pagesPerPiece, total + 1)));
+      yield progress(first);
+    }
+    await file.close();
+    isWhole = true;
+  } finally {
+    if (!isWhole) {
+      await file.abort();
+      await files.remove(name);
+    }
+  }
+  return name;
+}
+
+function readPages(copy: AppDatabase, first: number, end: number): Uint8Array<ArrayBuffer> {
+  const pages = [];
+  for (let page = first; page < end; page++) {
+    const row = copy.selectOne<{ data: Uint8Array }>('SELECT data FROM sqlite_dbpage WHERE pgno = ?', [page]);
+    if (!row) throw new Error(`page ${page} of the copy is missing`);
+    pages.push(row.data);
+  }
+  return concatBytes(...pages) as Uint8Array<ArrayBuffer>;
+}

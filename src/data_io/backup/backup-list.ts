@@ -1,0 +1,37 @@
+import type { SupervisorApproval } from '../../core/approval.ts';
+import { hasTable } from '../../core/database/rows.ts';
+import { appIdentity } from '../../core/identity.ts';
+import type { AppServices } from '../../core/services.ts';
+import { readMeta } from '../../core/settings.ts';
+import type { BackupFile } from '../../platform/backup-files.ts';
+import type { SharedFile } from '../../platform/share.ts';
+import { lastBackupKey } from './backup-database.ts';
+import { type BackupName, newestFirst } from './backup-names.ts';
+import { openBackup, requireBackupRight } from './restore-backup.ts';
+
+export interface BackupList {
+  /** The newest first. */
+  files: BackupFile[];
+  lastBackupAt: string | null;
+  /** Photos lie beside the database, and stay there. */
+  hasVehiclePhotos: boolean;
+}
+
+export async function loadBackups({ database, backupFiles }: AppServices): Promise<BackupList> {
+  return {
+    files: newestFirst(await backupFiles.list(), new Date()),
+    lastBackupAt: readMeta(database, lastBackupKey),
+    hasVehiclePhotos: hasTable(database, 'service_order_photos'),
+  };
+}
+
+/** A backup for another app or another phone: whoever has the file has the whole store. */
+export async function shareBackup(
+  services: AppServices,
+  name: string,
+  approval: SupervisorApproval | null,
+): Promise<SharedFile<readonly Blob[]>> {
+  requireBackupRight(services, approval);
+  const file = await openBackup(services.backupFiles, name);
+  return { subject: `Backup ${appIdentity.title}`, name: name as BackupName, content: [file] };
+}

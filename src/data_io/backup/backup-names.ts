@@ -1,0 +1,30 @@
+import { ymdText } from '../../core/dates.ts';
+import { pad2 } from '../../core/formats.ts';
+import type { BackupFile } from '../../platform/backup-files.ts';
+
+const pattern = /^kovani-\d{8}-\d{6}(-[a-z0-9-]+)?\.sqlite$/;
+const timeLength = 'kovani-20260307-090503'.length;
+
+/** Why a backup was made, where nobody asked for it. */
+export type BackupKind = 'auto' | 'sebelum-pembaruan' | 'sebelum-pulihkan' | 'rusak';
+
+export type BackupName = `kovani-${string}.sqlite`;
+
+/** "kovani-20260307-090503-auto.sqlite", in local time. */
+export const backupName = (time: Date, kind?: BackupKind): BackupName =>
+  `${timePart(time)}${kind ? `-${kind}` : ''}.sqlite` as BackupName;
+
+const timePart = (time: Date): string =>
+  `kovani-${ymdText(time).replaceAll('-', '')}-${pad2(time.getHours())}${pad2(time.getMinutes())}${pad2(time.getSeconds())}`;
+
+export const isBackupName = (name: string): name is BackupName => pattern.test(name);
+
+/**
+ * Backups from the newest on. Those that a wrong clock has dated ahead come last: nobody knows when they were made, and
+ * they would outlive all others.
+ */
+export function newestFirst(files: readonly BackupFile[], now: Date): BackupFile[] {
+  const isAhead = ({ name }: BackupFile) => name.slice(0, timeLength) > timePart(now);
+  const byName = files.filter(({ name }) => isBackupName(name)).sort((one, other) => (one.name < other.name ? 1 : -1));
+  return [...byName.filter((file) => !isAhead(file)), ...byName.filter(isAhead)];
+}

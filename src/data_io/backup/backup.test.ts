@@ -1,0 +1,187 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { loadUserSession } from '../../core/session.ts';
+import { readMeta, writeMeta, writeSetting } from '../../core/settings.ts';
+import { loadSyncSettings, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
+import { addStaff } from '../../testing/test-staff.ts';
+import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
+import { backupName } from './backup-names.ts';
+import { isBackupDue } from './daily-backup.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  vi.setSystemTime('2026-03-07T02:05:03Z');
+  store = openWorkshop();
+});
+afterEach(() => vi.useRealTimers());
+
+const backupNames = async ({ call }: TestStore) => (await call.dataIo.loadBackups()).files.map(({ name }) => name);
+const nameOfStore = ({ database }: TestStore) => database.selectOne('SELECT name FROM business_profile')?.name;
+
+async function backupOf({ call, backupFiles }: TestStore): Promise<Blob> {
+  return backupFiles.files.get(await call.dataIo.makeBackup()) as Blob;
+}
+
+/** Restores a backup and gives the store with which the app goes on. */
+async function restore(on: TestStore, source: string | Blob): Promise<TestStore> {
+  await expect(on.call.dataIo.restoreBackup(source, null)).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  return startRestored(on);
+}
+
+test('a backup holds the whole store, but nothing that lets others speak for this device', async () => {
+  writeMeta(store.database, 'owner_session', 'secret-session');
+  writeSetting(store.database, 'server.access', { token: 'secret-token' });
+  const backup = await backupOf(store);
+  expect(await backupNames(store)).toEqual(['kovani-20260307-090503.sqlite']);
+  expect(await backup.text()).not.toContain('secret-');
+  expect(readMeta(store.database, 'owner_session')).toBe('secret-session');
+
+  const phone = openFreshDevice();
+  expect(await phone.call.dataIo.loadRestoreQuestion(backup)).toEqual({
+    businessName: 'Bengkel Maju',
+    orderCount: 0,
+    salesCount: 0,
+    needsApproval: false,
+  });
+  const restored = await restore(phone, backup);
+  expect(nameOfStore(restored)).toBe('Bengkel Maju');
+  expect(await restored.call.staff.listSignInUsers()).toHaveLength(1);
+});
+
+test('the same device stays itself, and the server sends it everything once more', async () => {
+  const sync = { enabled: true, deviceId: 'on-server', deviceCode: 'H2', cursor: 700, ownMark: 650 };
+  updateSyncSettings(store.database, { ...sync, cursor: 50 });
+  store.database.execute("INSERT INTO counters VALUES ('INV:2026-03-07', 3), ('SFT:2026-03-07', 9)");
+  const backup = await backupOf(store);
+  updateSyncSettings(store.database, sync);
+  setSyncFlag(store.database, 'enabled', '1');
+  writeSetting(store.database, 'server.access', { token: 'live' });
+  store.database.execute("UPDATE counters SET value = CASE key WHEN 'INV:2026-03-07' THEN 8 ELSE 1 END");
+
+  const restored = await restore(store, backup);
+  expect(restored.services.device.id).toBe(store.services.device.id);
+  expect(restored.services.serverAccess.apiToken()).toBe('live');
+  expect(loadSyncSettings(restored.database)).toMatchObject({ ...sync, deviceId: null, cursor: 0, ownMark: null });
+  expect(readSyncFlag(restored.database, 'enabled')).toBe('1');
+  expect(restored.database.selectAll('SELECT * FROM counters ORDER BY key')).toEqual([
+    { key: 'INV:2026-03-07', value: 8 },
+    { key: 'SFT:2026-03-07', value: 9 },
+  ]);
+});
+
+test('another device takes the data over, and not who the first one was', async () => {
+  updateSyncSettings(store.database, { enabled: true, deviceId: 'on-server', deviceCode: 'H2', cursor: 700 });
+  setSyncFlag(store.database, 'enabled', '1');
+  store.database.execute("UPDATE business_profile SET name = 'Bengkel Jaya'");
+  const phone = openWorkshop();
+  phone.services.device.id = 'ZD-PHONE';
+  writeSetting(phone.database, 'device', { id: 'ZD-PHONE' });
+  writeSetting(phone.database, 'server.access', { token: 'of another store' });
+
+  const restored = await restore(phone, await backupOf(store));
+  expect(nameOfStore(restored)).toBe('Bengkel Jaya');
+  expect(restored.services.device.id).toBe('ZD-PHONE');
+  expect(restored.services.serverAccess.apiToken()).toBeNull();
+  expect(loadSyncSettings(restored.database)).toMatchObject({ enabled: false, deviceId: null, deviceCode: null });
+  expect(readSyncFlag(restored.database, 'enabled')).toBe('0');
+  expect(restored.database.selectAll('SELECT * FROM sync_outbox')).toEqual([]);
+  // What the phone held until then can be had back.
+  expect([...phone.backupFiles.files.keys()]).toEqual(['kovani-20260307-090503-sebelum-pulihkan.sqlite']);
+});
+
+test('a trigger or a view that somebody put into a backup is gone before it does anything', async () => {
+  store.database.execute(`
+    CREATE TRIGGER "a ""free"" drink" AFTER INSERT ON settings BEGIN UPDATE users SET name = 'Mallory'; END;
+    DROP TABLE units; CREATE VIEW units AS SELECT 1 AS id;
+  `);
+  const restored = await restore(openFreshDevice(), await backupOf(store));
+  writeSetting(restored.database, 'pos', {});
+  expect(restored.database.selectOne('SELECT name FROM users')).toEqual({ name: 'Ani' });
+  expect(restored.database.selectAll('SELECT id FROM units')).toEqual([]);
+  // The app's own are there again.
+  setSyncFlag(restored.database, 'enabled', '1');
+  restored.database.execute("UPDATE users SET name = 'Ana'");
+  expect(restored.database.selectOne('SELECT table_name AS changed FROM sync_outbox')).toEqual({ changed: 'users' });
+});
+
+test.each([
+  ["DELETE FROM mobile_meta WHERE key = 'contract'", 'bukan backup aplikasi Kovani Bengkel'],
+  ["DELETE FROM mobile_meta WHERE key = 'app'", 'ini backup aplikasi Kovani Laundry, bukan Kovani Bengkel'],
+  ["UPDATE mobile_meta SET value = 'tani' WHERE key = 'app'", 'ini backup aplikasi tani, bukan Kovani Bengkel'],
+  [
+    "UPDATE mobile_meta SET value = '0097_next' WHERE key = 'contract'",
+    'backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu',
+  ],
+  ['DROP TABLE sales', 'no such table: sales'],
+])('what is no backup of this app is refused: %s', async (change, reason) => {
+  const backup = await backupOf(store);
+  await store.storeFile.fillCopy(backup);
+  const copy = store.storeFile.openCopy();
+  copy.exec(`PRAGMA foreign_keys = OFF; ${change}`);
+  copy.close();
+  const changed = new Blob([store.storeFile.copyBytes()]);
+  const refusal = { code: 'RESTORE_INVALID', message: `Backup tidak bisa dipulihkan: ${reason}` };
+  await expect(store.call.dataIo.loadRestoreQuestion(changed)).rejects.toMatchObject(refusal);
+  await expect(store.call.dataIo.restoreBackup(changed, null)).rejects.toMatchObject(refusal);
+  expect(nameOfStore(store)).toBe('Bengkel Maju');
+});
+
+test('a damaged file is refused, and so is one of another kind', async () => {
+  const bytes = new Uint8Array(await (await backupOf(store)).arrayBuffer());
+  bytes.fill(255, bytes.length / 2);
+  for (const file of [new Blob([bytes]), new Blob(['Daftar belanja'.padEnd(512)]), new Blob([])]) {
+    await expect(store.call.dataIo.loadRestoreQuestion(file)).rejects.toMatchObject({ code: 'RESTORE_INVALID' });
+  }
+});
+
+test('without the right for it, somebody who has it must allow that a store is replaced or given away', async () => {
+  const admin = loadUserSession(store.database, addStaff(store, 'Budi', 'ADMIN'));
+  const name = await store.call.dataIo.makeBackup();
+  const { dataIo } = store.call;
+  const attempts = [dataIo.restoreBackup, dataIo.shareBackup];
+  for (const session of [admin, null]) {
+    store.services.session = session;
+    expect(await dataIo.loadRestoreQuestion(name)).toMatchObject({ needsApproval: true });
+    for (const attempt of attempts) {
+      await expect(attempt(name, null)).rejects.toMatchObject({ code: 'APPROVAL_REQUIRED' });
+      await expect(attempt(name, { username: 'budi', pin: testPin })).rejects.toMatchObject({ code: 'FORBIDDEN' });
+    }
+    const shared = await dataIo.shareBackup(name, { username: 'ani', pin: testPin });
+    expect(shared).toMatchObject({ name, subject: 'Backup Kovani Bengkel' });
+  }
+  const approved = dataIo.restoreBackup(name, { username: 'ani', pin: testPin });
+  await expect(approved).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+});
+
+test('the newest backups stay, also when the clock once stood ahead', async () => {
+  const names = Array.from({ length: 15 }, (_, day) => backupName(new Date(2027, 0, day + 1), 'auto'));
+  for (const name of [...names, 'notes.txt']) store.backupFiles.files.set(name, new Blob(['x']));
+  await store.call.dataIo.makeBackup();
+  vi.setSystemTime('2026-03-08T02:05:03Z');
+  await store.call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual([
+    'kovani-20260308-090503.sqlite',
+    'kovani-20260307-090503.sqlite',
+    ...names.slice(3).reverse(),
+  ]);
+  expect(store.backupFiles.files.has('notes.txt')).toBe(true);
+});
+
+test('a backup is due a day after the last, and when the last lies in the future', () => {
+  const now = new Date('2026-03-07T12:00:00Z');
+  const dueAfter = (last: string | null) => isBackupDue(last, now);
+  expect(['2026-03-06T13:00:00Z', '2026-03-07T12:00:00Z'].map(dueAfter)).toEqual([false, false]);
+  expect(['2026-03-06T12:00:00Z', '2027-03-07T12:00:00Z', 'soon', null].map(dueAfter)).toEqual([
+    true,
+    true,
+    true,
+    true,
+  ]);
+});
+
+test('a backup that fails leaves nothing behind, and is tried again', async () => {
+  vi.spyOn(store.backupFiles, 'create').mockRejectedValueOnce(new Error('no room'));
+  await expect(store.call.dataIo.makeBackup()).rejects.toThrow('no room');
+  expect(await store.call.dataIo.loadBackups()).toMatchObject({ files: [], lastBackupAt: null });
+  await store.call.dataIo.makeBackup();
+  expect(await backupNames(store)).toHaveLength(1);
+});

@@ -1,0 +1,82 @@
+import type { AppDatabase } from '../../core/database/database.ts';
+import type { LongWork } from '../../core/long-work.ts';
+import { readMeta } from '../../core/settings.ts';
+
+/** How the other apps of the family are called, by what their databases say of themselves. */
+const productNames: Readonly<Record<string, string>> = {
+  laundry: 'Kovani Laundry',
+  resto: 'Kovani Resto',
+  pos: 'Kovani POS',
+  carwash: 'Kovani Cuci Kendaraan',
+  workshop: 'Kovani Bengkel',
+  care: 'Kovani Care & Wellness',
+  pet: 'Kovani Pet',
+  jastip: 'Kovani Jastip',
+  catering: 'Kovani Katering',
+  kos: 'Kovani Kos',
+};
+
+/** What a backup holds, so that its owner recognises it. */
+export interface BackupContent {
+  businessName: string | null;
+  orderCount: number;
+  salesCount: number;
+}
+
+export interface BackupCheckResult extends BackupContent {
+  ok: boolean;
+  /** Why it can't be used; null when it can. */
+  message: string | null;
+}
+
+const refused = (message: string): BackupCheckResult => ({
+  ok: false,
+  message,
+  businessName: null,
+  orderCount: 0,
+  salesCount: 0,
+});
+
+/** Whether a file is a whole backup that this version of the app can go on with. */
+export function* checkBackupFile(backup: AppDatabase): LongWork<BackupCheckResult> {
+  try {
+    // Table by table: a large store takes seconds, and sales pass in between.
+    const tables = backup.selectAll<{ name: string }>("SELECT name FROM sqlite_schema WHERE type = 'table'");
+    for (const [done, { name }] of tables.entries()) {
+      const [found] = backup.selectAll(`PRAGMA integrity_check(${quoted(name)})`);
+      const text = Object.values(found ?? {})[0];
+      if (text !== 'ok') return refused(String(text));
+      yield { done, total: tables.length, text: 'Memeriksa backup' };
+    }
+    return checkContent(backup);
+  } catch (error) {
+    if (!(error instanceof Error && 'resultCode' in error)) throw error;
+    // What the library puts before SQLite's own words.
+    return refused(error.message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, ''));
+  }
+}
+
+/** A name from a file that anybody may have made. */
+export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
+
+function checkContent(backup: AppDatabase): BackupCheckResult {
+  const { app, marker } = backup.contract;
+  const product = productNames[app] ?? app;
+  const contract = readMeta(backup, 'contract');
+  if (contract === null) return refused(`bukan backup aplikasi ${product}`);
+  // Databases from before the key existed were all laundries.
+  const madeBy = readMeta(backup, 'app') ?? 'laundry';
+  if (madeBy !== app) return refused(`ini backup aplikasi ${productNames[madeBy] ?? madeBy}, bukan ${product}`);
+  if (contract > marker) return refused('backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu');
+  const profile = backup.selectOne<{ name: string | null }>('SELECT name FROM business_profile LIMIT 1');
+  return {
+    ok: true,
+    message: null,
+    businessName: profile?.name ?? null,
+    orderCount: countOf(backup, 'service_orders'),
+    salesCount: countOf(backup, 'sales'),
+  };
+}
+
+const countOf = (backup: AppDatabase, table: 'sales' | 'service_orders'): number =>
+  backup.selectOne<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)?.n ?? 0;

@@ -1,0 +1,101 @@
+import { sessionHasPermission } from '../../core/access.ts';
+import { requireSupervisorApproval, type SupervisorApproval } from '../../core/approval.ts';
+import { AppError, errorText, fail, notFoundError } from '../../core/errors.ts';
+import { appIdentity } from '../../core/identity.ts';
+import { schemaContract } from '../../core/schema/contract.ts';
+import type { AppServices } from '../../core/services.ts';
+import { hasBusinessProfile } from '../../core/settings.ts';
+import { adoptBackup, type ReplacedStore } from './adopt-backup.ts';
+import { backupDatabase } from './backup-database.ts';
+import { isBackupName } from './backup-names.ts';
+import { type BackupContent, checkBackupFile } from './check-backup.ts';
+import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
+
+/** A backup on this device by its name, or a file from elsewhere. */
+export type BackupSource = string | Blob;
+
+/** What restoring needs also where the store can't be opened. */
+export type RestoreTools = Pick<AppServices, 'storeFile' | 'backupFiles' | 'startAgain'>;
+
+export interface RestoreQuestion extends BackupContent {
+  /** Whether somebody else has to allow it. */
+  needsApproval: boolean;
+}
+
+/** What its user is asked before a backup is restored; refuses one that can't be. */
+export async function* loadRestoreQuestion(services: AppServices, source: BackupSource): FileSteps<RestoreQuestion> {
+  const content = yield* readBackupContent(services, source);
+  return { ...content, needsApproval: !mayHandleBackups(services) };
+}
+
+export async function* readBackupContent(
+  { storeFile, backupFiles }: RestoreTools,
+  source: BackupSource,
+): FileSteps<BackupContent> {
+  const backup = await openBackup(backupFiles, source);
+  return yield* withStoreCopy(storeFile, () => fillCheckedCopy(storeFile, backup));
+}
+
+/** Puts a backup in the place of the store. What the store holds until then becomes a backup itself. */
+export async function* restoreBackup(
+  services: AppServices,
+  source: BackupSource,
+  approval: SupervisorApproval | null,
+): FileSteps<void> {
+  requireBackupRight(services, approval);
+  const { database, backupFiles } = services;
+  const spared = typeof source === 'string' ? source : null;
+  if (hasBusinessProfile(database)) yield* backupDatabase(services, { kind: 'sebelum-pulihkan', keep: 30, spared });
+  yield* replaceStore(services, await openBackup(backupFiles, source), services);
+}
+
+export function replaceStore(tools: RestoreTools, backup: Blob, replaced: ReplacedStore): FileSteps<void> {
+  const { storeFile, startAgain } = tools;
+  return withStoreCopy(storeFile, async function* () {
+    yield* fillCheckedCopy(storeFile, backup);
+    // From here on nothing waits, so that no sale is made in a store that is about to go.
+    try {
+      adoptBackup(storeFile, contract, replaced);
+    } catch (error) {
+      throw invalidBackup(errorText(error));
+    }
+    try {
+      replaced?.database.close();
+      storeFile.replaceByCopy();
+    } finally {
+      // With the new store, or with the old one: this run of the app has none any more.
+      await startAgain();
+    }
+  });
+}
+
+async function* fillCheckedCopy(storeFile: RestoreTools['storeFile'], backup: Blob): FileSteps<BackupContent> {
+  if (!(await isDatabase(backup))) throw invalidBackup('file is not a database');
+  yield { done: 0, total: 1, text: 'Membaca backup' };
+  await storeFile.fillCopy(backup);
+  const { ok, message, ...content } = yield* readingCopy(storeFile, contract, checkBackupFile);
+  if (!ok) throw invalidBackup(message ?? '');
+  return content;
+}
+
+const contract = schemaContract(appIdentity.app);
+
+const invalidBackup = (reason: string) => new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${reason}`);
+
+async function isDatabase(file: Blob): Promise<boolean> {
+  const start = new Uint8Array(await file.slice(0, 16).arrayBuffer());
+  return file.size % 512 === 0 && new TextDecoder().decode(start) === 'SQLite format 3\0';
+}
+
+export async function openBackup(files: RestoreTools['backupFiles'], source: BackupSource): Promise<Blob> {
+  if (typeof source !== 'string') return source;
+  return (isBackupName(source) ? await files.open(source) : null) ?? fail(notFoundError('File backup'));
+}
+
+/** A backup holds all that a store knows. On a device without a store nobody can approve, and nothing can get lost. */
+export function requireBackupRight(services: AppServices, approval: SupervisorApproval | null): void {
+  if (!mayHandleBackups(services)) requireSupervisorApproval(services, 'backup.manage', approval);
+}
+
+const mayHandleBackups = ({ database, session }: AppServices): boolean =>
+  !hasBusinessProfile(database) || (session !== null && sessionHasPermission(session, 'backup.manage'));

@@ -1,0 +1,25 @@
+import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+
+/**
+ * The store's database file, and the place for one copy beside it. SQLite alone writes there. Whoever works with the copy
+ * removes it afterwards; the next start does so for who couldn't.
+ */
+export interface StoreFile {
+  readonly sqlite: Sqlite3Static;
+  /** False on a device that has never had a store, and on one that has lost it. */
+  readonly isThere: boolean;
+  open(): Database;
+  /** The file as it is, for what SQLite can't read any more. */
+  readRaw(): Uint8Array<ArrayBuffer>;
+  /** For `VACUUM INTO`. */
+  readonly copyPath: string;
+  /** Writes the copy anew with the content of another database file. */
+  fillCopy(content: Blob): Promise<void>;
+  openCopy(): Database;
+  removeCopy(): void;
+  /**
+   * Makes the copy the store. One single write decides it: a start finds the old store or the new one, whenever the
+   * device goes off. Both must be closed, and the app must start again.
+   */
+  replaceByCopy(): void;
+}

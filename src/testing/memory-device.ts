@@ -1,0 +1,14 @@
+import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { AppError } from '../core/errors.ts';
+import { MemoryBackupFiles } from './memory-backup-files.ts';
+import { MemoryPhotoFiles } from './memory-photo-files.ts';
+import { MemoryStoreFile } from './memory-store-file.ts';
+
+/** All that the app keeps on a device, in memory. */
+export const memoryDevice = (sqlite: Sqlite3Static) => ({
+  photoFiles: new MemoryPhotoFiles(),
+  storePictures: new MemoryPhotoFiles(),
+  storeFile: new MemoryStoreFile(sqlite),
+  backupFiles: new MemoryBackupFiles(),
+  startAgain: () => Promise.reject(new AppError('STARTED_AGAIN', 'the app has ended')),
+});
