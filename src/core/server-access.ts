@@ -35,7 +35,7 @@ export class ServerAccess {
   }
 
   saveToken(token: string): void {
-    writeSetting(this.database, recordKey, { token });
+    writeSetting(this.database, accessRecordKey, { token });
   }
 
   /** Whether this device shares its data and photos with others. */

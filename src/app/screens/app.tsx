@@ -4,13 +4,14 @@ import { ThemeProvider } from '@mui/material/styles';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { buildTheme, NavigatorProvider } from 'kovani_mobile_ui';
 import { createRoot } from 'react-dom/client';
-import { errorText } from '../../core/errors.ts';
+import { errorText, hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { watchUncaughtErrors } from '../../core/screens/error-reports.ts';
 import { FeedbackHost } from '../../core/screens/feedback.tsx';
 import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { readings } from '../../core/screens/use-read.ts';
+import { LostStore } from './lost-store.tsx';
 import { Screens } from './root-screen.tsx';
 import { StoreConnection, useStoreConnection } from './store-connection.ts';
 
@@ -29,15 +30,16 @@ export function showApp(worker: Worker): void {
 /** The app's frame: the first screen and all that is opened over it, or why there is none. */
 function App({ connection }: { connection: StoreConnection }) {
   const store = useStoreConnection(connection);
+  const isLost = store.state === 'failed' && hasCode(store.error, 'STORE_LOST');
   return (
     <ThemeProvider theme={theme} noSsr>
       <CssBaseline />
-      {store.state === 'open' && (
+      {(store.state === 'open' || isLost) && (
         <QueryClientProvider client={readings}>
           <NavigatorProvider>
             <FeedbackHost>
               <ScreenFrame>
-                <Screens />
+                {isLost ? <LostStore connection={connection} text={errorText(store.error)} /> : <Screens />}
               </ScreenFrame>
             </FeedbackHost>
           </NavigatorProvider>
@@ -51,7 +53,7 @@ function App({ connection }: { connection: StoreConnection }) {
           />
         </FullPage>
       )}
-      {store.state === 'failed' && <StartFailure error={store.error} />}
+      {store.state === 'failed' && !isLost && <StartFailure error={store.error} />}
     </ThemeProvider>
   );
 }

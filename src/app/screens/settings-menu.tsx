@@ -1,3 +1,4 @@
+import Backup from '@mui/icons-material/BackupOutlined';
 import Staff from '@mui/icons-material/BadgeOutlined';
 import Workshop from '@mui/icons-material/BuildOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
@@ -29,6 +30,7 @@ import { call } from '../../core/screens/call.ts';
 import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { ImportScreen } from '../../data_io/import/screens/import-screen.tsx';
+import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
@@ -137,6 +139,12 @@ export function SettingsMenu() {
       state: 'Pindah dari aplikasi lain: Excel atau CSV',
       icon: Import,
       screen: <ImportScreen />,
+    },
+    {
+      id: 'settings-backup',
+      title: 'Backup & ekspor data',
+      icon: Backup,
+      screen: <BackupScreen />,
     },
     may('reports.view') && {
       id: 'settings-daily-mail',

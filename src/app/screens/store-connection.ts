@@ -3,6 +3,8 @@ import { useSyncExternalStore } from 'react';
 import { connectStore, hearProgress } from '../../core/screens/call.ts';
 import { readings } from '../../core/screens/use-read.ts';
 import { resultOf, type StoreEvent, type StoreWorker } from '../../core/worker-protocol.ts';
+import type { LastBackup } from '../../data_io/backup/rescue-store.ts';
+import type { BackupSource } from '../../data_io/backup/restore-backup.ts';
 
 type ConnectionState = { state: 'opening' | 'elsewhere' | 'open' } | { state: 'failed'; error: unknown };
 
@@ -10,9 +12,11 @@ type ConnectionState = { state: 'opening' | 'elsewhere' | 'open' } | { state: 'f
 export class StoreConnection {
   private current: ConnectionState = { state: 'opening' };
   private readonly watchers = new Set<() => void>();
+  private readonly store: StoreWorker;
 
   constructor(worker: Worker) {
     const store = Comlink.wrap<StoreWorker>(worker) as StoreWorker;
+    this.store = store;
     connectStore(store);
     const listener = Comlink.proxy((event: StoreEvent) => {
       if (event.type === 'elsewhere') this.change({ state: 'elsewhere' });
@@ -40,6 +44,14 @@ export class StoreConnection {
   };
 
   state = (): ConnectionState => this.current;
+
+  /** For a store that can't be opened: the newest backup that can take its place. */
+  findLastBackup = async () => resultOf(await this.store.findLastBackup()) as LastBackup | null;
+
+  /** Ends with a new start of the app. */
+  rescue = async (backup: BackupSource): Promise<void> => {
+    resultOf(await this.store.rescue(backup));
+  };
 
   private change(next: ConnectionState): void {
     this.current = next;

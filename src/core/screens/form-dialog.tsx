@@ -14,6 +14,8 @@ interface FormDialogProps {
   submitLabel: string;
   /** The stable key of the submit button. */
   submitId?: string;
+  /** Stands on it while the work is going on. */
+  busyText?: string;
   cancelLabel?: string;
   /** What is submitted is hard to take back. */
   isDangerous?: boolean;
@@ -26,7 +28,7 @@ interface FormDialogProps {
 
 /** Asks for a few things at once. */
 export function FormDialog(props: FormDialogProps) {
-  const { form, title, submitLabel, submitId, cancelLabel = 'Batal', isDangerous, isReady = true } = props;
+  const { form, title, submitLabel, submitId, busyText, cancelLabel = 'Batal', isDangerous, isReady = true } = props;
   const { otherActions, children } = props;
   const { ref, busy, submit } = form;
   const close = useClose();
@@ -56,6 +58,7 @@ export function FormDialog(props: FormDialogProps) {
           type="submit"
           color={isDangerous ? 'error' : 'primary'}
           busy={busy}
+          busyText={busyText}
           data-testid={submitId}
           disabled={!isReady}
         >

@@ -19,7 +19,7 @@ export function FullPageMessage({ title, text, children }: FullPageMessageProps)
       <Typography component="h1" variant="h6">
         {title}
       </Typography>
-      <Typography color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
+      <Typography color="textSecondary" sx={{ overflowWrap: 'anywhere', whiteSpace: 'pre-line' }}>
         {text}
       </Typography>
       {children}

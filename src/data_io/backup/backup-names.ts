@@ -19,6 +19,13 @@ const timePart = (time: Date): string =>
 
 export const isBackupName = (name: string): name is BackupName => pattern.test(name);
 
+/** When a backup was made, by its name. */
+export function backupTime(name: string): Date {
+  const [, ...parts] = /^kovani-(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)/.exec(name) ?? [];
+  const [year = 0, month = 1, day = 1, hour = 0, minute = 0] = parts.map(Number);
+  return new Date(year, month - 1, day, hour, minute);
+}
+
 /**
  * Backups from the newest on. Those that a wrong clock has dated ahead come last: nobody knows when they were made, and
  * they would outlive all others.

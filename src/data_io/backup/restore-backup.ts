@@ -97,5 +97,5 @@ export function requireBackupRight(services: AppServices, approval: SupervisorAp
   if (!mayHandleBackups(services)) requireSupervisorApproval(services, 'backup.manage', approval);
 }
 
-const mayHandleBackups = ({ database, session }: AppServices): boolean =>
+export const mayHandleBackups = ({ database, session }: AppServices): boolean =>
   !hasBusinessProfile(database) || (session !== null && sessionHasPermission(session, 'backup.manage'));

@@ -5,6 +5,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
+import { RestoreFromFileButton } from '../../data_io/screens/restore-backup.tsx';
 import { SetupWizard } from './setup-wizard.tsx';
 
 /** What a device shows before it belongs to a store. */
@@ -37,6 +38,7 @@ export function WelcomeScreen() {
         <Button variant="contained" startIcon={<Storefront />} onClick={() => push(<SetupWizard />)}>
           Buat toko baru
         </Button>
+        <RestoreFromFileButton />
       </Stack>
     </Stack>
   );

@@ -1,0 +1,101 @@
+import Backup from '@mui/icons-material/BackupOutlined';
+import Menu from '@mui/icons-material/MoreVert';
+import Restore from '@mui/icons-material/SettingsBackupRestore';
+import Share from '@mui/icons-material/ShareOutlined';
+import Button from '@mui/material/Button';
+import IconButton from '@mui/material/IconButton';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemText from '@mui/material/ListItemText';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { call } from '../../core/screens/call.ts';
+import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { useLongAction } from '../../core/screens/use-long-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { BackupFile } from '../../platform/backup-files.ts';
+import type { BackupList } from '../backup/backup-list.ts';
+import { RestoreFromFileButton, useRestore } from './restore-backup.tsx';
+import { useShareBackup } from './share-backup.tsx';
+
+/** Copies of the whole store: made here, given away, and brought back. */
+export function BackupScreen() {
+  const backups = useRead(call.dataIo.loadBackups);
+  const making = useLongAction(call.dataIo.makeBackup, 'Backup dibuat');
+  return (
+    <Screen title="Backup & pulihkan">
+      {backups && (
+        <MaxWidthContainer>
+          <Typography sx={{ whiteSpace: 'pre-line' }}>{introText(backups)}</Typography>
+          <Stack sx={{ gap: 1, mt: 2, '@media (min-width: 520px)': { flexDirection: 'row', '& > *': { flex: 1 } } }}>
+            <Button variant="contained" startIcon={<Backup />} disabled={making.busy} onClick={() => making.run()}>
+              {making.busy ? 'Membuat backup…' : 'Backup sekarang'}
+            </Button>
+            <RestoreFromFileButton disabled={making.busy} />
+          </Stack>
+          {backups.files.length > 0 && <BackupFileList {...backups} />}
+        </MaxWidthContainer>
+      )}
+    </Screen>
+  );
+}
+
+const introText = ({ hasVehiclePhotos, lastBackupAt }: BackupList): string =>
+  [
+    'Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive / WhatsApp secara rutin agar data aman bila HP hilang atau rusak.',
+    hasVehiclePhotos && 'Foto kendaraan tidak ikut di file backup.',
+    lastBackupAt && `Terakhir: ${formatDayMonthTime(lastBackupAt)}`,
+  ]
+    .filter(Boolean)
+    .join('\n');
+
+function BackupFileList({ files, needsApproval }: BackupList) {
+  const { showSheet } = useNavigator();
+  const { restore, busy } = useRestore();
+  const sharing = useShareBackup(needsApproval);
+  const openMenu = async ({ name }: BackupFile) => {
+    const wanted = await showSheet<'SHARE' | 'RESTORE'>(
+      <ChoiceSheet
+        title={name}
+        choices={[
+          { answer: 'SHARE', icon: Share, label: 'Bagikan file' },
+          { answer: 'RESTORE', icon: Restore, label: 'Pulihkan' },
+        ]}
+      />,
+    );
+    if (wanted === 'SHARE') await sharing.run(name);
+    if (wanted === 'RESTORE') await restore(name);
+  };
+  return (
+    <>
+      <SectionHeader title="File backup di HP ini" />
+      <List disablePadding>
+        {files.map((file) => (
+          <ListItem
+            key={file.name}
+            disableGutters
+            divider
+            secondaryAction={
+              <IconButton
+                edge="end"
+                aria-label={`Menu ${file.name}`}
+                disabled={busy || sharing.busy}
+                onClick={() => openMenu(file)}
+              >
+                <Menu />
+              </IconButton>
+            }
+          >
+            <ListItemText
+              primary={file.name}
+              secondary={`${Math.round(file.bytes / 1024)} KB`}
+              sx={{ overflowWrap: 'anywhere' }}
+            />
+          </ListItem>
+        ))}
+      </List>
+    </>
+  );
+}

@@ -1,0 +1,72 @@
+import Restore from '@mui/icons-material/SettingsBackupRestore';
+import Button from '@mui/material/Button';
+import DialogContentText from '@mui/material/DialogContentText';
+import { useNavigator } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../core/screens/supervisor-approval-panel.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { useLongAction } from '../../core/screens/use-long-action.ts';
+import { chooseFile } from '../../platform/browser/choose-file.ts';
+import { contentText } from '../backup/content-text.ts';
+import type { BackupSource, RestoreQuestion } from '../backup/restore-backup.ts';
+
+/** Reads a backup, tells what it holds, and puts it in the place of the store when the user wants that. */
+export function useRestore() {
+  const { showDialog } = useNavigator();
+  const { run, busy } = useLongAction(call.dataIo.loadRestoreQuestion);
+  const restore = async (source: BackupSource) => {
+    const question = await run(source);
+    if (question) await showDialog(<RestoreDialog source={source} question={question} />);
+  };
+  return { restore, busy };
+}
+
+/** For a backup that comes from another phone, a chat or a memory card. */
+export function RestoreFromFileButton({ disabled = false }: { disabled?: boolean }) {
+  const { restore, busy } = useRestore();
+  const choose = async () => {
+    // Android knows no kind for these files, and would grey them out if one were asked for.
+    const file = await chooseFile({});
+    if (file) await restore(file);
+  };
+  return (
+    <Button variant="outlined" startIcon={<Restore />} disabled={disabled || busy} onClick={choose}>
+      {busy ? 'Memeriksa file…' : 'Pulihkan dari file'}
+    </Button>
+  );
+}
+
+interface RestoreDialogProps {
+  source: BackupSource;
+  question: RestoreQuestion;
+}
+
+/** It doesn't close when all goes well: the app starts again. */
+function RestoreDialog({ source, question }: RestoreDialogProps) {
+  const { needsApproval } = question;
+  const form = useForm({ approval: emptyApproval }, ({ approval }) =>
+    call.dataIo.restoreBackup(source, needsApproval ? completeApproval(approval) : null),
+  );
+  return (
+    <FormDialog
+      form={form}
+      title="Pulihkan backup ini?"
+      submitLabel="Pulihkan"
+      submitId="restore-confirm"
+      busyText="Memulihkan…"
+      isDangerous
+    >
+      <DialogContentText sx={{ whiteSpace: 'pre-line' }}>
+        {contentText(question)}
+        {'\n\n'}Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".
+        Aplikasi akan ditutup; buka lagi setelahnya.
+      </DialogContentText>
+      {needsApproval && <SupervisorApprovalPanel reason="Memulihkan backup perlu persetujuan pemilik." form={form} />}
+    </FormDialog>
+  );
+}
