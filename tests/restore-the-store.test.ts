@@ -66,3 +66,67 @@ test('the backup of a broken phone is restored on a new one, and everything is t
   rmSync(folder, { recursive: true });
   expect(phone.problems).toEqual([]);
 });
+
+async function goodsInStore(): Promise<string[]> {
+  await page.getByTestId('home-products').click();
+  await page.getByText('Oli').waitFor();
+  const names = [];
+  for (const name of ['Oli', 'Busi']) if ((await page.getByText(name, { exact: true }).count()) > 0) names.push(name);
+  await page.goBack();
+  return names;
+}
+
+test('a restore that is cut off leaves the old store or the new one, never half of each', async () => {
+  await fillSetupWizard(page);
+  await addGoods(page, { name: 'Oli', price: '55000', stock: '12' });
+  await backUp();
+  const backup = await page.getByText(/^kovani-.*sqlite$/).innerText();
+  await page.goBack();
+  await page.goBack();
+
+  for (const latest of [200, 500, 900]) {
+    // Whoever finds only one kind of goods is in the restored store, and begins anew.
+    if ((await goodsInStore()).length === 1) await addGoods(page, { name: 'Busi', price: '18000', stock: '9' });
+    await openBackups();
+    await page.getByRole('button', { name: `Menu ${backup}` }).click();
+    await page.getByText('Pulihkan', { exact: true }).click();
+    await page.getByTestId('restore-confirm').click();
+    const moment = Math.random() * latest;
+    await new Promise((resolve) => setTimeout(resolve, moment));
+    await phone.kill();
+
+    page = await phone.open();
+    await signIn(page);
+    const goods = (await goodsInStore()).join(' & ');
+    expect(['Oli', 'Oli & Busi'], `cut off after ${moment} ms`).toContain(goods);
+  }
+});
+
+/** Runs in the page: writes nonsense over the database, or removes it. */
+async function loseStore(isGone: boolean): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  if (isGone) return root.removeEntry('.kovani-store', { recursive: true });
+  const pool = await (await root.getDirectoryHandle('.kovani-store')).getDirectoryHandle('.opaque');
+  for await (const handle of pool.values()) {
+    const file = await (handle as FileSystemFileHandle).getFile();
+    if (!/^\/kovani[-\d]*\.db\0/.test(await file.slice(0, 20).text())) continue;
+    const writer = await (handle as FileSystemFileHandle).createWritable({ keepExistingData: true });
+    await writer.write({ type: 'write', position: 4096 + 50, data: new Uint8Array(20_000).fill(7) });
+    await writer.close();
+  }
+}
+
+test('a store whose file is damaged or gone comes back from its last backup', async () => {
+  await fillSetupWizard(page);
+  await backUp();
+  for (const isGone of [false, true]) {
+    // Where the app doesn't run, its files can be got at.
+    await page.goto(new URL('/icon.svg', page.url()).href);
+    await page.evaluate(loseStore, isGone);
+    await page.goto(new URL('/', page.url()).href);
+    await page.getByText('Bengkel Maju · 0 order servis · 0 transaksi.').waitFor();
+    expect(await page.getByText('Buat toko baru').count()).toBe(0);
+    await page.getByRole('button', { name: 'Pulihkan backup terakhir' }).click();
+    await signIn(page);
+  }
+});
