@@ -312,6 +312,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'saveImport',
     ],
     anybody: ['loadBackups', 'loadRestoreQuestion', 'makeBackup', 'restoreBackup', 'shareBackup'],
+    OWNER: ['exportAllData'],
   },
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],

@@ -2,6 +2,7 @@ import { forAnybody, forRight } from '../core/door.ts';
 import { backupDatabase } from './backup/backup-database.ts';
 import { loadBackups, shareBackup } from './backup/backup-list.ts';
 import { loadRestoreQuestion, restoreBackup } from './backup/restore-backup.ts';
+import { exportAllData } from './export/export-all-data.ts';
 import { loadImportGuide } from './import/guide/import-guide.ts';
 import { exportImportTemplate } from './import/guide/import-template.ts';
 import { checkImport, rememberImportColumns, saveImport } from './import/import-run.ts';
@@ -28,4 +29,5 @@ export const operations = {
     rememberImportColumns,
     saveImport,
   }),
+  ...forRight('backup.manage', { exportAllData }),
 };

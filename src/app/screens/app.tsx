@@ -39,7 +39,13 @@ function App({ connection }: { connection: StoreConnection }) {
           <NavigatorProvider>
             <FeedbackHost>
               <ScreenFrame>
-                {isLost ? <LostStore connection={connection} text={errorText(store.error)} /> : <Screens />}
+                {isLost ? (
+                  <FullPage>
+                    <LostStore connection={connection} text={errorText(store.error)} />
+                  </FullPage>
+                ) : (
+                  <Screens />
+                )}
               </ScreenFrame>
             </FeedbackHost>
           </NavigatorProvider>

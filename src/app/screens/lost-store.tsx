@@ -1,9 +1,8 @@
 import Button from '@mui/material/Button';
 import { useQuery } from '@tanstack/react-query';
-import { shortDateText, timeText } from '../../core/dates.ts';
 import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import { backupTime } from '../../data_io/backup/backup-names.ts';
+import { backupTimeText } from '../../data_io/backup/backup-names.ts';
 import { contentText } from '../../data_io/backup/content-text.ts';
 import type { LastBackup } from '../../data_io/backup/rescue-store.ts';
 import { chooseFile } from '../../platform/browser/choose-file.ts';
@@ -45,6 +44,5 @@ export function LostStore({ connection, text }: LostStoreProps) {
 
 function lastText(last: LastBackup | null | undefined): string {
   if (!last) return 'Di HP ini tidak ada backup yang bisa dipakai. Pilih file backup dari Google Drive atau WhatsApp.';
-  const time = backupTime(last.name);
-  return `Backup terakhir: ${shortDateText(time)} ${timeText(time)}\n${contentText(last)}`;
+  return `Backup terakhir: ${backupTimeText(last.name)}\n${contentText(last)}`;
 }

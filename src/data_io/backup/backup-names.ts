@@ -1,4 +1,4 @@
-import { ymdText } from '../../core/dates.ts';
+import { shortDateText, timeText, ymdText } from '../../core/dates.ts';
 import { pad2 } from '../../core/formats.ts';
 import type { BackupFile } from '../../platform/backup-files.ts';
 
@@ -19,11 +19,12 @@ const timePart = (time: Date): string =>
 
 export const isBackupName = (name: string): name is BackupName => pattern.test(name);
 
-/** When a backup was made, by its name. */
-export function backupTime(name: string): Date {
+/** When a backup was made, by its name: "7 Mar 2026 09:05". */
+export function backupTimeText(name: string): string {
   const [, ...parts] = /^kovani-(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)/.exec(name) ?? [];
   const [year = 0, month = 1, day = 1, hour = 0, minute = 0] = parts.map(Number);
-  return new Date(year, month - 1, day, hour, minute);
+  const time = new Date(year, month - 1, day, hour, minute);
+  return `${shortDateText(time)} ${timeText(time)}`;
 }
 
 /**

@@ -15,8 +15,11 @@ import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { useLongAction } from '../../core/screens/use-long-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { WorkProgress } from '../../core/screens/work-progress.tsx';
 import type { BackupFile } from '../../platform/backup-files.ts';
 import type { BackupList } from '../backup/backup-list.ts';
+import { backupTimeText } from '../backup/backup-names.ts';
+import { ExportAllTile } from './export-all-tile.tsx';
 import { RestoreFromFileButton, useRestore } from './restore-backup.tsx';
 import { useShareBackup } from './share-backup.tsx';
 
@@ -35,6 +38,8 @@ export function BackupScreen() {
             </Button>
             <RestoreFromFileButton disabled={making.busy} />
           </Stack>
+          <WorkProgress progress={making.progress} />
+          {!backups.needsApproval && <ExportAllTile />}
           {backups.files.length > 0 && <BackupFileList {...backups} />}
         </MaxWidthContainer>
       )}
@@ -90,7 +95,7 @@ function BackupFileList({ files, needsApproval }: BackupList) {
           >
             <ListItemText
               primary={file.name}
-              secondary={`${Math.round(file.bytes / 1024)} KB`}
+              secondary={`${backupTimeText(file.name)} · ${Math.round(file.bytes / 1024)} KB`}
               sx={{ overflowWrap: 'anywhere' }}
             />
           </ListItem>
