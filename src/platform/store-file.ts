@@ -18,8 +18,8 @@ export interface StoreFile {
   openCopy(): Database;
   removeCopy(): void;
   /**
-   * Makes the copy the store. One single write decides it: a start finds the old store or the new one, whenever the
-   * device goes off. Both must be closed, and the app must start again.
+   * Closes the store and makes the copy, which must be closed, take its place. One single write decides it: a start finds
+   * the old store or the new one, whenever the device goes off. The app must start again.
    */
   replaceByCopy(): void;
 }

@@ -44,14 +44,12 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   takeSetting(copy, 'device', replaced?.database ?? null);
   takeSetting(copy, accessRecordKey, own);
   if (own) takeSetting(copy, 'sync', own);
+  else updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null });
   // The server sends everything once more, and the newer version of each row wins.
   updateSyncSettings(copy, { deviceId: null, cursor: 0, ownMark: null, lastError: null });
   clearRepull(copy);
   const isSyncing = own !== null && readSyncFlag(own, 'enabled') === '1';
-  if (!isSyncing) {
-    updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null });
-    copy.execute('DELETE FROM sync_outbox');
-  }
+  if (!isSyncing) copy.execute('DELETE FROM sync_outbox');
   setSyncFlag(copy, 'enabled', isSyncing ? '1' : '0');
   setSyncFlag(copy, 'applying', '0');
   setSyncFlag(copy, 'joining', '0');

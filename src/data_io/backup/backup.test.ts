@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { finishWork } from '../../core/long-work.ts';
 import { loadUserSession } from '../../core/session.ts';
 import { readMeta, writeMeta, writeSetting } from '../../core/settings.ts';
 import { loadSyncSettings, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
@@ -6,6 +7,7 @@ import { addStaff } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
 import { backupName } from './backup-names.ts';
 import { isBackupDue } from './daily-backup.ts';
+import { findLastBackup, requireNoLostStore, rescueStore } from './rescue-store.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -184,4 +186,27 @@ test('a backup that fails leaves nothing behind, and is tried again', async () =
   expect(await store.call.dataIo.loadBackups()).toMatchObject({ files: [], lastBackupAt: null });
   await store.call.dataIo.makeBackup();
   expect(await backupNames(store)).toHaveLength(1);
+});
+
+test('a store that is damaged can be replaced, and what is left of it is kept', async () => {
+  const backup = await store.call.dataIo.makeBackup();
+  const damage = Object.assign(new Error('database disk image is malformed'), { resultCode: 11 });
+  vi.spyOn(store.database, 'execute').mockImplementationOnce(() => {
+    throw damage;
+  });
+  expect(nameOfStore(await restore(store, backup))).toBe('Bengkel Maju');
+  expect([...store.backupFiles.files.keys()]).toEqual([backup, 'kovani-20260307-090503-rusak.sqlite']);
+});
+
+test('a device that had a store is offered the newest backup that is whole, and no new beginning', async () => {
+  const { services, storeFile, backupFiles } = store;
+  await expect(requireNoLostStore(services)).resolves.toBeUndefined();
+  storeFile.isThere = false;
+  await expect(requireNoLostStore(services)).resolves.toBeUndefined();
+  const name = await store.call.dataIo.makeBackup();
+  backupFiles.files.set('kovani-20260307-090504-rusak.sqlite', new Blob(['what is left']));
+  await expect(requireNoLostStore(services)).rejects.toMatchObject({ code: 'STORE_LOST' });
+  expect(await finishWork(findLastBackup(services))).toMatchObject({ name, businessName: 'Bengkel Maju' });
+  await expect(finishWork(rescueStore(services, name))).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  expect(nameOfStore(startRestored(store))).toBe('Bengkel Maju');
 });

@@ -1,6 +1,7 @@
 import { AppError, errorText, hasCode } from '../../core/errors.ts';
-import { backupName, newestFirst } from './backup-names.ts';
+import { newestFirst } from './backup-names.ts';
 import type { BackupContent } from './check-backup.ts';
+import { isDamage, keepDamagedStore } from './damaged-store.ts';
 import { type BackupSource, openBackup, type RestoreTools, readBackupContent, replaceStore } from './restore-backup.ts';
 import type { FileSteps } from './store-copy.ts';
 
@@ -10,19 +11,15 @@ export async function requireNoLostStore({ storeFile, backupFiles }: RestoreTool
   throw new AppError('STORE_LOST', 'Data toko di HP ini tidak ditemukan. Pulihkan dari backup terakhir.');
 }
 
-/** What SQLite says of a file that is no whole database any more. */
-const damaged = [11, 26];
-
 /** Tells a start that a backup can mend from one that had better be tried again. */
-export function explainLostStore(error: unknown): unknown {
-  const resultCode = error instanceof Error && 'resultCode' in error ? Number(error.resultCode) & 0xff : null;
-  if (resultCode === null || !damaged.includes(resultCode)) return error;
-  return new AppError(
-    'STORE_LOST',
-    'Data toko di HP ini rusak dan tidak bisa dibaca. Pulihkan dari backup terakhir.',
-    errorText(error),
-  );
-}
+export const explainLostStore = (error: unknown): unknown =>
+  isDamage(error)
+    ? new AppError(
+        'STORE_LOST',
+        'Data toko di HP ini rusak dan tidak bisa dibaca. Pulihkan dari backup terakhir.',
+        errorText(error),
+      )
+    : error;
 
 export interface LastBackup extends BackupContent {
   name: string;
@@ -42,12 +39,7 @@ export async function* findLastBackup(tools: RestoreTools): FileSteps<LastBackup
 
 /** Puts a backup in the place of a store that can't be opened. What is left of that store stays among the backups. */
 export async function* rescueStore(tools: RestoreTools, source: BackupSource): FileSteps<void> {
-  const { storeFile, backupFiles } = tools;
-  const backup = await openBackup(backupFiles, source);
-  if (storeFile.isThere) {
-    const file = await backupFiles.create(backupName(new Date(), 'rusak'));
-    await file.write(storeFile.readRaw());
-    await file.close();
-  }
+  const backup = await openBackup(tools.backupFiles, source);
+  if (tools.storeFile.isThere) await keepDamagedStore(tools);
   yield* replaceStore(tools, backup, null);
 }

@@ -9,6 +9,7 @@ import { adoptBackup, type ReplacedStore } from './adopt-backup.ts';
 import { backupDatabase } from './backup-database.ts';
 import { isBackupName } from './backup-names.ts';
 import { type BackupContent, checkBackupFile } from './check-backup.ts';
+import { isDamage, keepDamagedStore } from './damaged-store.ts';
 import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
 
 /** A backup on this device by its name, or a file from elsewhere. */
@@ -43,10 +44,22 @@ export async function* restoreBackup(
   approval: SupervisorApproval | null,
 ): FileSteps<void> {
   requireBackupRight(services, approval);
-  const { database, backupFiles } = services;
   const spared = typeof source === 'string' ? source : null;
-  if (hasBusinessProfile(database)) yield* backupDatabase(services, { kind: 'sebelum-pulihkan', keep: 30, spared });
-  yield* replaceStore(services, await openBackup(backupFiles, source), services);
+  const replaced = yield* keepPresentStore(services, spared);
+  yield* replaceStore(services, await openBackup(services.backupFiles, source), replaced);
+}
+
+async function* keepPresentStore(services: AppServices, spared: string | null): FileSteps<ReplacedStore> {
+  if (!hasBusinessProfile(services.database)) return services;
+  try {
+    yield* backupDatabase(services, { kind: 'sebelum-pulihkan', keep: 30, spared });
+    return services;
+  } catch (error) {
+    // A damaged store is why somebody restores a backup: it must not stand in the way.
+    if (!isDamage(error)) throw error;
+    await keepDamagedStore(services);
+    return null;
+  }
 }
 
 export function replaceStore(tools: RestoreTools, backup: Blob, replaced: ReplacedStore): FileSteps<void> {
@@ -60,7 +73,6 @@ export function replaceStore(tools: RestoreTools, backup: Blob, replaced: Replac
       throw invalidBackup(errorText(error));
     }
     try {
-      replaced?.database.close();
       storeFile.replaceByCopy();
     } finally {
       // With the new store, or with the old one: this run of the app has none any more.

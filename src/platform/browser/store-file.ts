@@ -54,10 +54,14 @@ export async function openStoreFile(sqlite: Sqlite3Static): Promise<StoreFile> {
   const removeCopy = () => {
     for (const name of withItsLogs(copyPath)) pool.unlink(name);
   };
+  let store: Database | undefined;
   return {
     sqlite,
     isThere,
-    open: () => open(path),
+    open() {
+      store = open(path);
+      return store;
+    },
     readRaw: () => pool.exportFile(path) as Uint8Array<ArrayBuffer>,
     copyPath,
     async fillCopy(content) {
@@ -67,6 +71,9 @@ export async function openStoreFile(sqlite: Sqlite3Static): Promise<StoreFile> {
     },
     openCopy: () => open(copyPath),
     removeCopy,
-    replaceByCopy: () => void pool.unlink(path),
+    replaceByCopy() {
+      store?.close();
+      pool.unlink(path);
+    },
   };
 }
