@@ -22,7 +22,8 @@ test('a shop moves in with the customers of its former app', async () => {
     };
     await fillSetupWizard(page);
     await page.getByTestId('home-settings').click();
-    await page.getByTestId('settings-import').click();
+    await page.getByTestId('settings-backup').click();
+    await page.getByTestId('import-data').click();
 
     await choose(customers.replace('081234567891', '0812'));
     await page.getByTestId('mapping-pick-3').selectOption({ label: 'Alamat' });
@@ -39,6 +40,7 @@ test('a shop moves in with the customers of its former app', async () => {
     await page.getByText('2 data baru, 0 diperbarui, 0 tidak berubah.').waitFor();
     await page.getByTestId('import-done').click();
     await page.getByText('Sudah diimpor: 2 pelanggan.').waitFor();
+    await page.goBack();
     await page.goBack();
     await page.goBack();
     await page.getByTestId('home-receivables').click();

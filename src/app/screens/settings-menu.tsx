@@ -12,7 +12,6 @@ import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Services from '@mui/icons-material/PriceChangeOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Store from '@mui/icons-material/StorefrontOutlined';
-import Import from '@mui/icons-material/UploadFileOutlined';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -29,7 +28,6 @@ import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import { ImportScreen } from '../../data_io/import/screens/import-screen.tsx';
 import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
@@ -132,13 +130,6 @@ export function SettingsMenu() {
       state: printer && printerStateText(printer),
       icon: Print,
       screen: <PrinterSettingsScreen />,
-    },
-    may('settings.manage') && {
-      id: 'settings-import',
-      title: 'Impor data',
-      state: 'Pindah dari aplikasi lain: Excel atau CSV',
-      icon: Import,
-      screen: <ImportScreen />,
     },
     {
       id: 'settings-backup',

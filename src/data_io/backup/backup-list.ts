@@ -1,3 +1,4 @@
+import { sessionHasPermission } from '../../core/access.ts';
 import type { SupervisorApproval } from '../../core/approval.ts';
 import { hasTable } from '../../core/database/rows.ts';
 import { appIdentity } from '../../core/identity.ts';
@@ -17,15 +18,17 @@ export interface BackupList {
   hasVehiclePhotos: boolean;
   /** Whether somebody else has to allow that a backup leaves this device. */
   needsApproval: boolean;
+  mayImport: boolean;
 }
 
 export async function loadBackups(services: AppServices): Promise<BackupList> {
-  const { database, backupFiles } = services;
+  const { database, backupFiles, session } = services;
   return {
     files: newestFirst(await backupFiles.list(), new Date()),
     lastBackupAt: readMeta(database, lastBackupKey),
     hasVehiclePhotos: hasTable(database, 'service_order_photos'),
     needsApproval: !mayHandleBackups(services),
+    mayImport: session !== null && sessionHasPermission(session, 'settings.manage'),
   };
 }
 

@@ -2,6 +2,7 @@ import Backup from '@mui/icons-material/BackupOutlined';
 import Menu from '@mui/icons-material/MoreVert';
 import Restore from '@mui/icons-material/SettingsBackupRestore';
 import Share from '@mui/icons-material/ShareOutlined';
+import Import from '@mui/icons-material/UploadFile';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
@@ -19,6 +20,8 @@ import { WorkProgress } from '../../core/screens/work-progress.tsx';
 import type { BackupFile } from '../../platform/backup-files.ts';
 import type { BackupList } from '../backup/backup-list.ts';
 import { backupTimeText } from '../backup/backup-names.ts';
+import { ImportScreen } from '../import/screens/import-screen.tsx';
+import { DataTile } from './data-tile.tsx';
 import { ExportAllTile } from './export-all-tile.tsx';
 import { RestoreFromFileButton, useRestore } from './restore-backup.tsx';
 import { useShareBackup } from './share-backup.tsx';
@@ -26,6 +29,7 @@ import { useShareBackup } from './share-backup.tsx';
 /** Copies of the whole store: made here, given away, and brought back. */
 export function BackupScreen() {
   const backups = useRead(call.dataIo.loadBackups);
+  const { push } = useNavigator();
   const making = useLongAction(call.dataIo.makeBackup, 'Backup dibuat');
   return (
     <Screen title="Backup & pulihkan">
@@ -39,7 +43,24 @@ export function BackupScreen() {
             <RestoreFromFileButton disabled={making.busy} />
           </Stack>
           <WorkProgress progress={making.progress} />
-          {!backups.needsApproval && <ExportAllTile />}
+          {!backups.needsApproval && (
+            <>
+              <SectionHeader title="Ekspor semua data" />
+              <ExportAllTile />
+            </>
+          )}
+          {backups.mayImport && (
+            <>
+              <SectionHeader title="Impor data" />
+              <DataTile
+                id="import-data"
+                icon={Import}
+                title="Pindah dari aplikasi lain"
+                details="Jasa, sparepart, pelanggan, dan piutang dari Excel atau CSV."
+                onClick={() => push(<ImportScreen />)}
+              />
+            </>
+          )}
           {backups.files.length > 0 && <BackupFileList {...backups} />}
         </MaxWidthContainer>
       )}
