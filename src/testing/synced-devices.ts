@@ -98,10 +98,13 @@ export class SyncedDevices {
   /** The phone as it is now; what is given later takes it back to that. */
   backUp(device: Device): () => void {
     const backup = copyDevice(device.store);
-    return () => {
-      backup.services.session = device.store.services.session;
-      device.store = backup;
-      this.connect(device);
-    };
+    return () => this.goOnWith(device, backup);
+  }
+
+  /** The phone has another store from now on, in the same hands. */
+  goOnWith(device: Device, store: TestStore): void {
+    store.services.session = device.store.services.session;
+    device.store = store;
+    this.connect(device);
   }
 }

@@ -1,0 +1,44 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { SyncedDevices } from '../../testing/synced-devices.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { sell, type TestSale } from '../../testing/test-sales.ts';
+import { startRestored } from '../../testing/test-store.ts';
+
+afterEach(() => vi.useRealTimers());
+
+test('a phone that goes back to its backup hears what it had sent since, and numbers on from there', async () => {
+  const devices = new SyncedDevices();
+  const ani = await devices.begin();
+  const budi = await devices.join();
+  const goods = { name: 'Oli', sellPrice: 50_000, initialStockMilli: 10_000 };
+  const oil = (await devices.on(ani, (store) => addGoods(store, goods))) as string;
+  const sellOne = () => devices.on(ani, (store) => sell(store, [[oil, 1000]])) as Promise<TestSale>;
+  await sellOne();
+  await devices.meet();
+  const backup = (await devices.on(ani, ({ call }) => call.dataIo.makeBackup())) as string;
+
+  const { saleId } = await sellOne();
+  await devices.meet();
+  expect(await devices.on(ani, ({ call }) => call.dataIo.restoreBackup(backup, null))).toBeNull();
+  devices.goOnWith(ani, startRestored(ani.store));
+  // Before it has met anybody.
+  await sellOne();
+  await devices.meet();
+  expect(await devices.on(budi, ({ call }) => call.sales.voidSale(saleId, 'Salah'))).not.toBeNull();
+  await devices.meet();
+
+  const known = devices.all.map(({ store: { database } }) => ({
+    sales: database.selectAll('SELECT number, status FROM sales ORDER BY number'),
+    stock: database.selectOne('SELECT on_hand_milli FROM stock_levels WHERE variant_id = ?', [oil]),
+  }));
+  const numberOf = (count: number) => `INV-H1-20260302-000${count}`;
+  expect(known[0]).toEqual({
+    sales: [
+      { number: numberOf(1), status: 'COMPLETED' },
+      { number: numberOf(2), status: 'VOIDED' },
+      { number: numberOf(3), status: 'COMPLETED' },
+    ],
+    stock: { on_hand_milli: 8000 },
+  });
+  expect(known[1]).toEqual(known[0]);
+});
