@@ -2,7 +2,9 @@ import Restore from '@mui/icons-material/SettingsBackupRestore';
 import Button from '@mui/material/Button';
 import DialogContentText from '@mui/material/DialogContentText';
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
+import { useState } from 'react';
+import type { Progress } from '../../core/long-work.ts';
+import { call, startLongWork } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import {
   completeApproval,
@@ -11,6 +13,7 @@ import {
 } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useLongAction } from '../../core/screens/use-long-action.ts';
+import { WorkProgress } from '../../core/screens/work-progress.tsx';
 import { chooseFile } from '../../platform/browser/choose-file.ts';
 import { contentText } from '../backup/content-text.ts';
 import type { BackupSource, RestoreQuestion } from '../backup/restore-backup.ts';
@@ -49,9 +52,11 @@ interface RestoreDialogProps {
 /** It doesn't close when all goes well: the app starts again. */
 function RestoreDialog({ source, question }: RestoreDialogProps) {
   const { needsApproval } = question;
-  const form = useForm({ approval: emptyApproval }, ({ approval }) =>
-    call.dataIo.restoreBackup(source, needsApproval ? completeApproval(approval) : null),
-  );
+  const [progress, setProgress] = useState<Progress | null>(null);
+  const form = useForm({ approval: emptyApproval }, async ({ approval }) => {
+    const approved = needsApproval ? completeApproval(approval) : null;
+    await startLongWork(call.dataIo.restoreBackup, [source, approved], setProgress).result;
+  });
   return (
     <FormDialog
       form={form}
@@ -67,6 +72,7 @@ function RestoreDialog({ source, question }: RestoreDialogProps) {
         Aplikasi akan ditutup; buka lagi setelahnya.
       </DialogContentText>
       {needsApproval && <SupervisorApprovalPanel reason="Memulihkan backup perlu persetujuan pemilik." form={form} />}
+      {form.busy && <WorkProgress progress={progress} />}
     </FormDialog>
   );
 }
