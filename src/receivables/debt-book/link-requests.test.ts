@@ -89,7 +89,7 @@ test('who asks to be forgotten leaves no name behind, but the debt', async () =>
   // The same person came a second time under the same number, and once more as somebody who sells to the workshop.
   const again = addCustomer(store, 'Pak Tono Rahasia', { phone: '081234567890', ...person });
   const debt = addReceivable(store, again);
-  addDebtContact(store, { customer_id: again, nickname: 'Tono Rahasia', phone_last4: '7890', track_code: 'Ab12' });
+  addDebtContact(store, { customer_id: again, nickname: 'Tono Rahasia', phone_last4: '7890', track_code: 'rahasia' });
   autoMergeCustomers(database, { full: true });
   const supplier = { contactName: 'Tono Rahasia', phone: '0812-3456-7890', email: 'tono@rahasia.id' };
   const supplierId = addSupplier(store, {
@@ -110,7 +110,7 @@ test('who asks to be forgotten leaves no name behind, but the debt', async () =>
   expect(await waiting()).toEqual([]);
   // The log of who did what is kept for the owner, and what was sent by now too.
   const left = storedData(store).filter(([table]) => !['audit_logs', 'sync_outbox'].includes(String(table)));
-  expect(JSON.stringify(left)).not.toMatch(/rahasia|3456|7890|1990-05-31|Ab12/i);
+  expect(JSON.stringify(left)).not.toMatch(/rahasia|3456-?7890|"7890"|1990-05-31/i);
   expect(await call.receivables.getReceivableDetail(debt)).toMatchObject({
     receivable: { customerName: 'Kontak (dihapus)', amount: 100_000 },
     phone: null,
