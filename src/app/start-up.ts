@@ -16,11 +16,13 @@ import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
+import { registerArrivalHook } from '../purchasing/goods-arrival.ts';
 import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
 import { startSync } from './start-sync.ts';
 
@@ -58,6 +60,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
   // First, so that it hears of everything that can't be read.
   const errorLog = new ErrorLog(database);
   registerSaleHooks(saleHookRegistry);
+  registerArrivalHook(markSpecialOrderPartsArrived);
   addMissingRoles(database);
   runUpgrades(database, upgrades);
   persistDefaultCashMode(database);

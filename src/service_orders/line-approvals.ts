@@ -36,6 +36,13 @@ export const isDeclinedSql = `(EXISTS (SELECT 1 FROM service_order_approvals WHE
   AND (SELECT a.decision FROM service_order_approvals a
     WHERE a.order_id = o.id AND a.line_id = l.id AND a.deleted_at IS NULL ORDER BY a.at DESC, a.id DESC LIMIT 1) IS 'DECLINED')`;
 
+/** How a customer answered, by the channel that is stored. Answers on the order's page come from the server. */
+export const answerChannelTexts: Readonly<Record<string, string>> = {
+  IN_STORE: 'di tempat',
+  PHONE: 'telepon',
+  LINK: 'lewat tautan',
+};
+
 type PricedLine = Pick<OrderLine, 'unit_price' | 'needs_price'>;
 
 /** Customers decide about what costs them something, once they can be told how much. */

@@ -1,9 +1,12 @@
 import { forRight } from '../core/door.ts';
 import { changeOrderLines } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
+import { receiveDownPayment } from './order-deposit.ts';
 import { loadOrderList } from './order-list.ts';
 import { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto } from './photos/order-photos.ts';
 import { fetchPhotoUsage, loadPhotoStorage } from './photos/photo-storage.ts';
+import { sendPickupNotice } from './pickup-notice.ts';
+import { prepareTrackLinkMessage } from './track-message.ts';
 import { changeVehicleOwner, editVehicle } from './vehicles/change-vehicle.ts';
 import { correctPlate } from './vehicles/correct-plate.ts';
 import { vehicleServiceHistory } from './vehicles/vehicle-history.ts';
@@ -21,4 +24,5 @@ export const operations = {
     searchVehicles,
     vehicleServiceHistory,
   }),
+  ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice }),
 };

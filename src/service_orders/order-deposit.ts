@@ -8,6 +8,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
@@ -19,6 +20,9 @@ export interface OrderDeposit {
   /** As `paymentMethodLabels` names them. */
   method: string;
 }
+
+export const receiveDownPayment = (context: RequestContext, orderId: string, deposit: OrderDeposit): void =>
+  postOrderDeposit(context, getServiceOrderRow(context.database, orderId), deposit, nowIso());
 
 /**
  * Takes money before the work is paid. It is no sale: it lies in the customer's balance, promised to the order, until

@@ -71,6 +71,13 @@ export function requireChangeableOrder(context: RequestContext, order: ServiceOr
   requireOpenOrder(order);
 }
 
+/** The same as a question, for what screens offer. */
+export const isChangeableOrder = (
+  { database }: RequestContext,
+  { id, location_id, status }: Pick<ServiceOrder, 'id' | 'location_id' | 'status'>,
+): boolean =>
+  !isClosed(status) && pendingOrderTransfer(database, id) === null && otherBranchNotice(database, location_id) === null;
+
 export function requireOpenOrder({ status }: Pick<ServiceOrder, 'status'>): void {
   if (isClosed(status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak dapat diubah');
 }

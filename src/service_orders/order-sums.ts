@@ -7,13 +7,15 @@ const isPaidBy = (column: string, status: string): string =>
 const isGone = isPaidBy('sale_id', 'COMPLETED');
 const isReturned = `${isPaidBy('sale_id', 'VOIDED')} OR status = 'PICKED_UP' AND ${isPaidBy('prepaid_sale_id', 'VOIDED')}`;
 
-/** What an order keeps of its lines, and of the sales that paid for it. */
+/** What an order keeps of its lines, of its deposits, and of the sales that paid for it. */
 export const orderSums = columnSums(
   'service_orders',
   {
     estimate_total: `iif(status IN ('RECEIVED', 'ESTIMATE'), (
       SELECT coalesce(sum(CAST(round(unit_price * qty_milli / 1000.0) AS INTEGER)), 0)
       FROM service_order_lines WHERE order_id = service_orders.id), estimate_total)`,
+    deposit_amount: `(SELECT coalesce(sum(amount), 0) FROM customer_credits
+      WHERE ref_type = 'service_order' AND ref_id = service_orders.id)`,
     status: `CASE WHEN ${isGone} THEN 'PICKED_UP' WHEN ${isReturned} THEN 'READY' ELSE status END`,
     picked_up_at: `iif(NOT ${isGone} AND (${isReturned} OR status <> 'PICKED_UP'), NULL, picked_up_at)`,
     sale_id: `iif(${isPaidBy('sale_id', 'VOIDED')}, NULL, sale_id)`,
@@ -22,6 +24,7 @@ export const orderSums = columnSums(
   },
   {
     service_order_lines: ['order_id'],
+    customer_credits: ["iif(ref_type = 'service_order', ref_id, NULL)"],
     sales: [
       '(SELECT id FROM service_orders WHERE sale_id = sales.id)',
       '(SELECT id FROM service_orders WHERE prepaid_sale_id = sales.id)',

@@ -187,6 +187,35 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
     const status = oneOf(random, ['ESTIMATE', 'IN_PROGRESS', 'READY'] as const);
     return store.call.serviceOrders.changeServiceOrderStatus(order.id, status);
   },
+  function askCustomer(store, random) {
+    const { id, order_id } = some(store, random, 'service_order_lines');
+    const decision = oneOf(random, ['APPROVED', 'DECLINED'] as const);
+    return store.call.workshop.recordLineDecisions(order_id, [{ lineId: id, decision }], 'PHONE', {
+      reason: 'Berubah',
+    });
+  },
+  function payDeposit(store, random) {
+    const deposit = { amount: thousands(random, 9), method: oneOf(random, ['CASH', 'TRANSFER']) };
+    return store.call.serviceOrders.receiveDownPayment(some(store, random, 'service_orders').id, deposit);
+  },
+  function orderPart(store, random) {
+    const { id, order_id, special_order } = some(store, random, 'service_order_lines');
+    return special_order === 1
+      ? store.call.workshop.markSpecialPartArrived(order_id, id)
+      : store.call.workshop.orderSpecialPart(order_id, id, { supplierId: null, eta: null });
+  },
+  async function inspectVehicle(store, random) {
+    const { id } = some(store, random, 'service_orders');
+    const pointKey = oneOf(random, ['tires', 'battery']);
+    const grade = oneOf(random, ['OK', 'URGENT'] as const);
+    await store.call.workshop.saveInspectionGrades(id, [{ pointKey, grade, note: `${random(9)}` }]);
+    return store.call.workshop.findingsToEstimate(id);
+  },
+  function cancelOrder(store, random) {
+    const { id } = some(store, random, 'service_orders');
+    const cancellation = { reason: 'Tidak jadi', refundMethod: oneOf(random, ['CASH', 'TRANSFER']), approval: null };
+    return store.call.workshop.cancelWorkshopOrder(id, cancellation);
+  },
   function addPerson(store, random) {
     const name = oneOf(random, ['Budi', 'Cici', 'Dodi']);
     if (!isThere(store, 'users', `username = '${name.toLowerCase()}'`)) addStaff(store, name, 'CASHIER');

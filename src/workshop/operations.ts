@@ -2,20 +2,37 @@ import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { approveEstimate } from './approve-estimate.ts';
 import { setAutoReminder } from './auto-reminder.ts';
+import { cancelWorkshopOrder } from './cancel-order.ts';
 import { changeWorkshopDetails } from './change-details.ts';
+import { approvalLinkStatus, prepareEstimateSending } from './estimates/estimate-sending.ts';
+import { recordLineDecisions } from './estimates/line-decisions.ts';
+import { newestLinkAnswer, newLinkApprovalNotices } from './estimates/link-answers.ts';
+import {
+  addInspectionPhoto,
+  findingsToEstimate,
+  loadInspection,
+  saveInspectionGrades,
+} from './inspection/vehicle-inspection.ts';
 import { loadIntakeDone } from './intake-done.ts';
 import { loadIntakeStart } from './intake-start.ts';
 import { groupOrdersByBay, loadMyBoard, loadWorkshopBoard } from './job-board.ts';
+import { setKeepPhotos } from './keep-photos.ts';
 import { loadKeyTag } from './key-tag.ts';
 import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
 import { workshopMechanics } from './mechanics.ts';
+import { setOrderBay } from './order-bay.ts';
 import { loadServiceOrder } from './order-view.ts';
+import { loadPartOrderStart } from './parts/part-order-start.ts';
+import { markSpecialPartArrived, orderSpecialPart, queuePartArrivedNotice } from './parts/special-parts.ts';
+import { supplierOrderMessage, waitingSpecialOrderLines } from './parts/supplier-orders.ts';
 import { lookUpPlate } from './plate-lookup.ts';
 import { loadItemWarranty, loadPartWarranties, setItemWarranty } from './price-list/item-warranty.ts';
 import { loadPriceList } from './price-list/price-list.ts';
 import { loadServicePackage, savePackageParts } from './price-list/save-package.ts';
 import { saveServicePackage } from './price-list/save-service.ts';
 import { recordFinding } from './record-finding.ts';
+import { requestPartsForOrder } from './request-parts.ts';
+import { saveNextService } from './save-next-service.ts';
 import { noteReminderSent, sendServiceReminder } from './send-reminder.ts';
 import { dueServiceReminders } from './service-reminders.ts';
 import { setUpWorkshop } from './set-up-workshop.ts';
@@ -68,5 +85,26 @@ export const operations = {
     saveWorkshopSettings,
     setAutoReminder,
     setItemWarranty,
+    setKeepPhotos,
   }),
+  ...forRight('services.operate', {
+    addInspectionPhoto,
+    approvalLinkStatus,
+    cancelWorkshopOrder,
+    findingsToEstimate,
+    loadInspection,
+    loadPartOrderStart,
+    markSpecialPartArrived,
+    newestLinkAnswer,
+    newLinkApprovalNotices,
+    orderSpecialPart,
+    prepareEstimateSending,
+    queuePartArrivedNotice,
+    recordLineDecisions,
+    requestPartsForOrder,
+    saveInspectionGrades,
+    saveNextService,
+    setOrderBay,
+  }),
+  ...forRight('sales.checkout', { supplierOrderMessage, waitingSpecialOrderLines }),
 };

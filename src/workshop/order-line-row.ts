@@ -1,7 +1,7 @@
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 import { formatNumericDate } from '../printing/receipt-lines.ts';
 import type { ApprovalSummary } from '../service_orders/billable-lines.ts';
-import type { LineApproval } from '../service_orders/line-approvals.ts';
+import { answerChannelTexts, type LineApproval } from '../service_orders/line-approvals.ts';
 import { lineTotal } from '../service_orders/line-totals.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
@@ -71,18 +71,12 @@ function quantityText({ qty_milli, unit_price }: OrderLine, withPrice: boolean):
 const mechanicText = ({ staff_user_id }: OrderLine, { staffNames }: OrderLineFacts): string =>
   `Mekanik: ${staffNames.get(staff_user_id ?? '') ?? 'belum ditentukan'}`;
 
-const channelTexts: Readonly<Record<string, string>> = {
-  IN_STORE: 'di tempat',
-  PHONE: 'telepon',
-  LINK: 'lewat tautan',
-};
-
 function decisionRemark({ id }: OrderLine, { summary, awaiting, latest }: OrderLineFacts): Remark | null {
   if (summary.unpriced.includes(id)) return { text: 'Perlu harga', tone: 'error' };
   if (awaiting.has(id)) return { text: 'Menunggu keputusan', tone: 'warning' };
   const decided = latest.get(id);
   if (!decided) return null;
-  const channel = channelTexts[decided.channel] ?? '';
+  const channel = answerChannelTexts[decided.channel] ?? '';
   return decided.decision === 'DECLINED'
     ? { text: `Ditolak · ${channel}`, tone: 'error' }
     : { text: `Disetujui · ${channel}`, tone: 'success' };

@@ -4,9 +4,13 @@ import { requireChangeableOrder } from '../service_orders/order-guards.ts';
 import { getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
 
 /** An order on which the workshop still works, here. A warranty claim is one too. */
-export function requireWorkshopOrder(context: RequestContext, orderId: string): ServiceOrder {
+export function requireWorkshopOrder(
+  context: RequestContext,
+  orderId: string,
+  kinds: readonly string[] = ['WORKSHOP', 'WARRANTY'],
+): ServiceOrder {
   const order = getServiceOrderRow(context.database, orderId);
-  if (order.kind !== 'WORKSHOP' && order.kind !== 'WARRANTY') throw invalidError('Hanya untuk order bengkel');
+  if (!kinds.includes(order.kind)) throw invalidError('Hanya untuk order bengkel');
   requireChangeableOrder(context, order);
   return order;
 }

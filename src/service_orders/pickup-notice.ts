@@ -1,0 +1,22 @@
+import { runInTransaction } from '../core/database/transaction.ts';
+import { invalidError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
+import { queueOrderAutoMessage, type ReadyNotice } from './change-status.ts';
+import { addServiceOrderEvent, getServiceOrderRow } from './order-records.ts';
+import { readyNoticeText } from './ready-notice.ts';
+
+/** Reminds the customer of an order that stands ready. */
+export function sendPickupNotice(context: RequestContext, orderId: string): ReadyNotice {
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    if (order.status !== 'READY') throw invalidError('Notifikasi pengambilan hanya untuk order yang siap diambil');
+    const { text, phone } = readyNoticeText(context, order);
+    if (!phone) throw invalidError('Pelanggan belum memiliki nomor HP');
+    const queued = queueOrderAutoMessage(context, phone, text, orderId);
+    const told = queued ? 'Pengingat pengambilan dikirim otomatis (WhatsApp)' : 'Notifikasi pengambilan dikirim ulang';
+    addServiceOrderEvent(context, orderId, { at: nowIso(), channel: 'WHATSAPP', note: `${told} ke ${phone}` });
+    return { text, phone, queued };
+  });
+}

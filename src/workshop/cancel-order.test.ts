@@ -1,0 +1,103 @@
+import { beforeEach, expect, test } from 'vitest';
+import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { writeSetting } from '../core/settings.ts';
+import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { expectRefusals, sell, takeBack } from '../testing/test-sales.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
+import type { OrderCancellation } from './cancel-order.ts';
+
+let store: TestStore;
+let customer: string;
+beforeEach(() => {
+  store = openWorkshop();
+  customer = addCustomer(store, 'Siti');
+});
+
+/** An order with a deposit, of which the customer's balance holds so much. */
+function orderWithDeposit(deposit_amount: number, balance = deposit_amount): string {
+  if (balance > 0) {
+    const what = {
+      customerId: customer,
+      amount: balance,
+      kind: 'TOPUP',
+      refType: 'service_order',
+      note: 'DP',
+    } as const;
+    addCustomerCredit(store.context, what);
+  }
+  return addOrder(store, { customer_id: customer, deposit_amount });
+}
+const cancel = (order: string, change: Partial<OrderCancellation> = {}) =>
+  store.call.workshop.cancelWorkshopOrder(order, { reason: 'Batal', refundMethod: null, approval: null, ...change });
+const lastNote = () =>
+  store.database.selectOne<{ note: string }>('SELECT note FROM service_order_events ORDER BY rowid DESC')?.note;
+const drawerCash = async () => (await store.call.cash.loadDrawerToday()).cashInDrawer;
+const moneyOn = (method: string) => accountBalance(store.database, accountForPaymentMethod(store.database, method));
+
+test('a deposit goes back the way the customer wants it, as far as it is still there', async () => {
+  await store.call.cash.recordDrawerCash('IN', 500_000, 'Modal');
+  expect(await cancel(orderWithDeposit(100_000, 60_000), { refundMethod: 'CASH' })).toBe(60_000);
+  expect(lastNote()).toBe('Dibatalkan: Batal — DP Rp 60.000 dikembalikan');
+  expect([await drawerCash(), moneyOn('CASH')]).toEqual([440_000, 440_000]);
+  expect(await cancel(orderWithDeposit(50_000), { refundMethod: 'TRANSFER' })).toBe(50_000);
+  expect([await drawerCash(), moneyOn('TRANSFER')]).toEqual([440_000, -50_000]);
+  expect(customerCreditBalance(store.database, customer)).toBe(0);
+
+  expect(await cancel(orderWithDeposit(10_000, 0), { refundMethod: 'CASH' })).toBe(0);
+  expect(lastNote()).toBe('Dibatalkan: Batal — DP tetap sebagai saldo pelanggan');
+  expect(await cancel(orderWithDeposit(20_000))).toBe(0);
+  expect(customerCreditBalance(store.database, customer)).toBe(20_000);
+  await cancel(orderWithDeposit(0));
+  expect(lastNote()).toBe('Dibatalkan: Batal');
+  // A balance without a name would be the next stranger's.
+  await expect(cancel(addOrder(store, { deposit_amount: 10_000 }))).rejects.toThrow('Pilih metode pengembalian DP');
+});
+
+test('who cancels needs a reason, the right to it, and for cash an open shift', async () => {
+  writeSetting(store.database, 'cash', { mode: 'SHIFT' });
+  const order = orderWithDeposit(10_000);
+  addStaff(store, 'Sri', 'SUPERVISOR');
+  const cashier = addStaff(store, 'Kiki', 'CASHIER');
+  workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
+  const change: Partial<OrderCancellation> = { reason: ' ab ', refundMethod: 'CASH' };
+  const alone = 'Membatalkan order memerlukan hak "Melakukan transaksi kasir" (peran Petugas tidak memegang uang)';
+  await expectRefusals(store, () => cancel(order, change), [
+    ['INVALID', 'Alasan pembatalan 3–300 karakter', () => Object.assign(change, { reason: 'x'.repeat(300) })],
+    ['FORBIDDEN', alone, () => workAs(store, cashier)],
+    [
+      'APPROVAL_REQUIRED',
+      'Tindakan ini memerlukan otorisasi supervisor',
+      () => Object.assign(change, { approval: { username: 'sri', pin: testPin } }),
+    ],
+    [
+      'SHIFT_REQUIRED',
+      'Buka shift terlebih dahulu untuk mengembalikan DP tunai',
+      () => Object.assign(change, { refundMethod: 'QRIS_STATIC' }),
+    ],
+  ]);
+  expect(await cancel(order, change)).toBe(10_000);
+  await expect(cancel(order, change)).rejects.toThrow('Order sudah dibatalkan');
+});
+
+test('what was paid is given back before its order can be cancelled', async () => {
+  const sale = await sell(store, [[addGoods(store, { sellPrice: 5000, initialStockMilli: 1000 }), 1000]]);
+  const order = addOrder(store, { sale_id: sale.saleId });
+  const set = (change: Parameters<typeof addOrder>[1]) =>
+    updateWhere(store.database, 'service_orders', change ?? {}, 'id = ?', [order]);
+  const taken = 'Order yang sudah dibayar / diambil tidak dapat dibatalkan (void penjualannya terlebih dahulu)';
+  await expectRefusals(store, () => cancel(order), [
+    ['INVALID', taken, () => set({ sale_id: null, status: 'PICKED_UP' })],
+    ['INVALID', taken, () => set({ prepaid_sale_id: sale.saleId, status: 'READY' })],
+    [
+      'INVALID',
+      `Order ini sudah dibayar lunas (${sale.number}). Batalkan (void) atau retur transaksinya dulu, lalu batalkan order.`,
+      () => takeBack(store, sale, { 0: 1000 }),
+    ],
+  ]);
+  await cancel(order);
+});

@@ -1,0 +1,91 @@
+import { beforeEach, expect, test } from 'vitest';
+import { updateWhere } from '../../core/database/rows.ts';
+import { writeSetting } from '../../core/settings.ts';
+import { setSyncFlag } from '../../core/sync-settings.ts';
+import { getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { addCustomer } from '../../testing/test-customers.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { syncAs } from '../../testing/test-outlets.ts';
+import { addStaff, roleIdOf, workAs } from '../../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+
+let store: TestStore;
+let order: string;
+beforeEach(() => {
+  store = openWorkshop();
+  const customer = addCustomer(store, 'Siti', { phone: '0812-3456-7890' });
+  order = addOrder(store, { customer_id: customer, track_code: 'abc' });
+  addOrderLine(store, order, { description: 'Oli', qty_milli: 1500, unit_price: 49_999 });
+});
+
+const send = (withLink = true) => store.call.workshop.prepareEstimateSending(order, withLink);
+const events = () => store.database.selectAll('SELECT status, channel, note FROM service_order_events ORDER BY rowid');
+
+test('the first estimate asks for everything and moves the order on', async () => {
+  expect(await send()).toEqual({
+    text: [
+      'Halo Siti,',
+      'Estimasi servis kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
+      '- Oli (1,5): Rp74.999',
+      'Total: Rp74.999',
+      'Lihat rincian & foto, lalu setujui atau tolak per item di sini: https://server.test/c/abc',
+      'Untuk keamanan, isi 4 angka terakhir nomor HP Anda saat menyetujui.',
+      'Terima kasih.',
+    ].join('\n'),
+    phone: '0812-3456-7890',
+    queued: false,
+  });
+  expect(events()).toEqual([
+    { status: 'ESTIMATE', channel: null, note: 'Diterima → Estimasi' },
+    { status: null, channel: 'WHATSAPP', note: 'Tautan persetujuan disiapkan ke 0812-3456-7890' },
+  ]);
+});
+
+test('later estimates ask only for what is new, and a settled one lists what is billed', async () => {
+  const [decided] = store.database.selectAll<{ id: string }>('SELECT id FROM service_order_lines');
+  addLineApproval(store, String(decided?.id), 'APPROVED');
+  const added = addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
+  const listed = async () => (await send(false)).text.split('\n').slice(1, -1);
+  expect(await listed()).toEqual([
+    'Tambahan pekerjaan kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
+    '- Rem: Rp80.000',
+    'Total: Rp80.000',
+    'Mohon balas *SETUJU* atau sebutkan item yang tidak ingin dikerjakan.',
+  ]);
+  addLineApproval(store, added, 'DECLINED');
+  expect((await send()).text.split('\n').slice(1, -1)).toEqual([
+    'Estimasi servis kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
+    '- Oli (1,5): Rp74.999',
+    'Total: Rp74.999',
+  ]);
+});
+
+test('the store itself sends it where it can, also for those who may not see the number', async () => {
+  writeSetting(store.database, 'whatsapp.relay', { enabled: true });
+  const hidden = JSON.stringify(['services.operate', 'sales.checkout']);
+  updateWhere(store.database, 'roles', { permissions_json: hidden }, 'id = ?', [roleIdOf(store, 'PETUGAS')]);
+  workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
+  expect(await send()).toMatchObject({ phone: null, queued: true });
+  expect(store.database.selectAll('SELECT "to", ref_id FROM outgoing_messages')).toEqual([
+    { to: '6281234567890', ref_id: order },
+  ]);
+});
+
+test('a link is offered once the server can show the page', async () => {
+  const check = () => store.call.workshop.approvalLinkStatus(order);
+  expect(await check()).toEqual({ hasLink: false, message: null });
+  syncAs(store, 'H2');
+  setSyncFlag(store.database, 'enabled', '1');
+  updateWhere(store.database, 'service_orders', { track_code: null }, 'id = ?', [order]);
+  store.database.execute('DELETE FROM sync_outbox');
+  // The page gets its address with this question, and the server has yet to hear of it.
+  expect(await check()).toEqual({
+    hasLink: true,
+    message: 'Estimasi belum terkirim ke server. Kirim saat online atau tandai persetujuan lewat telepon.',
+  });
+  expect(getServiceOrderRow(store.database, order).track_code).toHaveLength(8);
+  store.database.execute('DELETE FROM sync_outbox');
+  expect(await check()).toEqual({ hasLink: true, message: null });
+  updateWhere(store.database, 'customers', { phone: ' ' }, "name = 'Siti'", []);
+  expect(await check()).toEqual({ hasLink: false, message: null });
+});

@@ -1,0 +1,112 @@
+import { beforeEach, expect, test } from 'vitest';
+import { updateWhere } from '../../core/database/rows.ts';
+import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { expectRefusals, storedData } from '../../testing/test-sales.ts';
+import { addStaff, workAs } from '../../testing/test-staff.ts';
+import { openWorkshop, type TestStore, testPin } from '../../testing/test-store.ts';
+
+let store: TestStore;
+let order: string;
+let oil: string;
+let brakes: string;
+beforeEach(() => {
+  store = openWorkshop();
+  order = addOrder(store, { details: { estimateRev: 3 } });
+  oil = addOrderLine(store, order, { description: 'Oli' });
+  brakes = addOrderLine(store, order, { description: 'Rem' });
+});
+
+const record = (
+  ...args: Parameters<typeof store.call.workshop.recordLineDecisions> extends [string, ...infer Rest] ? Rest : never
+) => store.call.workshop.recordLineDecisions(order, ...args);
+const decisions = () => {
+  const latest = latestApprovalsByLine(serviceOrderApprovals(store.database, order));
+  return [oil, brakes].map((line) => latest.get(line)?.decision);
+};
+const rows = () =>
+  store.database.selectAll(
+    'SELECT line_id, decision, channel, estimate_rev, reason FROM service_order_approvals ORDER BY rowid',
+  );
+const notes = () =>
+  store.database
+    .selectAll<{ note: string }>('SELECT note FROM service_order_events ORDER BY rowid')
+    .map(({ note }) => note);
+
+test('decisions make a history in which the newest counts, and only what is new is written', async () => {
+  await record(
+    [
+      { lineId: oil, decision: 'APPROVED' },
+      { lineId: brakes, decision: 'DECLINED' },
+    ],
+    'PHONE',
+  );
+  const before = storedData(store);
+  await record([{ lineId: oil, decision: 'APPROVED' }], 'IN_STORE');
+  expect(storedData(store)).toEqual(before);
+
+  const both = [oil, brakes].map((lineId) => ({ lineId, decision: 'APPROVED' as const }));
+  await record(both, 'IN_STORE', { reason: ' jadi ' });
+  expect(decisions()).toEqual(['APPROVED', 'APPROVED']);
+  expect(rows()).toEqual([
+    { line_id: oil, decision: 'APPROVED', channel: 'PHONE', estimate_rev: 3, reason: null },
+    { line_id: brakes, decision: 'DECLINED', channel: 'PHONE', estimate_rev: 3, reason: null },
+    { line_id: brakes, decision: 'APPROVED', channel: 'IN_STORE', estimate_rev: 3, reason: 'jadi' },
+  ]);
+  expect(notes()).toEqual([
+    'Keputusan pelanggan (telepon): 1 setuju, 1 tolak',
+    'Keputusan pelanggan (di tempat): 1 setuju, 0 tolak',
+  ]);
+  const audit = store.database.selectOne(
+    "SELECT after_json, note FROM audit_logs WHERE action = 'APPROVAL' ORDER BY rowid DESC",
+  );
+  expect(audit).toEqual({
+    after_json: JSON.stringify({ channel: 'IN_STORE', decisions: both, estimateRev: 3 }),
+    note: 'jadi',
+  });
+});
+
+test('what the customer answered on the page changes only with a reason and a supervisor', async () => {
+  addLineApproval(store, oil, 'APPROVED', { channel: 'LINK' });
+  addStaff(store, 'Sri', 'SUPERVISOR');
+  workAs(store, addStaff(store, 'Kiki', 'CASHIER'));
+  const change = { reason: 'ya', approval: null as { username: string; pin: string } | null };
+  const decline = () => record([{ lineId: oil, decision: 'DECLINED' }], 'IN_STORE', change);
+  await expectRefusals(store, decline, [
+    ['INVALID', 'Tulis alasan mengubah keputusan "Oli"', () => Object.assign(change, { reason: 'mahal' })],
+    [
+      'APPROVAL_REQUIRED',
+      'Tindakan ini memerlukan otorisasi supervisor',
+      () => Object.assign(change, { approval: { username: 'sri', pin: testPin } }),
+    ],
+  ]);
+  await decline();
+  expect(decisions()).toEqual(['DECLINED', undefined]);
+});
+
+test('nothing is decided about what has no price, costs nothing or is settled', async () => {
+  const attempt = { lineId: 'gone' };
+  const set = (change: Parameters<typeof addOrderLine>[2]) =>
+    updateWhere(store.database, 'service_order_lines', change ?? {}, 'id = ?', [oil]);
+  const setOrder = (change: Parameters<typeof addOrder>[1]) =>
+    updateWhere(store.database, 'service_orders', change ?? {}, 'id = ?', [order]);
+  const closed = 'Order yang sudah diambil atau dibatalkan tidak dapat diubah';
+  const mechanic = addStaff(store, 'Budi', 'PETUGAS');
+  const owner = store.context.session.userId;
+  setOrder({ status: 'PICKED_UP' });
+  set({ needs_price: 1 });
+  workAs(store, mechanic);
+  await expectRefusals(store, () => record([{ ...attempt, decision: 'APPROVED' }], 'IN_STORE'), [
+    [
+      'FORBIDDEN',
+      'Mencatat persetujuan pelanggan memerlukan hak "Melakukan transaksi kasir" (peran Petugas tidak memegang uang)',
+      () => workAs(store, owner),
+    ],
+    ['INVALID', closed, () => setOrder({ status: 'ESTIMATE', kind: 'WARRANTY' })],
+    ['INVALID', 'Persetujuan per item hanya untuk order bengkel', () => setOrder({ kind: 'WORKSHOP' })],
+    ['NOT_FOUND', 'Item order tidak ditemukan', () => Object.assign(attempt, { lineId: oil })],
+    ['INVALID', '"Oli" belum diberi harga', () => set({ needs_price: 0, unit_price: 0 })],
+    ['INVALID', '"Oli" tidak perlu persetujuan (gratis / garansi)', () => set({ unit_price: 1 })],
+  ]);
+  await expect(record([], 'IN_STORE')).rejects.toMatchObject({ message: 'Pilih item yang diputuskan' });
+});

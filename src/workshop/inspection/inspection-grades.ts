@@ -1,0 +1,21 @@
+export const inspectionGrades = { OK: 'Baik', ATTENTION: 'Perlu perhatian', URGENT: 'Segera' } as const;
+
+export type InspectionGrade = keyof typeof inspectionGrades;
+
+/** Something that the customer should hear of. */
+export const isFinding = (grade: string | null): boolean => grade === 'ATTENTION' || grade === 'URGENT';
+
+/** "2 perlu perhatian, 1 segera"; empty while nothing was graded. */
+export function inspectionSummary(grades: readonly string[]): string {
+  if (grades.length === 0) return '';
+  const count = (grade: InspectionGrade) => grades.filter((one) => one === grade).length;
+  const [attention, urgent] = [count('ATTENTION'), count('URGENT')];
+  const found = [attention > 0 && `${attention} perlu perhatian`, urgent > 0 && `${urgent} segera`].filter(Boolean);
+  return found.join(', ') || 'Semua baik';
+}
+
+/** How a finding stands in the estimate: "Rem depan (segera): kampas tinggal 2 mm". */
+export function findingLineDescription(label: string, grade: string, note: string | null): string {
+  const urgency = grade === 'URGENT' ? 'segera' : 'perlu perhatian';
+  return `${label} (${urgency})${note ? `: ${note}` : ''}`.slice(0, 200);
+}

@@ -1,0 +1,297 @@
+import { expect, test } from 'vitest';
+import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { errorText } from '../core/errors.ts';
+import { addCustomerCredit, customerCreditBalance, freeCreditBalance } from '../customers/store-credit.ts';
+import { postSale } from '../pos/post-sale.ts';
+import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { billServiceOrder } from '../service_orders/order-bill.ts';
+import { workshopDetails } from '../service_orders/order-details.ts';
+import { serviceOrderPaymentState } from '../service_orders/order-payment.ts';
+import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
+import { nextStatuses } from '../service_orders/order-statuses.ts';
+import { oneOf } from '../testing/pulled-rows.ts';
+import { seededRandom } from '../testing/seeded-random.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder } from '../testing/test-orders.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+
+type Random = (limit: number) => number;
+
+/** What somebody with a pencil would know of a shop. */
+interface Books {
+  orders: Noted[];
+  /** By customer. */
+  balances: Map<string, number>;
+  cash: number;
+  bank: number;
+  partId: string;
+}
+
+interface Noted {
+  id: string;
+  customerId: string;
+  lines: Map<string, NotedLine>;
+  /** How often the estimate has changed. */
+  changes: number;
+  deposit: number;
+  /** The sale of its pickup, while that stands. */
+  sale: { id: string; total: number; cash: number; credit: number } | null;
+  isCancelled: boolean;
+}
+
+interface NotedLine {
+  price: number;
+  qtyMilli: number;
+  isFinding: boolean;
+  isPart: boolean;
+  decision: 'APPROVED' | 'DECLINED' | null;
+  /** Ordered for the customer and not here yet. */
+  isAwaited: boolean;
+}
+
+const prices = [0, 999, 50_000, 75_001];
+const quantities = [333, 500, 1000, 2500];
+
+function costOf({ lines }: Noted): number {
+  const all = [...lines.values()];
+  const wasAsked = all.some(({ decision }) => decision !== null);
+  return all
+    .filter(({ decision }) => !wasAsked || decision === 'APPROVED')
+    .reduce((sum, { price, qtyMilli }) => sum + Math.floor((price * qtyMilli) / 1000 + 0.5), 0);
+}
+
+function changeBalance({ balances }: Books, { customerId }: Noted, amount: number): void {
+  balances.set(customerId, (balances.get(customerId) ?? 0) + amount);
+}
+
+const newOrder = (store: TestStore, customerId: string): Noted => ({
+  id: addOrder(store, { customer_id: customerId }),
+  customerId,
+  lines: new Map(),
+  changes: 0,
+  deposit: 0,
+  sale: null,
+  isCancelled: false,
+});
+
+/** Each does one thing to an order, and notes what must have come of it. */
+const work: Record<string, (store: TestStore, order: Noted, random: Random, books: Books) => unknown> = {
+  async addLines({ call }, order, random, { partId }) {
+    const added = Array.from({ length: 1 + random(2) }, () => {
+      const isFinding = random(5) === 0;
+      return {
+        isFinding,
+        isPart: !isFinding && random(2) === 0,
+        price: isFinding ? 0 : oneOf(random, prices),
+        qtyMilli: oneOf(random, quantities),
+        decision: null,
+        isAwaited: false,
+      };
+    });
+    const inputs = added.map(({ price, qtyMilli, isFinding, isPart }) => ({
+      variantId: isPart ? partId : null,
+      description: 'Servis',
+      qtyMilli,
+      unitPrice: price,
+      staffUserId: null,
+      needsPrice: isFinding,
+      packageVariantId: null,
+      packageName: null,
+    }));
+    const ids = await call.serviceOrders.changeOrderLines(order.id, { add: inputs });
+    for (const [index, id] of ids.entries()) order.lines.set(id, added[index] as NotedLine);
+    if (added.some(({ price }) => price > 0)) order.changes++;
+  },
+  async changeLine({ call }, order, random) {
+    const [id, line] = oneOf(random, [...order.lines]);
+    const [unitPrice, qtyMilli] = [oneOf(random, prices), oneOf(random, quantities)];
+    await call.serviceOrders.changeOrderLines(order.id, { change: [{ id, unitPrice, qtyMilli }] });
+    const isSame = unitPrice === line.price && qtyMilli === line.qtyMilli;
+    if (!isSame && (unitPrice > 0 || line.price > 0)) order.changes++;
+    order.lines.set(id, { ...line, price: unitPrice, qtyMilli, isFinding: line.isFinding && unitPrice === 0 });
+  },
+  async removeLine({ call }, order, random) {
+    const [id, line] = oneOf(random, [...order.lines]);
+    await call.serviceOrders.changeOrderLines(order.id, { remove: [id] });
+    if (line.price > 0) order.changes++;
+    order.lines.delete(id);
+  },
+  async decide({ call }, order, random) {
+    const [lineId, line] = oneOf(random, [...order.lines]);
+    const decision = oneOf(random, ['APPROVED', 'APPROVED', 'DECLINED'] as const);
+    const reason = 'Berubah pikiran';
+    await call.workshop.recordLineDecisions(order.id, [{ lineId, decision }], 'PHONE', { reason });
+    line.decision = decision;
+  },
+  async orderPart({ call }, order, random) {
+    const [id, line] = oneOf(random, [...order.lines]);
+    await call.workshop.orderSpecialPart(order.id, id, { supplierId: null, eta: null });
+    line.isAwaited = true;
+  },
+  async partArrives({ call }, order) {
+    const [id, line] = [...order.lines].find(([, { isAwaited }]) => isAwaited) ?? [];
+    if (!id || !line) return;
+    await call.workshop.markSpecialPartArrived(order.id, id);
+    line.isAwaited = false;
+  },
+  async payDeposit({ call }, order, random, books) {
+    const amount = 10_000 * (1 + random(9));
+    const isCash = random(2) === 0;
+    await call.serviceOrders.receiveDownPayment(order.id, { amount, method: isCash ? 'CASH' : 'TRANSFER' });
+    order.deposit += amount;
+    changeBalance(books, order, amount);
+    books[isCash ? 'cash' : 'bank'] += amount;
+  },
+  spendBalance({ context, database }, order, random, books) {
+    const { customerId } = order;
+    const amount = -random(freeCreditBalance(database, customerId) + 1);
+    if (amount === 0) return;
+    addCustomerCredit(context, { customerId, amount, kind: 'PAYMENT', refType: 'sale', note: 'Belanja' });
+    changeBalance(books, order, amount);
+  },
+  async moveOn({ call, database }, order, random) {
+    const { status, kind } = getServiceOrderRow(database, order.id);
+    const next = nextStatuses(status, kind);
+    if (next.length > 0) await call.serviceOrders.changeServiceOrderStatus(order.id, oneOf(random, next));
+  },
+  /** The customer has another order by then. */
+  async cancel(store, order, random, books) {
+    if (random(7) > 0) return;
+    const refundMethod = oneOf(random, [null, 'CASH', 'TRANSFER']);
+    const balance = books.balances.get(order.customerId) ?? 0;
+    const cancellation = { reason: 'Batal', refundMethod, approval: null };
+    const refunded = await store.call.workshop.cancelWorkshopOrder(order.id, cancellation);
+    expect(refunded).toBe(refundMethod === null ? 0 : Math.min(order.deposit, balance));
+    order.isCancelled = true;
+    changeBalance(books, order, -refunded);
+    books[refundMethod === 'TRANSFER' ? 'bank' : 'cash'] -= refunded;
+    books.orders.push(newOrder(store, order.customerId));
+  },
+  /** The deposit pays its part, and cash the rest. */
+  pickUp({ context, database }, noted, random, books) {
+    const order = getServiceOrderRow(database, noted.id);
+    if (order.status !== 'READY') return;
+    const { lines } = billableServiceOrderLines(database, order);
+    const { depositUsed, dueAmount } = serviceOrderPaymentState(context, order);
+    if (lines.length > 0) {
+      const { saleId, grandTotal } = postSale(context, {
+        lines: billServiceOrder(context, order, lines, { discount: null }).cart,
+        customerId: order.customer_id,
+        payments: [
+          { method: 'STORE_CREDIT', amount: depositUsed },
+          { method: 'CASH', amount: dueAmount },
+        ],
+        idempotencyKey: `${order.id}-${random(1e9)}`,
+        allowPayLater: false,
+      });
+      noted.sale = { id: saleId, total: grandTotal, cash: dueAmount, credit: depositUsed };
+      changeBalance(books, noted, -depositUsed);
+      books.cash += dueAmount;
+    }
+    updateWhere(database, 'service_orders', { status: 'PICKED_UP', sale_id: noted.sale?.id ?? null }, 'id = ?', [
+      order.id,
+    ]);
+  },
+  async voidPickup({ call }, order, _random, books) {
+    if (!order.sale) return;
+    await call.sales.voidSale(order.sale.id, 'Salah input');
+    changeBalance(books, order, order.sale.credit);
+    books.cash -= order.sale.cash;
+    order.sale = null;
+  },
+};
+
+/** What the customer has decided about, fetched or got back stays as it is, and the notes say so too. */
+const rightRefusals =
+  /sudah di(putuskan|ambil|batalkan|bayar)|sudah selesai|belum diberi harga|tidak perlu persetujuan|Hanya part dari katalog|ditolak pelanggan/;
+
+function expectedPayment({ database }: TestStore, noted: Noted) {
+  const order = getServiceOrderRow(database, noted.id);
+  if (noted.isCancelled) return { billedTotal: 0, paidAmount: 0, dueAmount: 0, overpaidAmount: 0 };
+  if (order.status === 'PICKED_UP') {
+    const total = noted.sale?.total ?? 0;
+    return { billedTotal: total, paidAmount: total, dueAmount: 0, overpaidAmount: 0 };
+  }
+  const held = Math.min(noted.deposit, customerCreditBalance(database, order.customer_id));
+  const cost = costOf(noted);
+  const isBilled = billableServiceOrderLines(database, order).lines.length > 0;
+  return {
+    billedTotal: cost,
+    paidAmount: held,
+    dueAmount: Math.max(0, cost - held),
+    overpaidAmount: isBilled ? Math.max(0, held - cost) : 0,
+  };
+}
+
+async function expectBooksToAgree(store: TestStore, { orders, balances, cash, bank }: Books): Promise<void> {
+  const { database, call } = store;
+  const moneyOn = (method: string) => accountBalance(database, accountForPaymentMethod(database, method));
+  expect([moneyOn('CASH'), moneyOn('TRANSFER')]).toEqual([cash, bank]);
+  expect((await call.cash.loadDrawerToday()).cashInDrawer).toBe(cash);
+
+  const open = orders.filter(({ id }) => !['PICKED_UP', 'CANCELLED'].includes(getServiceOrderRow(database, id).status));
+  for (const [customerId, balance] of balances) {
+    expect(customerCreditBalance(database, customerId)).toBe(balance);
+    const own = open.filter((order) => order.customerId === customerId);
+    const promised = own.reduce((sum, { deposit }) => sum + deposit, 0);
+    expect(freeCreditBalance(database, customerId)).toBe(Math.max(0, balance - promised));
+  }
+  const awaited = open.flatMap(({ lines }) =>
+    [...lines].filter(([, { isAwaited, decision }]) => isAwaited && decision !== 'DECLINED').map(([id]) => id),
+  );
+  expect((await call.workshop.waitingSpecialOrderLines()).map(({ id }) => id).sort()).toEqual(awaited.sort());
+}
+
+test.each([1, 2, 3])('whatever happens to orders, their lines and money add up (%i)', async (seed) => {
+  const store = openWorkshop();
+  const { database } = store;
+  const random = seededRandom(seed);
+  const customers = [addCustomer(store, 'Siti'), addCustomer(store, 'Budi')];
+  const books: Books = {
+    orders: [...customers, ...customers].map((customer) => newOrder(store, customer)),
+    balances: new Map(customers.map((id) => [id, 0])),
+    cash: 0,
+    bank: 0,
+    partId: addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), initialStockMilli: 1_000_000 }),
+  };
+  const seen = new Set<string>();
+  const done = new Set<string>();
+  for (let step = 0; step < 300; step++) {
+    const noted = oneOf(random, books.orders);
+    const name = oneOf(random, [...Object.keys(work), 'moveOn', 'moveOn', 'pickUp']);
+    if (noted.lines.size === 0 && ['changeLine', 'removeLine', 'decide', 'orderPart'].includes(name)) continue;
+    try {
+      await work[name]?.(store, noted, random, books);
+      done.add(name);
+    } catch (error) {
+      if (!rightRefusals.test(errorText(error))) throw error;
+    }
+    const row = getServiceOrderRow(database, noted.id);
+    seen.add(row.status);
+    const lines = serviceOrderLines(database, noted.id).map(({ id, unit_price, qty_milli }) => [
+      id,
+      unit_price,
+      qty_milli,
+    ]);
+    expect(lines).toEqual([...noted.lines].map(([id, { price, qtyMilli }]) => [id, price, qtyMilli]));
+    expect(workshopDetails(row).estimateRev).toBe(noted.changes);
+    for (const order of books.orders) {
+      const state = serviceOrderPaymentState(store.context, getServiceOrderRow(database, order.id));
+      expect(state, `${name} in step ${step}`).toMatchObject(expectedPayment(store, order));
+    }
+    await expectBooksToAgree(store, books);
+  }
+  expect([...seen].sort()).toEqual([
+    'APPROVED',
+    'CANCELLED',
+    'ESTIMATE',
+    'IN_PROGRESS',
+    'PICKED_UP',
+    'READY',
+    'RECEIVED',
+    'WAITING_PARTS',
+  ]);
+  expect([...done].sort()).toEqual(Object.keys(work).sort());
+});

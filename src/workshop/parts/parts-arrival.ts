@@ -1,0 +1,69 @@
+import { businessInfoFor } from '../../core/business-info.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { updateWhere } from '../../core/database/rows.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { GoodsArrival, PartsArrivedNotice } from '../../purchasing/goods-arrival.ts';
+import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
+import { orderCustomer } from '../../service_orders/order-customer.ts';
+import { workshopDetails } from '../../service_orders/order-details.ts';
+import { addServiceOrderEvent, getServiceOrderRow, type OrderLine } from '../../service_orders/order-records.ts';
+
+/**
+ * Hands the parts of a delivery to the customers who wait for them, the oldest order first. Who is next in line and needs
+ * more than is left goes on waiting, and so do all behind.
+ */
+export function markSpecialOrderPartsArrived(context: RequestContext, arrival: GoodsArrival): PartsArrivedNotice[] {
+  const { database } = context;
+  const { at, receiptId, receiptNumber, locationId } = arrival;
+  const arrived = new Map<string, string[]>();
+  for (const { variantId, qtyMilli } of arrival.goods) {
+    let left = qtyMilli;
+    for (const { id, order_id, qty_milli, description } of waitingLines(database, variantId, locationId)) {
+      if (left < qty_milli) break;
+      left -= qty_milli;
+      const change = { part_arrived_at: at, part_receipt_id: receiptId, updated_at: at };
+      updateWhere(database, 'service_order_lines', change, 'id = ?', [id]);
+      arrived.set(order_id, [...(arrived.get(order_id) ?? []), description]);
+    }
+  }
+  return [...arrived].map(([orderId, parts]) => {
+    addServiceOrderEvent(context, orderId, { at, note: `Part sudah datang (${receiptNumber}): ${parts.join(', ')}` });
+    const { text, phone } = partsArrivedMessage(context, orderId, parts);
+    const { number } = getServiceOrderRow(database, orderId);
+    return { orderNumber: number, parts, customerPhone: phone, message: text };
+  });
+}
+
+const waitingLines = (database: AppDatabase, variantId: string, locationId: string): OrderLine[] =>
+  database.selectAll(
+    `SELECT l.* FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id
+     WHERE l.variant_id = ? AND l.special_order = 1 AND l.part_arrived_at IS NULL
+       AND o.status NOT IN ('PICKED_UP', 'CANCELLED') AND (o.location_id = ? OR o.location_id IS NULL)
+       AND NOT ${isDeclinedSql}
+     ORDER BY o.received_at, l.created_at, l.id`,
+    [variantId, locationId],
+  );
+
+export interface ArrivalMessage {
+  text: string;
+  phone: string | null;
+}
+
+export function partsArrivedMessage(
+  context: RequestContext,
+  orderId: string,
+  parts: readonly string[],
+): ArrivalMessage {
+  const { database } = context;
+  const order = getServiceOrderRow(database, orderId);
+  const { greeting, phone } = orderCustomer(database, order);
+  const { plate } = workshopDetails(order);
+  const store = businessInfoFor(database, order.location_id).name;
+  const vehicle = `kendaraan${plate && ` *${plate}*`}`;
+  const text = [
+    greeting,
+    `Part untuk ${vehicle} (nomor order *${order.number}*) sudah datang di ${store}: ${parts.join(', ')}.`,
+    'Kendaraan segera kami kerjakan. Terima kasih.',
+  ].join('\n');
+  return { text, phone };
+}

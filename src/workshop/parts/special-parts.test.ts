@@ -1,0 +1,135 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../../core/database/rows.ts';
+import { getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { saveWorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
+import { addCustomer } from '../../testing/test-customers.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { addGoods, addService } from '../../testing/test-products.ts';
+import { addSupplier, delivery } from '../../testing/test-purchases.ts';
+import { expectRefusals } from '../../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { partDepositAmount } from './part-deposit.ts';
+
+let store: TestStore;
+let order: string;
+let pads: string;
+let line: string;
+beforeEach(() => {
+  vi.setSystemTime('2026-03-10T03:00:00Z');
+  store = openWorkshop();
+  order = addOrder(store, { status: 'IN_PROGRESS', customer_id: addCustomer(store, 'Siti', { phone: '0812345678' }) });
+  pads = addGoods(store, { name: 'Kampas rem' });
+  line = addOrderLine(store, order, { description: 'Kampas rem', variant_id: pads });
+  return () => vi.useRealTimers();
+});
+
+const nowhere = { supplierId: null, eta: null };
+const notes = () =>
+  store.database
+    .selectAll<{ note: string }>('SELECT note FROM service_order_events ORDER BY rowid')
+    .map(({ note }) => note);
+
+test('an ordered part stops the work, is asked of its supplier, and is told of when it comes', async () => {
+  const supplierId = addSupplier(store, { name: 'Sinar', phone: '0811' });
+  expect(await store.call.workshop.orderSpecialPart(order, line, { supplierId, eta: '2026-03-12' })).toBe(
+    'WAITING_PARTS',
+  );
+  const declined = addOrderLine(store, order, { description: 'Busi', special_order: 1, supplier_id: supplierId });
+  addLineApproval(store, declined, 'DECLINED');
+  expect(await store.call.workshop.waitingSpecialOrderLines()).toMatchObject([
+    { orderNumber: 'WO-1', description: 'Kampas rem', plate: 'B 1234 XYZ', supplierName: 'Sinar', eta: '2026-03-12' },
+  ]);
+  expect(await store.call.workshop.supplierOrderMessage(supplierId)).toEqual({
+    text: [
+      'Halo Sinar,',
+      'Kami dari Bengkel Maju ingin memesan:',
+      '- Kampas rem × 1 (untuk WO-1)',
+      'Mohon info harga & kapan bisa dikirim. Terima kasih.',
+    ].join('\n'),
+    phone: '0811',
+  });
+  expect(await store.call.workshop.markSpecialPartArrived(order, line)).toEqual({
+    text: [
+      'Halo Siti,',
+      'Part untuk kendaraan *B 1234 XYZ* (nomor order *WO-1*) sudah datang di Bengkel Maju: Kampas rem.',
+      'Kendaraan segera kami kerjakan. Terima kasih.',
+    ].join('\n'),
+    phone: '0812345678',
+  });
+  expect(getServiceOrderRow(store.database, order).status).toBe('WAITING_PARTS');
+  expect(notes()).toEqual([
+    'Part dipesan: Kampas rem ke Sinar (perkiraan datang 2026-03-12)',
+    'Menunggu part pesanan: Kampas rem',
+    'Part sudah datang: Kampas rem',
+  ]);
+  await expect(store.call.workshop.markSpecialPartArrived(order, line)).rejects.toThrow(
+    'Part ini sudah ditandai datang',
+  );
+  // Ordered once more, it is waited for again.
+  await store.call.workshop.orderSpecialPart(order, line, nowhere);
+  expect(await store.call.workshop.waitingSpecialOrderLines()).toMatchObject([{ supplierId: null, eta: null }]);
+  await expect(store.call.workshop.supplierOrderMessage(supplierId)).rejects.toThrow(
+    'Belum ada part yang dipesan ke Sinar',
+  );
+});
+
+test('only what the customer wants and has paid enough for is ordered', async () => {
+  saveWorkshopSettings(store.context, { partDeposit: { required: true, percent: 30 } });
+  const supplierId = addSupplier(store);
+  const change = (row: Parameters<typeof addOrderLine>[2] = {}) =>
+    updateWhere(store.database, 'service_order_lines', row, 'id = ?', [line]);
+  change({ variant_id: addService(store, 'Servis', 1) });
+  addLineApproval(store, line, 'DECLINED');
+  // What was declined needs no deposit, what was ordered before does.
+  addOrderLine(store, order, { special_order: 1, unit_price: 50_000 });
+  updateWhere(store.database, 'suppliers', { deleted_at: 'x' }, '1', []);
+  const part = { supplierId, eta: '2026-3-1' };
+  await expectRefusals(store, () => store.call.workshop.orderSpecialPart(order, line, part), [
+    ['INVALID', 'Tanggal perkiraan datang tidak valid', () => Object.assign(part, { eta: null })],
+    ['INVALID', 'Hanya part dari katalog yang bisa dipesan ke supplier', () => change({ variant_id: pads })],
+    ['INVALID', '"Kampas rem" ditolak pelanggan', () => addLineApproval(store, line, 'APPROVED')],
+    [
+      'INVALID',
+      'DP minimal Rp30.000 (30% dari part pesanan) wajib diterima dulu sebelum part dipesan.',
+      () => updateWhere(store.database, 'service_orders', { deposit_amount: 30_000 }, 'id = ?', [order]),
+    ],
+    [
+      'NOT_FOUND',
+      'Supplier tidak ditemukan',
+      () => updateWhere(store.database, 'suppliers', { deleted_at: null }, '1', []),
+    ],
+  ]);
+  await store.call.workshop.orderSpecialPart(order, line, part);
+  const settings = workshopSettings(store.database);
+  expect(partDepositAmount(settings, 5)).toBe(2);
+  expect(partDepositAmount({ partDeposit: { required: false, percent: 30 } }, 1000)).toBe(0);
+});
+
+test('a delivery goes to who has waited longest, as long as it covers all that one needs', async () => {
+  const wait = (qty_milli: number, change: Parameters<typeof addOrder>[1] = {}) =>
+    addOrderLine(store, addOrder(store, { status: 'WAITING_PARTS', ...change }), {
+      description: `${qty_milli}`,
+      variant_id: pads,
+      special_order: 1,
+      qty_milli,
+    });
+  const at = (hour: number) => ({ received_at: `2026-03-01T0${hour}:00:00Z` });
+  wait(1000, { ...at(0), location_id: addOutlet(store, 'Cimahi') });
+  addLineApproval(store, wait(1000, at(1)), 'DECLINED');
+  const first = wait(2000, at(2));
+  wait(4000, at(3));
+  wait(1000, at(4));
+  const supplier = addSupplier(store);
+  workAs(store, addStaff(store, 'Gun', 'GUDANG'));
+  const goods = delivery(store, supplier, [{ variantId: pads, qtyMilli: 5000 }], { paymentType: 'CREDIT' });
+  const { partsArrived, receiptId, number } = await store.call.purchasing.postGoodsReceipt(goods);
+  expect(partsArrived).toEqual([
+    { orderNumber: 'WO-4', parts: ['2000'], customerPhone: null, message: expect.stringMatching(/^Halo,\n/) },
+  ]);
+  const arrivedWith = store.database.selectAll<{ id: string; receipt: string }>(
+    'SELECT id, part_receipt_id AS receipt FROM service_order_lines WHERE part_arrived_at IS NOT NULL',
+  );
+  expect(arrivedWith).toEqual([{ id: first, receipt: receiptId }]);
+  expect(notes()).toEqual([`Part sudah datang (${number}): 2000`]);
+});

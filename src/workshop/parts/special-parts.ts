@@ -1,0 +1,96 @@
+import { hasPermission } from '../../core/access.ts';
+import { writeAuditLog } from '../../core/audit.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { updateWhere } from '../../core/database/rows.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { fail, invalidError, notFoundError } from '../../core/errors.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { nowIso } from '../../core/time.ts';
+import { requireSupplier } from '../../purchasing/supplier-records.ts';
+import { queueOrderAutoMessage } from '../../service_orders/change-status.ts';
+import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { addServiceOrderEvent, type OrderLine, serviceOrderLines } from '../../service_orders/order-records.ts';
+import type { OrderStatus } from '../../service_orders/order-statuses.ts';
+import { partsAmong } from '../estimate-totals.ts';
+import { requireWorkshopOrder } from '../workshop-order.ts';
+import { partDepositShortMessage } from './part-deposit.ts';
+import { type ArrivalMessage, partsArrivedMessage } from './parts-arrival.ts';
+
+export interface PartOrder {
+  /** Null while nobody knows yet where it will be bought. */
+  supplierId: string | null;
+  /** The day on which it should come, such as "2026-07-01". */
+  eta: string | null;
+}
+
+/** Orders a part from a supplier for one customer. Work that needs it waits. Gives the order's status. */
+export function orderSpecialPart(
+  context: RequestContext,
+  orderId: string,
+  lineId: string,
+  { supplierId, eta }: PartOrder,
+): OrderStatus {
+  if (eta !== null && !/^\d{4}-\d\d-\d\d$/.test(eta)) throw invalidError('Tanggal perkiraan datang tidak valid', 'eta');
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const order = requireWorkshopOrder(context, orderId);
+    const line = findLine(database, orderId, lineId) ?? fail(notFoundError('Item order'));
+    const { description } = line;
+    if (partsAmong(database, [line]).size === 0) {
+      throw invalidError('Hanya part dari katalog yang bisa dipesan ke supplier');
+    }
+    const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+    if (latest.get(lineId)?.decision === 'DECLINED') throw invalidError(`"${description}" ditolak pelanggan`);
+    const missingDeposit = partDepositShortMessage(context, order, lineId);
+    if (missingDeposit !== null) throw invalidError(missingDeposit);
+    const supplier = supplierId === null ? null : requireSupplier(database, supplierId);
+
+    const now = nowIso();
+    const ordered = { special_order: 1, supplier_id: supplierId, part_eta: eta, part_arrived_at: null };
+    updateWhere(database, 'service_order_lines', { ...ordered, part_receipt_id: null, updated_at: now }, 'id = ?', [
+      lineId,
+    ]);
+    const where = supplier ? ` ke ${supplier.name}` : '';
+    const when = eta ? ` (perkiraan datang ${eta})` : '';
+    addServiceOrderEvent(context, orderId, { at: now, note: `Part dipesan: ${description}${where}${when}` });
+    writeAuditLog(database, session.userId, 'PART_ORDER', 'service_orders', {
+      entityId: orderId,
+      after: { lineId, supplierId, eta },
+    });
+    if (order.status !== 'IN_PROGRESS') return order.status as OrderStatus;
+    const status = 'WAITING_PARTS';
+    updateWhere(database, 'service_orders', { status, updated_at: now }, 'id = ?', [orderId]);
+    addServiceOrderEvent(context, orderId, { at: now, status, note: `Menunggu part pesanan: ${description}` });
+    return status;
+  });
+}
+
+const findLine = (database: AppDatabase, orderId: string, lineId: string): OrderLine | undefined =>
+  serviceOrderLines(database, orderId).find(({ id }) => id === lineId);
+
+/** Notes that an ordered part is here, and gives what the customer can be told. The work goes on when somebody says so. */
+export function markSpecialPartArrived(context: RequestContext, orderId: string, lineId: string): ArrivalMessage {
+  const { database } = context;
+  return runInTransaction(database, () => {
+    requireWorkshopOrder(context, orderId);
+    const line = requireSpecialPart(database, orderId, lineId);
+    if (line.part_arrived_at !== null) throw invalidError('Part ini sudah ditandai datang');
+    const now = nowIso();
+    updateWhere(database, 'service_order_lines', { part_arrived_at: now, updated_at: now }, 'id = ?', [lineId]);
+    addServiceOrderEvent(context, orderId, { at: now, note: `Part sudah datang: ${line.description}` });
+    const { text, phone } = partsArrivedMessage(context, orderId, [line.description]);
+    return { text, phone: hasPermission(context, 'customers.contact') ? phone : null };
+  });
+}
+
+/** Lets the store's own number tell the customer; false where somebody has to. */
+export function queuePartArrivedNotice(context: RequestContext, orderId: string, lineId: string): boolean {
+  const { description } = requireSpecialPart(context.database, orderId, lineId);
+  const { text, phone } = partsArrivedMessage(context, orderId, [description]);
+  return queueOrderAutoMessage(context, phone, text, orderId);
+}
+
+function requireSpecialPart(database: AppDatabase, orderId: string, lineId: string): OrderLine {
+  const line = findLine(database, orderId, lineId);
+  return line?.special_order === 1 ? line : fail(notFoundError('Part pesanan'));
+}
