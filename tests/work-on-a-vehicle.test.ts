@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { Phone } from './support/phone.ts';
-import { addStaff, fillSetupWizard, handOver } from './support/steps.ts';
+import { addGoods, addStaff, fillSetupWizard, handOver } from './support/steps.ts';
 
 let phone: Phone;
 let page: Page;
@@ -78,5 +78,55 @@ test('a mechanic finds more than the customer came for, the counter prices it, a
 
   await handOver(page, 'Ani', '1234');
   await page.getByTestId('home-ready').getByText('1').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
+test('the customer decides line by line, a part is ordered and comes, and the vehicle is ready', async () => {
+  const tap = (id: string) => page.getByTestId(id).click();
+  await addGoods(page, { name: 'Kampas rem', price: '80000', stock: '0' });
+  await tap('home-entry');
+  await page.getByTestId('plate-field').fill('B 1234 XYZ');
+  await page.getByTestId('entry-km').fill('12000');
+  await tap('complaint-Rem');
+  await page.getByTestId('owner-name').fill('Siti');
+  await tap('entry-save');
+  await tap('done-open');
+  await tap('wo-add-line');
+  await tap('add-service-Servis rem');
+  await tap('wo-add-line');
+  await tap('add-part-Kampas rem');
+  await tap('qty-ok');
+  await tap('wo-line-Servis rem - Motor');
+  await tap('line-decline');
+  await page.getByText('Ditolak · di tempat').waitFor();
+  await tap('wo-approve-phone');
+  await page.getByText('Disetujui · telepon').waitFor();
+
+  await tap('wo-line-Kampas rem');
+  await tap('line-order-part');
+  await tap('order-part-save');
+  await page.getByText('Part dipesan ke supplier').waitFor();
+  await tap('order-start');
+  await page.getByText('Order menunggu part').waitFor();
+
+  await tap('order-inspection');
+  await tap('grade-tires-URGENT');
+  await page.getByText('Hasil: 1 segera').waitFor();
+  await tap('inspection-to-estimate');
+  await page.getByText('1 usulan ditambahkan ke estimasi — kasir memberi harga').waitFor();
+  await page.goBack();
+  await page.getByText('Ban depan & belakang (segera)').click();
+  await tap('line-remove');
+
+  await tap('wo-line-Kampas rem');
+  await tap('line-part-arrived');
+  await page.getByText('Pelanggan tidak punya nomor HP — kabari langsung.').waitFor();
+  await page.getByRole('button', { name: 'Nanti' }).click();
+  await tap('order-ready');
+  await page.getByTestId('next-advice').fill('Ganti ban');
+  await tap('next-save');
+  await page.getByRole('button', { name: 'Nanti' }).click();
+  await page.getByText('Saran mekanik: Ganti ban').waitFor();
+  await page.getByTestId('order-rework').waitFor();
   expect(phone.problems).toEqual([]);
 });

@@ -21,19 +21,24 @@ test('each line offers what still fits it', async () => {
   const add = (description: string, change = {}) => addOrderLine(store, id, { description, ...change });
   const pads = addGoods(store, { name: 'Kampas' });
   add('open');
+  add('free', { unit_price: 0 });
   add('hair', { qty_milli: 1 });
   add('part', { variant_id: pads });
+  const ordered = { variant_id: pads, special_order: 1 };
+  addLineApproval(store, add('ordered', ordered), 'APPROVED');
+  addLineApproval(store, add('here', { ...ordered, part_arrived_at: '2026-01-01' }), 'APPROVED');
   addLineApproval(store, add('agreed'), 'APPROVED');
-  addLineApproval(store, add('agreed part', { variant_id: pads }), 'APPROVED');
-  addLineApproval(store, add('declined'), 'DECLINED');
+  addLineApproval(store, add('declined part', { variant_id: pads }), 'DECLINED');
   const { lines } = await load(id);
   expect(lines.map(({ line, actions }) => [line.description, ...actions])).toEqual([
-    ['open', 'edit', 'staff', 'split', 'remove'],
-    ['hair', 'edit', 'staff', 'remove'],
-    ['part', 'edit', 'staff', 'remove'],
-    ['agreed', 'staff', 'split'],
-    ['agreed part', 'staff'],
-    ['declined', 'staff'],
+    ['open', 'approve', 'decline', 'edit', 'staff', 'split', 'remove'],
+    ['free', 'edit', 'staff', 'split', 'remove'],
+    ['hair', 'approve', 'decline', 'edit', 'staff', 'remove'],
+    ['part', 'approve', 'decline', 'edit', 'staff', 'order', 'remove'],
+    ['ordered', 'decline', 'staff', 'arrived'],
+    ['here', 'decline', 'staff'],
+    ['agreed', 'decline', 'staff', 'split'],
+    ['declined part', 'approve', 'staff'],
   ]);
 });
 

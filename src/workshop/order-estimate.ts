@@ -2,8 +2,14 @@ import { hasPermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
-import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import {
+  isApprovableLine,
+  isAwaitingApproval,
+  latestApprovalsByLine,
+  serviceOrderApprovals,
+} from '../service_orders/line-approvals.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
+import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -16,6 +22,10 @@ export interface OrderEstimate {
   totals: EstimateTotals | null;
   /** The customer has yet to agree to all of it. */
   isEstimate: boolean;
+  /** What has to be settled before the order can be billed. */
+  blocker: string | null;
+  /** Everything has its price and the customer's answer. */
+  isAnswered: boolean;
   /** Lines can be added. */
   canChange: boolean;
   canNoteFinding: boolean;
@@ -28,6 +38,8 @@ export interface EstimateLine extends OrderLineRow {
   /** What this user can do with it now. */
   actions: OrderLineAction[];
   mayChangePrice: boolean;
+  /** The channel of the customer's last answer; null before there is one. */
+  answeredVia: string | null;
 }
 
 export interface EstimateQuestion {
@@ -37,22 +49,37 @@ export interface EstimateQuestion {
   unpriced: number;
 }
 
-export type OrderLineAction = 'edit' | 'staff' | 'split' | 'remove';
+export type OrderLineAction = 'approve' | 'decline' | 'edit' | 'staff' | 'split' | 'order' | 'arrived' | 'remove';
 
 interface LineState {
   isPart: boolean;
+  /** The customer has a say in it. */
+  isDecidable: boolean;
   /** What the customer said about it last. */
   decision: string | undefined;
 }
 
 /** What fits a line, in the order in which it is offered. What the customer has decided about stays as it was asked. */
-export function orderLineActions(
-  { qty_milli }: Pick<OrderLine, 'qty_milli'>,
-  { isPart, decision }: LineState,
+function orderLineActions(
+  { qty_milli, special_order, part_arrived_at }: OrderLine,
+  { isPart, isDecidable, decision }: LineState,
+  canChange: boolean,
 ): OrderLineAction[] {
-  const actions: OrderLineAction[] = ['staff'];
-  if (!isPart && qty_milli >= 2 && decision !== 'DECLINED') actions.push('split');
-  return decision === undefined ? ['edit', ...actions, 'remove'] : actions;
+  const isUndecided = decision === undefined;
+  const isWanted = decision !== 'DECLINED';
+  const isOrdered = special_order === 1;
+  const fits: Record<OrderLineAction, boolean> = {
+    approve: canChange && isDecidable && decision !== 'APPROVED',
+    decline: canChange && isDecidable && isWanted,
+    edit: canChange && isUndecided,
+    staff: canChange,
+    split: canChange && !isPart && qty_milli >= 2 && isWanted,
+    order: canChange && isPart && !isOrdered && isWanted,
+    // Whoever opens the box may say so, also when everything is paid.
+    arrived: isOrdered && part_arrived_at === null,
+    remove: canChange && isUndecided,
+  };
+  return (Object.keys(fits) as OrderLineAction[]).filter((action) => fits[action]);
 }
 
 /** `isOpen` says whether the order can be changed at all, and here. */
@@ -64,6 +91,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const awaiting = lines
     .filter((line) => summary.pending.includes(line.id) || isAwaitingApproval(order.kind, line, latest))
     .map(({ id }) => id);
+  const blocker = pricingBlockerMessage(summary);
   const parts = partsAmong(database, lines);
   const mayTakeMoney = hasPermission(context, 'sales.checkout');
   const mayChangePrices = hasPermission(context, 'services.manage');
@@ -80,16 +108,21 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   return {
     lines: orderLineRows(lines, facts).map((row) => {
       const { id, variant_id } = row.line;
-      const state = { isPart: parts.has(id), decision: latest.get(id)?.decision };
+      const answer = latest.get(id);
+      const isPart = parts.has(id);
+      const state = { isPart, isDecidable: isApprovableLine(order.kind, row.line), decision: answer?.decision };
       return {
         ...row,
-        isPart: state.isPart,
-        actions: canChange ? orderLineActions(row.line, state) : [],
+        isPart,
+        actions: isOpen ? orderLineActions(row.line, state, canChange) : [],
+        answeredVia: answer?.channel ?? null,
         mayChangePrice: mayChangePrices || variant_id === null || freeVariants.has(variant_id),
       };
     }),
     totals: mayTakeMoney ? estimateTotals(context, detail, summary, parts) : null,
     isEstimate,
+    blocker,
+    isAnswered: lines.length > 0 && awaiting.length === 0 && blocker === null,
     canChange,
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),
     question:

@@ -13,6 +13,7 @@ import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
 import { type OrderEstimate, orderEstimate } from './order-estimate.ts';
 import { type VehicleFact, vehicleFacts } from './order-papers.ts';
+import { type OrderRoad, orderRoad } from './order-road.ts';
 import { queuePosition } from './queue.ts';
 import { serviceStampCardStatus } from './stamp-card.ts';
 
@@ -29,6 +30,7 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   claim: WarrantyClaim | null;
   stampCard: StampProgress | null;
   estimate: OrderEstimate;
+  road: OrderRoad;
   photos: OrderPhoto[];
   /** Null for those who take no money. */
   money: OrderMoney | null;
@@ -47,6 +49,9 @@ interface OrderMoney {
   payment: ServiceOrderPaymentState;
   /** What paid it beforehand, and what was paid when it was fetched. */
   sales: OrderSale[];
+  /** What the customer has given for it so far. */
+  deposit: number;
+  canAddDeposit: boolean;
 }
 
 export function loadServiceOrder(context: RequestContext, orderId: string): ServiceOrderView {
@@ -55,6 +60,7 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
   const { order, summary, payment, events, otherBranchNotice, pendingTransfer, prepaidSale, pickupSale } = detail;
   const details = workshopDetails(order);
   const canChange = otherBranchNotice === null && pendingTransfer === null && !isClosed(order.status);
+  const estimate = orderEstimate(context, detail, canChange);
   const sales = [prepaidSale, pickupSale].filter((sale) => sale !== null);
   return {
     ...summary,
@@ -65,10 +71,16 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     vehicleFacts: vehicleFacts(details, true),
     claim: order.kind === 'WARRANTY' ? readJsonObject(order.details_json, claimShape) : null,
     stampCard: order.kind === 'WORKSHOP' ? stampCardOf(database, details) : null,
-    estimate: orderEstimate(context, detail, canChange),
+    estimate,
+    road: orderRoad(context, order, estimate, canChange),
     photos: listOrderPhotos(database, orderId),
     money: hasPermission(context, 'sales.checkout')
-      ? { payment, sales: sales.filter(({ id }, index) => sales.findIndex((sale) => sale.id === id) === index) }
+      ? {
+          payment,
+          sales: sales.filter(({ id }, index) => sales.findIndex((sale) => sale.id === id) === index),
+          deposit: order.deposit_amount,
+          canAddDeposit: canChange && order.prepaid_sale_id === null,
+        }
       : null,
     events,
   };

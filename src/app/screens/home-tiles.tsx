@@ -5,6 +5,7 @@ import Expenses from '@mui/icons-material/CallMade';
 import Checklist from '@mui/icons-material/ChecklistRtl';
 import Due from '@mui/icons-material/EventRepeatOutlined';
 import Lift from '@mui/icons-material/GarageOutlined';
+import Parcel from '@mui/icons-material/HourglassTopOutlined';
 import Report from '@mui/icons-material/InsightsOutlined';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Truck from '@mui/icons-material/LocalShippingOutlined';
@@ -50,6 +51,7 @@ import { VehiclesScreen } from '../../service_orders/screens/vehicles-screen.tsx
 import { BayBoardScreen } from '../../workshop/screens/bay-board-screen.tsx';
 import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
 import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
+import { SpecialOrderListScreen } from '../../workshop/screens/special-order-list-screen.tsx';
 import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
 import { WorkshopOrderListScreen } from '../../workshop/screens/workshop-order-list-screen.tsx';
 import type { RootState } from '../root-state.ts';
@@ -91,6 +93,7 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
         works && hasLifts && tile('home-bays', 'Papan per lift', Lift, 'operational', <BayBoardScreen />),
         isDesk && tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
         isDesk && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />, dueCount),
+        isDesk && tile('home-ordered', 'Part dipesan', Parcel, 'operational', <SpecialOrderListScreen />),
         seesReports && tile('home-report', 'Laporan bengkel', Report, 'operational', <WorkshopReportScreen />),
         may('commissions.manage') &&
           tile('home-commissions', 'Komisi mekanik', Commissions, 'money', <CommissionsScreen />),

@@ -31,6 +31,8 @@ export function useOrderNotices() {
     const outcome = await change.run(orderId, status);
     if (!outcome) return false;
     const { warnings, notice } = outcome;
+    // Work can't begin while an ordered part is on its way.
+    if (outcome.status !== status) showMessage('Order menunggu part');
     if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
     if (!notice || closed.aborted) return true;
     if (notice.queued || (await showDialog<boolean>(<TellCustomerDialog notice={notice} />))) {

@@ -1,20 +1,27 @@
+import Chat from '@mui/icons-material/ChatOutlined';
+import Phone from '@mui/icons-material/PhoneOutlined';
+import Decline from '@mui/icons-material/ThumbDownOutlined';
 import ThumbUp from '@mui/icons-material/ThumbUpOutlined';
+import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
+import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
+import type { ReactNode } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { SaveButton } from '../../core/screens/save-button.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { type Action, useAction } from '../../core/screens/use-action.ts';
 import type { EstimateQuestion } from '../order-estimate.ts';
+import { useEstimateSending } from './use-estimate-sending.tsx';
 
 interface EstimateQuestionCardProps {
   orderId: string;
   question: EstimateQuestion;
 }
 
-/** What the customer still has to say, and the ways to note the answer. */
+/** What the customer still has to say, and the ways to ask and to note the answer. */
 export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCardProps) {
   const { awaiting, unpriced } = question;
-  const approve = useAction(() => call.workshop.approveEstimate(orderId), 'Estimasi disetujui di tempat');
+  const approve = useAction(() => call.workshop.approveEstimate(orderId, 'IN_STORE'), 'Estimasi disetujui di tempat');
   return (
     <Card variant="outlined" data-testid="wo-approval" sx={{ p: 2, borderColor: 'warning.main' }}>
       <Typography sx={{ mb: 1.5, fontWeight: 700 }}>{questionText(question)}</Typography>
@@ -28,9 +35,58 @@ export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCard
       >
         {awaiting.length > 0 ? 'Setujui di tempat' : 'Setujui estimasi'}
       </SaveButton>
+      {awaiting.length > 0 && <OtherAnswers orderId={orderId} question={question} />}
     </Card>
   );
 }
+
+/** For customers who don't stand here, or don't want everything. */
+function OtherAnswers({ orderId, question: { awaiting, unpriced } }: EstimateQuestionCardProps) {
+  const approve = useAction(() => call.workshop.approveEstimate(orderId, 'PHONE'), 'Persetujuan lewat telepon dicatat');
+  const decline = useAction(() => {
+    const decisions = awaiting.map((lineId) => ({ lineId, decision: 'DECLINED' }) as const);
+    return call.workshop.recordLineDecisions(orderId, decisions, 'IN_STORE');
+  });
+  const send = useEstimateSending(orderId);
+  return (
+    <Stack sx={{ gap: 1, mt: 1 }}>
+      <AnswerButton id="wo-approve-phone" icon={<Phone />} action={approve} disabled={unpriced > 0}>
+        Pelanggan setuju lewat telepon
+      </AnswerButton>
+      <AnswerButton id="wo-decline-rest" icon={<Decline />} action={decline}>
+        Tolak sisanya
+      </AnswerButton>
+      <AnswerButton id="wo-send-wa" icon={<Chat />} action={send}>
+        Kirim estimasi lewat WA
+      </AnswerButton>
+      <Typography variant="body2" color="textSecondary">
+        Setuju/tolak per item: ketuk itemnya.
+      </Typography>
+    </Stack>
+  );
+}
+
+interface AnswerButtonProps {
+  id: string;
+  icon: ReactNode;
+  action: Action<[], unknown>;
+  disabled?: boolean;
+  children: string;
+}
+
+const AnswerButton = ({ id, icon, action, disabled = false, children }: AnswerButtonProps) => (
+  <Button
+    variant="outlined"
+    startIcon={icon}
+    loading={action.busy}
+    loadingPosition="start"
+    disabled={disabled}
+    data-testid={id}
+    onClick={() => action.run()}
+  >
+    {children}
+  </Button>
+);
 
 function questionText({ awaiting, unpriced }: EstimateQuestion): string {
   if (unpriced > 0) return `${unpriced} temuan belum diberi harga — ketuk itemnya untuk memberi harga.`;

@@ -3,12 +3,16 @@ import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { CustomerLinkCard } from './customer-link-card.tsx';
 import { OrderEstimatePanel } from './order-estimate-panel.tsx';
 import { OrderFacts } from './order-facts.tsx';
+import { OrderFloor } from './order-floor.tsx';
 import { OrderHeader } from './order-header.tsx';
 import { OrderHistory } from './order-history.tsx';
+import { OrderMenu } from './order-menu.tsx';
 import { OrderPayments } from './order-payments.tsx';
 import { OrderPhotoSection } from './order-photo-section.tsx';
+import { OrderSteps } from './order-steps.tsx';
 import { OtherBranchNotice } from './other-branch-notice.tsx';
 
 interface ServiceOrderDetailScreenProps {
@@ -22,15 +26,21 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
   const { answer: order, refusal } = useReadOrRefusal(call.workshop.loadServiceOrder, id);
   if (!order) return <RefusedScreen refusal={refusal} />;
   return (
-    <Screen title={order.number}>
+    <Screen
+      title={order.number}
+      actions={<OrderMenu order={order} />}
+      footer={order.road.steps.length > 0 && <OrderSteps order={order} />}
+    >
       <MaxWidthContainer maxWidth={840}>
         <Stack sx={{ gap: 2 }}>
           <OtherBranchNotice order={order} />
           <OrderHeader order={order} />
           <OrderFacts order={order} />
           <OrderEstimatePanel order={order} />
+          <OrderFloor order={order} />
           <OrderPhotoSection order={order} photoAtOnce={photoAtOnce} />
           <OrderPayments order={order} />
+          <CustomerLinkCard order={order} />
           <OrderHistory order={order} />
         </Stack>
       </MaxWidthContainer>

@@ -2,6 +2,10 @@ import Split from '@mui/icons-material/CallSplit';
 import Remove from '@mui/icons-material/DeleteOutlined';
 import Edit from '@mui/icons-material/EditOutlined';
 import Mechanic from '@mui/icons-material/EngineeringOutlined';
+import Arrived from '@mui/icons-material/Inventory2Outlined';
+import OrderPart from '@mui/icons-material/LocalShippingOutlined';
+import Decline from '@mui/icons-material/ThumbDownOutlined';
+import Approve from '@mui/icons-material/ThumbUpOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
@@ -10,16 +14,28 @@ import { useAction } from '../../core/screens/use-action.ts';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { LineEditDialog } from '../../pos/screens/order-line-dialogs.tsx';
 import type { EstimateLine, OrderLineAction } from '../order-estimate.ts';
+import { DecisionChangeDialog } from './decision-change-dialog.tsx';
 import { useMechanicPicker } from './use-mechanic-picker.tsx';
+import { usePartOrders } from './use-part-orders.tsx';
 
 /** Opens the sheet of what can be done with a line, and does it. */
 export function useLineActions(orderId: string): (line: EstimateLine) => void {
   const { showSheet, showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const pickMechanic = useMechanicPicker();
+  const { orderPart, partArrived } = usePartOrders(orderId);
   const { changeOrderLines } = call.serviceOrders;
 
+  const decide =
+    (decision: 'APPROVED' | 'DECLINED') =>
+    ({ line, answeredVia }: EstimateLine): Promise<unknown> => {
+      const change = { lineId: line.id, decision };
+      if (answeredVia === null) return call.workshop.recordLineDecisions(orderId, [change], 'IN_STORE');
+      return showDialog(<DecisionChangeDialog orderId={orderId} change={change} answeredVia={answeredVia} />);
+    };
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
+    approve: decide('APPROVED'),
+    decline: decide('DECLINED'),
     edit: async ({ line, mayChangePrice }) => {
       const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} />;
       const entry = await showDialog<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>(dialog);
@@ -35,6 +51,8 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
       await call.workshop.splitLine(orderId, line.id, secondId);
       showMessage('Pekerjaan dibagi dua mekanik');
     },
+    order: ({ line }) => orderPart(line),
+    arrived: ({ line }) => partArrived(line.id),
     remove: ({ line }) => changeOrderLines(orderId, { remove: [line.id] }),
   };
   const open = useAction(async (row: EstimateLine) => {
@@ -47,6 +65,12 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
 
 function choiceFor(action: OrderLineAction, { line }: EstimateLine): Omit<Choice<OrderLineAction>, 'answer'> {
   switch (action) {
+    case 'approve':
+      return { icon: Approve, label: 'Pelanggan setuju', id: 'line-approve' };
+    case 'decline': {
+      const hint = 'Tidak dikerjakan & tidak ditagih; muncul lagi saat plat diketik';
+      return { icon: Decline, label: 'Pelanggan menolak', hint, id: 'line-decline' };
+    }
     case 'edit': {
       const label = line.needs_price === 1 ? 'Beri harga' : 'Ubah harga / jumlah';
       return { icon: Edit, label, id: 'line-edit' };
@@ -56,6 +80,14 @@ function choiceFor(action: OrderLineAction, { line }: EstimateLine): Omit<Choice
     case 'split': {
       const hint = 'Dua mekanik mengerjakan, komisi dibagi dua';
       return { icon: Split, label: 'Bagi dengan mekanik lain', hint, id: 'line-split' };
+    }
+    case 'order': {
+      const hint = 'Order menunggu part sampai barangnya datang';
+      return { icon: OrderPart, label: 'Pesan part ke supplier (inden)', hint, id: 'line-order-part' };
+    }
+    case 'arrived': {
+      const hint = 'Tandai datang & kabari pelanggan lewat WA';
+      return { icon: Arrived, label: 'Part sudah datang', hint, id: 'line-part-arrived' };
     }
     case 'remove':
       return { icon: Remove, label: 'Hapus item', id: 'line-remove' };

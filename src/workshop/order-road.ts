@@ -1,0 +1,87 @@
+import { hasPermission } from '../core/access.ts';
+import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
+import { localDateOf } from '../core/dates.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { nowIso } from '../core/time.ts';
+import { nextServiceFormDefaults } from '../service_orders/next-service.ts';
+import { type NextService, workshopDetails } from '../service_orders/order-details.ts';
+import type { ServiceOrder } from '../service_orders/order-records.ts';
+import { orderTrackLink } from '../service_orders/track-link.ts';
+import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
+import { serviceOrderChecks } from './inspection/inspection-checks.ts';
+import { inspectionSummary } from './inspection/inspection-grades.ts';
+import type { OrderEstimate } from './order-estimate.ts';
+
+/** Where an order can go from here, and what is looked after on its way. */
+export interface OrderRoad {
+  /** The main one first. */
+  steps: OrderStep[];
+  /** Those to choose from; none where the vehicle stays on the floor. */
+  lifts: string[];
+  /** What was found so far, empty before the inspection begins; null where there is none. */
+  inspection: string | null;
+  /** What the form for the next service begins with; null where there is no vehicle to come again. */
+  nextService: NextService | null;
+  customerPage: CustomerPage | null;
+}
+
+export type OrderStep = 'answered' | 'start' | 'ready' | 'parts' | 'resume' | 'remind' | 'rework';
+
+/** Where the customer follows the order. */
+export interface CustomerPage {
+  /** Null until the device has heard where the store's pages are. */
+  link: string | null;
+}
+
+/** `canChange` says whether the order can be changed at all, and here. */
+export function orderRoad(
+  context: RequestContext,
+  order: ServiceOrder,
+  { isAnswered }: OrderEstimate,
+  canChange: boolean,
+): OrderRoad {
+  const { database } = context;
+  const details = workshopDetails(order);
+  const settings = workshopSettings(database);
+  const isWorkshop = order.kind === 'WORKSHOP';
+  const inspected = isWorkshop && order.status !== 'CANCELLED';
+  return {
+    steps: canChange ? stepsFrom(order, isAnswered && hasPermission(context, 'sales.checkout')) : [],
+    lifts: isWorkshop && canChange ? workshopBays(settings) : [],
+    inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id).map(({ grade }) => grade)) : null,
+    nextService:
+      isWorkshop && details.vehicleId ? nextServiceFormDefaults(details, settings, localDateOf(nowIso())) : null,
+    customerPage: isWorkshop ? customerPage(context, order) : null,
+  };
+}
+
+/** `canApprove` says that the customer has answered, and that this user may say so. */
+function stepsFrom({ status, kind }: ServiceOrder, canApprove: boolean): OrderStep[] {
+  switch (status) {
+    case 'RECEIVED':
+      // What comes back under its warranty needs nobody's consent.
+      return kind === 'WARRANTY' ? ['start'] : [];
+    case 'ESTIMATE':
+      return canApprove ? ['answered'] : [];
+    case 'APPROVED':
+      return ['start'];
+    case 'IN_PROGRESS':
+      return ['ready', 'parts'];
+    case 'WAITING_PARTS':
+      return ['ready', 'resume'];
+    case 'READY':
+      return ['remind', 'rework'];
+    default:
+      return [];
+  }
+}
+
+function customerPage(context: RequestContext, { customer_id, track_code }: ServiceOrder): CustomerPage | null {
+  const hasPage =
+    track_code !== null &&
+    hasPermission(context, 'sales.checkout') &&
+    !isWalkInCustomer(customer_id) &&
+    syncEnabled(loadSyncSettings(context.database));
+  return hasPage ? { link: orderTrackLink(context, track_code) } : null;
+}

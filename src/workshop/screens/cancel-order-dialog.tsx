@@ -1,0 +1,65 @@
+import TextField from '@mui/material/TextField';
+import { useClose } from 'kovani_mobile_ui';
+import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { SwitchRow } from '../../core/screens/fields.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../core/screens/supervisor-approval-panel.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { type DepositMethod, depositMethods } from '../intake-form.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+
+/** Ends an order that nobody will finish, and says what becomes of its deposit. */
+export function CancelOrderDialog({ order: { id, customerId, money } }: { order: ServiceOrderView }) {
+  const close = useClose();
+  const deposit = money?.deposit ?? 0;
+  const mayCancel = useMay('services.manage');
+  // A balance without a name would be nobody's.
+  const mustRefund = isWalkInCustomer(customerId);
+  const known = { reason: '', refunds: mustRefund, method: 'CASH' as DepositMethod, approval: emptyApproval };
+  const form = useForm(known, async ({ reason, refunds, method, approval }) => {
+    await call.workshop.cancelWorkshopOrder(id, {
+      reason,
+      refundMethod: refunds ? method : null,
+      approval: mayCancel ? null : completeApproval(approval),
+    });
+    close();
+  });
+  const { refunds } = form.values;
+  return (
+    <FormDialog
+      form={form}
+      title="Batalkan order?"
+      submitLabel="Batalkan order"
+      submitId="cancel-confirm"
+      cancelLabel="Kembali"
+      isDangerous
+    >
+      <TextField
+        label="Alasan"
+        autoFocus
+        {...form.field('reason')}
+        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'cancel-reason' } }}
+      />
+      {deposit > 0 && (
+        <SwitchRow
+          id="cancel-refund"
+          label={`Kembalikan DP ${formatRupiah(deposit)}`}
+          hint={refunds ? 'Uang dikembalikan ke pelanggan' : 'DP tetap jadi saldo pelanggan'}
+          checked={refunds}
+          disabled={mustRefund}
+          onChange={(isOn) => form.change({ refunds: isOn })}
+        />
+      )}
+      {deposit > 0 && refunds && <ToggleChoice options={depositMethods} {...form.choice('method')} />}
+      {!mayCancel && <SupervisorApprovalPanel reason="Anda tidak punya hak membatalkan order." form={form} />}
+    </FormDialog>
+  );
+}

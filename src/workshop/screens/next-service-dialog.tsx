@@ -1,0 +1,86 @@
+import Button from '@mui/material/Button';
+import InputAdornment from '@mui/material/InputAdornment';
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { longDateText, ymdText } from '../../core/dates.ts';
+import { groupThousands } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import type { NextService } from '../../service_orders/order-details.ts';
+
+interface NextServiceDialogProps {
+  orderId: string;
+  /** What was agreed before, or the workshop's own rule. */
+  start: NextService;
+}
+
+const daysAhead = 1100;
+
+/** Asks when the vehicle should come again. Closes with true when the order can go on, noted or not. */
+export function NextServiceDialog({ orderId, start }: NextServiceDialogProps) {
+  const close = useClose<boolean>();
+  const known = {
+    advice: start.advice ?? '',
+    km: start.km === null ? '' : groupThousands(start.km),
+    date: start.date ?? '',
+  };
+  const form = useForm(
+    known,
+    async ({ advice, km, date }) => {
+      await call.workshop.saveNextService(orderId, { advice, km: kmOf(km), date: date || null });
+      close(true);
+    },
+    { check: ({ km }) => ({ km: Number.isNaN(kmOf(km)) ? 'KM harus angka' : undefined }) },
+  );
+  const { date } = form.values;
+  const now = new Date();
+  const limits = { min: ymdText(now), max: ymdText(new Date(now.getTime() + daysAhead * 86_400_000)) };
+  return (
+    <FormDialog
+      form={form}
+      title="Saran & servis berikutnya"
+      submitLabel="Simpan & selesai"
+      submitId="next-save"
+      isReady={date === '' || (date >= limits.min && date <= limits.max)}
+      otherActions={
+        <Button disabled={form.busy} data-testid="next-skip" onClick={() => close(true)}>
+          Lewati
+        </Button>
+      }
+    >
+      <TextField
+        label="Saran mekanik (boleh kosong)"
+        placeholder="mis. Kampas rem belakang ganti bulan depan"
+        multiline
+        {...form.field('advice')}
+        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'next-advice' } }}
+      />
+      <TextField
+        label="Servis berikutnya di KM"
+        {...form.field('km')}
+        slotProps={{
+          input: { endAdornment: <InputAdornment position="end">km</InputAdornment> },
+          htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'next-km' },
+        }}
+      />
+      <TextField
+        type="date"
+        label="Atau tanggal (boleh kosong)"
+        {...form.field('date', date ? longDateText(date) : ' ')}
+        slotProps={{ inputLabel: { shrink: true }, htmlInput: { ...limits, 'data-testid': 'next-date' } }}
+      />
+      <Typography variant="body2" color="textSecondary">
+        Muncul di nota & daftar jatuh tempo servis; mana yang lebih dulu.
+      </Typography>
+    </FormDialog>
+  );
+}
+
+/** "12.500" as 12500; null for nothing, and NaN for what is no number. */
+function kmOf(typed: string): number | null {
+  const digits = typed.replaceAll('.', '').trim();
+  if (digits === '') return null;
+  return /^\d+$/.test(digits) ? Number(digits) : Number.NaN;
+}

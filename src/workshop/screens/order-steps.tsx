@@ -1,0 +1,84 @@
+import Build from '@mui/icons-material/BuildOutlined';
+import Chat from '@mui/icons-material/ChatOutlined';
+import Check from '@mui/icons-material/CheckCircleOutlined';
+import Parts from '@mui/icons-material/Inventory2Outlined';
+import Resume from '@mui/icons-material/PlayArrowOutlined';
+import Rework from '@mui/icons-material/ReplayOutlined';
+import ThumbUp from '@mui/icons-material/ThumbUpOutlined';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Typography from '@mui/material/Typography';
+import { useNavigator } from 'kovani_mobile_ui';
+import type { ComponentType } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
+import type { OrderStep } from '../order-road.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+import { NextServiceDialog } from './next-service-dialog.tsx';
+import { PartRequestDialog } from './part-request-dialog.tsx';
+
+interface StepButton {
+  id: string;
+  label: string;
+  icon: ComponentType;
+}
+
+const buttons: Record<OrderStep, StepButton> = {
+  answered: { id: 'order-answered', label: 'Pelanggan sudah menjawab, lanjutkan', icon: ThumbUp },
+  start: { id: 'order-start', label: 'Mulai kerjakan', icon: Build },
+  ready: { id: 'order-ready', label: 'Selesai, siap diambil', icon: Check },
+  parts: { id: 'order-parts', label: 'Minta part (menunggu part)', icon: Parts },
+  resume: { id: 'order-resume', label: 'Part sudah ada, lanjut kerjakan', icon: Resume },
+  remind: { id: 'order-wa-ready', label: 'Kirim WA "kendaraan siap"', icon: Chat },
+  rework: { id: 'order-rework', label: 'Kerjakan lagi (komplain)', icon: Rework },
+};
+
+/** Moves the order on. What comes next is the large button. */
+export function OrderSteps({ order }: { order: ServiceOrderView }) {
+  const { id, status, road, estimate, money } = order;
+  const { showDialog } = useNavigator();
+  const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
+
+  const finish = async () => {
+    const start = road.nextService;
+    if (start && !(await showDialog<boolean>(<NextServiceDialog orderId={id} start={start} />))) return;
+    await changeStatusAndNotify(id, 'READY');
+  };
+  const steps: Record<OrderStep, () => Promise<unknown>> = {
+    answered: () => changeStatusAndNotify(id, 'APPROVED'),
+    start: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
+    ready: finish,
+    parts: () => showDialog(<PartRequestDialog orderId={id} />),
+    resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
+    remind: async () => sendOrderNotice(await call.serviceOrders.sendPickupNotice(id)),
+    rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
+  };
+  const take = useAction((step: OrderStep) => steps[step]());
+  return (
+    <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, maxWidth: 840, mx: 'auto', p: 1.5 }}>
+      {status === 'READY' && money && estimate.blocker && (
+        <Typography color="error" data-testid="order-blocked" sx={{ width: '100%', fontWeight: 600 }}>
+          {estimate.blocker}
+        </Typography>
+      )}
+      {road.steps.map((step, index) => {
+        const { id: key, label, icon: Icon } = buttons[step];
+        const isNext = index === 0 && step !== 'remind';
+        return (
+          <Button
+            key={step}
+            variant={isNext ? 'contained' : 'outlined'}
+            startIcon={<Icon />}
+            disabled={take.busy}
+            data-testid={key}
+            onClick={() => take.run(step)}
+            sx={isNext ? { width: '100%', minHeight: 56, fontSize: 18, fontWeight: 700 } : { flex: '1 1 9rem' }}
+          >
+            {label}
+          </Button>
+        );
+      })}
+    </Box>
+  );
+}

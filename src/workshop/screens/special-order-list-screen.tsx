@@ -1,0 +1,114 @@
+import Chat from '@mui/icons-material/ChatOutlined';
+import Parcel from '@mui/icons-material/Inventory2Outlined';
+import Button from '@mui/material/Button';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogContentText from '@mui/material/DialogContentText';
+import DialogTitle from '@mui/material/DialogTitle';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
+import { formatQtyMilliText } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useLinks } from '../../core/screens/use-links.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { formatNumericDate } from '../../printing/receipt-lines.ts';
+import type { WaitingPartLine } from '../parts/supplier-orders.ts';
+import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
+
+/** Every part that a customer waits for, and the suppliers who should send them. */
+export function SpecialOrderListScreen() {
+  const { push } = useNavigator();
+  const lines = useRead(call.workshop.waitingSpecialOrderLines);
+  if (!lines) return <Screen title={title} />;
+  if (lines.length === 0) {
+    return (
+      <Screen title={title}>
+        <CenteredNotice>Tidak ada part yang sedang ditunggu.</CenteredNotice>
+      </Screen>
+    );
+  }
+  return (
+    <Screen title={title}>
+      <MaxWidthContainer>
+        {lines.map((line) => (
+          <ListItemButton
+            key={line.id}
+            divider
+            data-testid={`ordered-${line.orderNumber}-${line.description}`}
+            onClick={() => push(<ServiceOrderDetailScreen id={line.orderId} />)}
+          >
+            <ListItemIcon>
+              <Parcel />
+            </ListItemIcon>
+            <ListItemText
+              primary={`${line.description} × ${formatQtyMilliText(line.qtyMilli)}`}
+              secondary={factsOf(line)}
+            />
+          </ListItemButton>
+        ))}
+        <SupplierButtons lines={lines} />
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+const title = 'Part dipesan';
+
+const factsOf = ({ orderNumber, plate, supplierName, eta }: WaitingPartLine): string =>
+  [orderNumber, plate, supplierName, eta && `Perkiraan datang ${formatNumericDate(eta)}`].filter(Boolean).join(' · ');
+
+function SupplierButtons({ lines }: { lines: readonly WaitingPartLine[] }) {
+  const { showDialog } = useNavigator();
+  const { openWhatsAppChat } = useLinks();
+  const write = useAction(async (supplierId: string) => {
+    const { text, phone } = await call.workshop.supplierOrderMessage(supplierId);
+    if (phone) await openWhatsAppChat(phone, text);
+    else await showDialog(<SupplierMessageDialog text={text} />);
+  });
+  const suppliers = new Map(lines.map(({ supplierId, supplierName }) => [supplierId, supplierName ?? '-']));
+  const chosen = [...suppliers].flatMap(([id, name]) => (id === null ? [] : [{ id, name }]));
+  if (chosen.length === 0) return null;
+  return (
+    <>
+      <SectionHeader title="Pesan ke supplier" />
+      {chosen.map(({ id, name }) => (
+        <Button
+          key={id}
+          fullWidth
+          variant="outlined"
+          startIcon={<Chat />}
+          disabled={write.busy}
+          data-testid={`ordered-wa-${name}`}
+          onClick={() => write.run(id)}
+          sx={{ mb: 1 }}
+        >
+          Pesan ke {name} (WA)
+        </Button>
+      ))}
+    </>
+  );
+}
+
+function SupplierMessageDialog({ text }: { text: string }) {
+  const close = useClose();
+  return (
+    <>
+      <DialogTitle>Pesanan ke supplier</DialogTitle>
+      <DialogContent>
+        <DialogContentText sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere', userSelect: 'text' }}>
+          {text}
+          {'\n\n'}
+          Supplier belum punya nomor HP — salin pesan ini atau telepon langsung.
+        </DialogContentText>
+      </DialogContent>
+      <DialogActions>
+        <Button variant="contained" onClick={() => close()}>
+          Tutup
+        </Button>
+      </DialogActions>
+    </>
+  );
+}

@@ -1,0 +1,44 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import type { OrderLine } from '../../service_orders/order-records.ts';
+import { DownPaymentDialog } from './down-payment-dialog.tsx';
+import { PartArrivedDialog } from './part-arrived-dialog.tsx';
+import { SpecialOrderDialog } from './special-order-dialog.tsx';
+
+/** Parts that are bought for one customer: how they are ordered, and what happens when they come. */
+export function usePartOrders(orderId: string) {
+  const { showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
+
+  /** Where the workshop asks for money first, it is taken on the way. */
+  const payDeposit = async (missing: number): Promise<boolean> => {
+    const wantsToPay = await showDialog<boolean>(
+      <ConfirmDialog
+        title="DP part pesanan"
+        text={`Bengkel ini mewajibkan DP sebelum part dipesan. Terima DP minimal ${formatRupiah(missing)} dulu.`}
+        confirmLabel="Terima DP"
+        ids={{ confirm: 'part-dp' }}
+      />,
+    );
+    return (
+      wantsToPay === true && (await showDialog<boolean>(<DownPaymentDialog orderId={orderId} due={missing} />)) === true
+    );
+  };
+
+  const orderPart = async (line: OrderLine): Promise<void> => {
+    const { missingDeposit, suppliers } = await call.workshop.loadPartOrderStart(orderId, line.id);
+    if (missingDeposit > 0 && !(await payDeposit(missingDeposit))) return;
+    const status = await showDialog<string>(<SpecialOrderDialog orderId={orderId} line={line} suppliers={suppliers} />);
+    if (status) showMessage(status === 'WAITING_PARTS' ? 'Part dipesan — order menunggu part' : 'Part dipesan');
+  };
+
+  const partArrived = async (lineId: string): Promise<void> => {
+    const message = await call.workshop.markSpecialPartArrived(orderId, lineId);
+    await showDialog(<PartArrivedDialog orderId={orderId} lineId={lineId} message={message} />);
+  };
+
+  return { orderPart, partArrived };
+}
