@@ -4,14 +4,18 @@ import { createApi } from './api.ts';
 import { createServer } from './app.ts';
 import { openDatabase } from './database/open.ts';
 import { logRequest } from './http.ts';
+import { createOrderPages } from './order-page/routes.ts';
 import { readSettings } from './settings.ts';
 
 const { env } = process;
 const port = Number(env.PORT ?? 4173);
 const database = await openDatabase(env.DATABASE_URL, env.DATA_FOLDER ?? 'data');
+const context = { database, settings: readSettings(env) };
 const server = new Hono()
   .use('/api/*', logRequest)
-  .route('/', createApi({ database, settings: readSettings(env) }))
+  .use('/c/*', logRequest)
+  .route('/', createApi(context))
+  .route('/', createOrderPages(context))
   .route('/', createServer('dist/app'));
 
 serve({ fetch: server.fetch, port }, () => {

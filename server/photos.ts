@@ -1,6 +1,6 @@
 import type { PhotoAnswer, PhotoUsageAnswer } from '../src/core/server-api.ts';
 import { nowIso } from '../src/core/time.ts';
-import type { DeviceContext } from './context.ts';
+import type { Device, DeviceContext } from './context.ts';
 import { Refusal } from './refusal.ts';
 
 const mostBytes = 8 * 1024 * 1024;
@@ -55,7 +55,7 @@ function imageType(file: Uint8Array): 'image/jpeg' | 'image/png' | null {
 }
 
 export async function readPhoto(
-  { database, device }: DeviceContext,
+  { database, device }: Pick<DeviceContext, 'database'> & { device: Pick<Device, 'storeId'> },
   { kind, id }: PhotoName,
 ): Promise<{ type: string; photo: Uint8Array<ArrayBuffer> }> {
   const [found] = await database.query<{ type: string; photo: Uint8Array<ArrayBuffer> }>(

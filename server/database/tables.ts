@@ -36,6 +36,15 @@ const tables = [
     PRIMARY KEY (store_id, table_name, row_id)
   )`,
   'CREATE INDEX IF NOT EXISTS changes_in_order ON changes (store_id, seq)',
+  // Customers ask for the page of their order.
+  "CREATE INDEX IF NOT EXISTS changes_by_track_code ON changes ((data->>'track_code')) WHERE table_name = 'service_orders'",
+  `CREATE INDEX IF NOT EXISTS changes_of_order ON changes (store_id, (data->>'order_id'))
+    WHERE table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')`,
+  `CREATE TABLE IF NOT EXISTS answer_tries (
+    store_id text, order_id text,
+    tries integer NOT NULL, since text NOT NULL,
+    PRIMARY KEY (store_id, order_id)
+  )`,
   `CREATE TABLE IF NOT EXISTS claims (
     store_id text, key text,
     device_id text NOT NULL, holder_name text, good_until text,

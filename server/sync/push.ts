@@ -36,8 +36,7 @@ export async function push(
       else if (result.row.deviceId === device.id) ownMark = newest;
     }
     if (taken.size > 0) {
-      await writeRows(queries, device, [...taken.values()]);
-      await queries.query('UPDATE stores SET newest = $2 WHERE id = $1', [device.storeId, newest]);
+      await writeRows(queries, device.storeId, [...taken.values()], newest);
     }
     await queries.query('UPDATE devices SET own_mark = $3, last_push_at = $4 WHERE store_id = $1 AND id = $2', [
       device.storeId,
@@ -80,7 +79,13 @@ async function readRows(
   return new Map(rows.map((row) => [keyOf(row), row]));
 }
 
-async function writeRows({ query }: Queries, { storeId }: Device, rows: readonly LoggedRow[]): Promise<void> {
+/** For who has locked the store's log; `newest` is the highest number among the rows. */
+export async function writeRows(
+  { query }: Queries,
+  storeId: string,
+  rows: readonly LoggedRow[],
+  newest: number,
+): Promise<void> {
   await query(
     `INSERT INTO changes (store_id, table_name, row_id, seq, op, updated_at, data, device_id, sent_by, sent_at)
      SELECT $1, table_name, row_id, seq, op, updated_at, data::json, device_id, sent_by, sent_at::json
@@ -102,4 +107,5 @@ async function writeRows({ query }: Queries, { storeId }: Device, rows: readonly
       rows.map(({ sentAt }) => JSON.stringify(sentAt)),
     ],
   );
+  await query('UPDATE stores SET newest = $2 WHERE id = $1', [storeId, newest]);
 }

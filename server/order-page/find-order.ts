@@ -1,0 +1,86 @@
+import * as v from 'valibot';
+import { readJsonObject } from '../../src/core/json.ts';
+import type { Row, TableName } from '../../src/core/schema/contract.ts';
+import type { Queries } from '../database/database.ts';
+
+/** What the page of an order is made of, as the shop's devices have sent it. */
+export interface FoundOrder {
+  storeId: string;
+  order: Row<'service_orders'>;
+  lines: Row<'service_order_lines'>[];
+  approvals: Row<'service_order_approvals'>[];
+  /** Those that the shop lets its customers see. */
+  photos: Row<'service_order_photos'>[];
+  customer: Row<'customers'> | undefined;
+  shop: Pick<Row<'business_profile'>, 'name' | 'address' | 'phone' | 'timezone'>;
+  /** Customers with a workshop of their own may hear of the app. */
+  invites: boolean;
+}
+
+interface LogEntry {
+  table: TableName;
+  data: object;
+}
+
+const readEntries = `
+  SELECT table_name AS "table", data FROM changes WHERE store_id = $1 AND data->>'order_id' = $2
+    AND table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')
+  UNION ALL
+  SELECT table_name, data FROM changes WHERE store_id = $1 AND table_name = 'business_profile' AND data IS NOT NULL
+  UNION ALL
+  SELECT in_table, data FROM unnest($3::text[], $4::text[]) AS named (in_table, id), LATERAL (
+    SELECT data FROM changes WHERE store_id = $1 AND table_name = in_table AND row_id = named.id LIMIT 1
+  ) found WHERE data IS NOT NULL`;
+
+/** Null for a code that leads to no order. A shop that has turned sync on anew has left its old store here: the newest counts. */
+export async function findOrder({ query }: Queries, trackCode: string): Promise<FoundOrder | null> {
+  const [found] = await query<{ storeId: string; order: FoundOrder['order'] }>(
+    `SELECT store_id AS "storeId", data AS order FROM changes
+     WHERE table_name = 'service_orders' AND data->>'track_code' = $1 ORDER BY seq DESC LIMIT 1`,
+    [trackCode],
+  );
+  if (!found) return null;
+  const { storeId, order } = found;
+  const named: [table: TableName, id: string | null][] = [
+    ['customers', order.customer_id],
+    ['locations', order.location_id],
+    ['settings', 'workshop'],
+    ['settings', 'invite'],
+  ];
+  const entries = await query<LogEntry>(readEntries, [
+    storeId,
+    order.id,
+    named.map(([table]) => table),
+    named.map(([, id]) => id),
+  ]);
+  const rowsOf = <Name extends TableName>(name: Name) =>
+    entries.filter(({ table }) => table === name).map(({ data }) => data as Row<Name>);
+  const live = <Kept extends { deleted_at: string | null }>(rows: Kept[]) =>
+    rows.filter(({ deleted_at }) => !deleted_at);
+  const setting = (key: string) => rowsOf('settings').find((row) => row.key === key)?.value_json;
+
+  const [business] = rowsOf('business_profile');
+  const [outlet] = rowsOf('locations');
+  const { photosOnLink } = readJsonObject(setting('workshop'), photosShape) ?? {};
+  return {
+    storeId,
+    order,
+    lines: rowsOf('service_order_lines').sort((a, b) => (a.created_at + a.id < b.created_at + b.id ? -1 : 1)),
+    approvals: live(rowsOf('service_order_approvals')),
+    photos: photosOnLink ? live(rowsOf('service_order_photos')).filter(isShown) : [],
+    customer: rowsOf('customers')[0],
+    shop: {
+      name: business?.name ?? '',
+      address: outlet?.address ?? business?.address ?? null,
+      phone: outlet?.phone ?? business?.phone ?? null,
+      timezone: business?.timezone ?? 'Asia/Jakarta',
+    },
+    invites: readJsonObject(setting('invite'), inviteShape)?.show ?? true,
+  };
+}
+
+const photosShape = v.object({ photosOnLink: v.fallback(v.boolean(), true) });
+const inviteShape = v.object({ show: v.fallback(v.boolean(), true) });
+
+const isShown = ({ kind, uploaded_at }: Row<'service_order_photos'>): boolean =>
+  uploaded_at !== null && (kind === 'INTAKE' || kind === 'CHECK');

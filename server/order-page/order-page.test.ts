@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { lookAfterPhotos } from '../../src/core/photos/photo-housekeeping.ts';
+import { workshopDetails } from '../../src/service_orders/order-details.ts';
+import { getServiceOrderRow } from '../../src/service_orders/order-records.ts';
+import { orderPhotoKind } from '../../src/service_orders/photos/order-photo-kind.ts';
+import { saveWorkshopSettings } from '../../src/store/workshop-settings.ts';
+import { type Device, SyncedDevices } from '../../src/testing/synced-devices.ts';
+import { addCustomer } from '../../src/testing/test-customers.ts';
+import { addOrder, addOrderLine } from '../../src/testing/test-orders.ts';
+import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts';
+import { readSettings } from '../settings.ts';
+import { database } from '../testing/test-database.ts';
+import { createOrderPages } from './routes.ts';
+
+const pages = createOrderPages({ database, settings: readSettings({ SECRET_KEY: 'k' }) });
+const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
+
+let devices: SyncedDevices;
+let counter: Device;
+let order: string;
+let oil: string;
+let brakes: string;
+beforeEach(async () => {
+  devices = new SyncedDevices();
+  counter = await devices.begin();
+  const { store } = counter;
+  const customer_id = addCustomer(store, 'Siti <b>', { phone: '0812-3456-7890' });
+  order = addOrder(store, { customer_id, details: { estimateRev: 4 } });
+  oil = addOrderLine(store, order, { description: 'Oli <i>' });
+  brakes = addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
+  await store.call.workshop.prepareEstimateSending(order, true);
+  await devices.sync(counter);
+  return () => vi.useRealTimers();
+});
+
+const code = () => getServiceOrderRow(counter.store.database, order).track_code;
+async function open(path = `/c/${code()}`, request: RequestInit = {}) {
+  const answer = await pages.request(path, request, connection);
+  return { status: answer.status, text: await answer.text() };
+}
+async function answer(form: [string, string][], page?: string) {
+  const [, mark = ''] = /name="mark" value="(\w+)"/.exec(page ?? (await open()).text) ?? [];
+  return open(undefined, { method: 'POST', body: new URLSearchParams([['mark', mark], ...form]) });
+}
+const yes: [string, string][] = [
+  ['answer', 'ticked'],
+  ['digits', '7890'],
+];
+const none: [string, string][] = [['answer', 'none']];
+async function decisions() {
+  await devices.sync(counter);
+  return counter.store.database.selectAll(
+    `SELECT line_id, decision, channel, estimate_rev, customer_name FROM service_order_approvals ORDER BY decision`,
+  );
+}
+
+test('a customer sees the order and says what may be done, and the counter hears of it', async () => {
+  const { text } = await open();
+  expect(text).toContain('Bengkel Maju');
+  expect(text).toContain('Oli &lt;i&gt;');
+  expect(text).toContain('Rp130.000');
+  expect(text).not.toContain('Siti');
+  expect(await answer([...yes, ['approved', brakes]])).toEqual({ status: 303, text: '' });
+
+  const known = { channel: 'LINK', estimate_rev: 4, customer_name: 'Siti <b>' };
+  const answered = [
+    { line_id: brakes, decision: 'APPROVED', ...known },
+    { line_id: oil, decision: 'DECLINED', ...known },
+  ];
+  expect(await decisions()).toEqual(answered);
+  const { call } = counter.store;
+  expect(await call.workshop.newestLinkAnswer()).not.toBeNull();
+  const notices = await call.workshop.newLinkApprovalNotices();
+  expect(notices.map(approvalNoticeText)).toEqual(['Siti <b> menyetujui 1 dari 2 item (WO-1)']);
+  const { events, road } = await call.workshop.loadServiceOrder(order);
+  expect([events[0]?.note, road.steps]).toEqual([
+    'Keputusan pelanggan (lewat tautan): 1 setuju, 1 tolak',
+    ['answered'],
+  ]);
+  const after = await open();
+  expect(after.text).toContain('jawaban Anda sudah kami terima');
+  expect(after.text).not.toContain('<form');
+  // A second tap on the button finds nothing left to answer.
+  expect((await answer([...yes, ['approved', oil]], text)).status).toBe(303);
+  expect(await decisions()).toEqual(answered);
+});
+
+test('an answer to an estimate that has changed since is refused, and the new one shown', async () => {
+  const { text } = await open();
+  const { call, database } = counter.store;
+  await devices.on(counter, () =>
+    call.serviceOrders.changeOrderLines(order, { change: [{ id: brakes, unitPrice: 90_000 }] }),
+  );
+  await devices.sync(counter);
+  expect(workshopDetails(getServiceOrderRow(database, order)).estimateRev).toBe(5);
+  const refused = await answer([...yes, ['approved', oil]], text);
+  expect(refused.status).toBe(409);
+  expect(refused.text).toContain('Estimasi sudah berubah');
+  expect(refused.text).toContain('Rp140.000');
+  expect(await decisions()).toEqual([]);
+});
+
+test('nobody guesses the phone number', async () => {
+  const guess = async (digits: string) => {
+    const { status, text } = await answer([...none, ['digits', digits]]);
+    return [status, /role="alert">.*?(Sisa \d|satu jam)/s.exec(text)?.[1]];
+  };
+  for (const left of [4, 3, 2, 1]) expect(await guess('0000')).toEqual([403, `Sisa ${left}`]);
+  expect(await guess('0000')).toEqual([403, 'satu jam']);
+  expect(await guess('7890')).toEqual([429, 'satu jam']);
+  expect(await decisions()).toEqual([]);
+  vi.setSystemTime(Date.now() + 61 * 60_000);
+  expect(await guess('7890')).toEqual([303, undefined]);
+});
+
+test('photos are shown as far as the shop lets its customers see them', async () => {
+  const { call, context, database, services } = counter.store;
+  const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 1]);
+  await call.serviceOrders.addOrderPhoto(order, jpeg);
+  await call.serviceOrders.addOrderPhoto(order, jpeg, { stage: 'FINDING' });
+  const photoStatus = async () => {
+    await devices.sync(counter);
+    const photos = database.selectAll<{ id: string }>('SELECT id FROM service_order_photos ORDER BY kind DESC');
+    return Promise.all(photos.map(async ({ id }) => (await open(`/c/${code()}/photos/${id}`)).status));
+  };
+  expect(await photoStatus()).toEqual([404, 404]);
+  await lookAfterPhotos(services, [orderPhotoKind]);
+  expect(await photoStatus()).toEqual([200, 404]);
+  saveWorkshopSettings(context, { photosOnLink: false });
+  expect(await photoStatus()).toEqual([404, 404]);
+  expect((await open('/c/none')).status).toBe(404);
+});

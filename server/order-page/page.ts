@@ -1,0 +1,164 @@
+import { createHash } from 'node:crypto';
+import { html, raw } from 'hono/html';
+import { invitePage } from '../../src/core/config/maker-pages.ts';
+import { formatQtyMilli, formatRupiah } from '../../src/core/formats.ts';
+import { inviteSentence } from '../../src/printing/invite-texts.ts';
+import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/line-totals.ts';
+import { workshopDetails } from '../../src/service_orders/order-details.ts';
+import { isClosed, orderStatusOnScreen } from '../../src/service_orders/order-statuses.ts';
+import { type CustomerAnswer, lastDigits } from './answer.ts';
+import type { FoundOrder } from './find-order.ts';
+import { type ShownEstimate, shownEstimate } from './shown-estimate.ts';
+
+type Html = ReturnType<typeof html>;
+type Line = FoundOrder['lines'][number];
+
+/** Plain enough for the browser of any phone: no script, one request besides the photos. */
+const style = `
+body { margin: 0; background: #f6f4f4; color: #222; font: 17px/1.4 Roboto, system-ui, sans-serif; overflow-wrap: break-word; word-wrap: break-word }
+main { max-width: 34rem; margin: 0 auto; padding: 16px }
+h1 { margin: 0; font-size: 1.3rem }
+h2 { margin: 0 0 8px; font-size: 1.1rem }
+p { margin: 0 0 8px }
+section { margin: 16px 0; padding: 16px; border-radius: 12px; background: #fff }
+table { width: 100%; border-collapse: collapse }
+td { padding: 10px 0; vertical-align: top }
+td:last-child { padding-left: 12px; text-align: right; white-space: nowrap }
+small { display: block; color: #666 }
+.state { margin: 0; color: #b91c1c; font-size: 1.6rem; font-weight: 700 }
+.total td { font-weight: 700 }
+.alert { border: 2px solid #b91c1c; font-weight: 700 }
+label { display: block }
+input[type=checkbox] { width: 24px; height: 24px; margin: 0 10px 0 0; vertical-align: middle }
+input[type=tel] { display: block; box-sizing: border-box; width: 9rem; margin: 6px 0 16px; padding: 12px; border: 1px solid #888; border-radius: 8px; font-size: 1.3rem; letter-spacing: 4px }
+button { display: block; width: 100%; min-height: 52px; margin: 10px 0 0; border: 2px solid #b91c1c; border-radius: 12px; background: #fff; color: #b91c1c; font: inherit; font-weight: 700 }
+button.main { background: #b91c1c; color: #fff }
+img { width: 100%; margin: 8px 0 0; border-radius: 8px }
+footer { padding: 0 16px; color: #666; font-size: .9rem; text-align: center }
+a { color: #b91c1c }`;
+
+/** Nothing else than this style and pictures is ever loaded or run. */
+export const contentSecurityPolicy = [
+  "default-src 'none'",
+  `style-src 'sha256-${createHash('sha256').update(style).digest('base64')}'`,
+  "img-src 'self'",
+  "form-action 'self'",
+  "frame-ancestors 'none'",
+  "base-uri 'none'",
+].join('; ');
+
+const wholePage = (title: string, content: Html): Html => html`<!doctype html>
+<html lang="id">
+<head>
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<link rel="icon" href="/icon-192.png">
+<title>${title}</title>
+<style>${raw(style)}</style>
+</head>
+<body><main>${content}</main></body>
+</html>`;
+
+export const messagePage = (message: string): Html =>
+  wholePage('Status servis', html`<section><p>${message}</p></section>`);
+
+interface Refused {
+  message: string;
+  /** What the customer had ticked, unless the questions are others now. */
+  answer: CustomerAnswer;
+}
+
+export function orderPage(found: FoundOrder, trackCode: string, refused: Refused | null): Html {
+  const { order, shop, photos, invites } = found;
+  const { plate } = workshopDetails(order);
+  const estimate = shownEstimate(found);
+  return wholePage(
+    `${order.number} · ${shop.name}`,
+    html`<h1>${shop.name}</h1>
+<p>${[plate, `Nomor order ${order.number}`].filter(Boolean).join(' · ')}</p>
+${refused && html`<section class="alert" role="alert">${refused.message}</section>`}
+<section>
+<p class="state">${orderStatusOnScreen(order.status)}</p>
+${[stateText(found, estimate), promisedText(found)].map((text) => text && html`<p>${text}</p>`)}
+</section>
+${estimate.asked.length > 0 && questionSection(found, estimate, refused)}
+${estimate.settled.length > 0 && settledSection(estimate)}
+${
+  photos.length > 0 &&
+  html`<section><h2>Foto kendaraan</h2>
+${photos.map(({ id, note }) => html`<img src="/c/${trackCode}/photos/${id}" alt="${note ?? 'Foto kendaraan'}" loading="lazy">`)}
+</section>`
+}
+${contactSection(found)}
+${invites && html`<footer>${inviteSentence}<br><a href="${invitePage}">${invitePage.replace('https://', '')}</a></footer>`}`,
+  );
+}
+
+/** What the customer does next, or can look forward to. */
+function stateText({ order, approvals }: FoundOrder, { asked }: ShownEstimate): string | null {
+  if (isClosed(order.status)) return null;
+  if (asked.length > 0) return 'Kami menunggu jawaban Anda di bawah ini.';
+  if (order.status === 'READY') return 'Silakan diambil. Terima kasih sudah menunggu.';
+  const newest = approvals
+    .map(({ at }) => at)
+    .sort()
+    .at(-1);
+  const isAnswered = approvals.some(({ at, channel }) => at === newest && channel === 'LINK');
+  return isAnswered ? 'Terima kasih, jawaban Anda sudah kami terima.' : null;
+}
+
+/** In the shop's time, named so that nobody can mistake it. */
+function promisedText({ order, shop }: FoundOrder): string | null {
+  if (!order.promised_at || order.status === 'READY' || isClosed(order.status)) return null;
+  const time = new Intl.DateTimeFormat('id-ID', {
+    ...{ weekday: 'long', day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit', timeZoneName: 'short' },
+    timeZone: shop.timezone,
+  }).format(new Date(order.promised_at));
+  return `Janji selesai: ${time}`;
+}
+
+const row = (line: Line, name: Html | string, amount: string): Html => html`<tr>
+<td>${name}${line.qty_milli !== 1000 && html`<small>${formatQtyMilli(line.qty_milli)} × ${formatRupiah(line.unit_price)}</small>`}</td>
+<td>${amount}</td></tr>`;
+
+const totalRow = (label: string, lines: readonly Line[]): Html =>
+  html`<tr class="total"><td>${label}</td><td>${formatRupiah(estimateTotalOfLines(lines))}</td></tr>`;
+
+function questionSection({ customer }: FoundOrder, { asked, mark }: ShownEstimate, refused: Refused | null): Html {
+  if (lastDigits(customer?.phone) === null) {
+    return html`<section><h2>Perlu persetujuan Anda</h2>
+<table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow('Total', asked)}</table>
+<p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;
+  }
+  const ticked = refused?.answer.mark === mark ? refused.answer.approved : asked.map(({ id }) => id);
+  const tick = ({ id, description }: Line) =>
+    html`<label><input type="checkbox" name="approved" value="${id}"${ticked.includes(id) ? raw(' checked') : ''}>${description}</label>`;
+  return html`<section><h2>Perlu persetujuan Anda</h2>
+<p>Centang yang boleh dikerjakan.</p>
+<form method="post" autocomplete="off">
+<input type="hidden" name="mark" value="${mark}">
+<table>${asked.map((line) => row(line, tick(line), formatRupiah(lineTotal(line))))}${totalRow('Total semua', asked)}</table>
+<label>4 angka terakhir nomor HP Anda
+<input type="tel" name="digits" inputmode="numeric" pattern="[0-9]{4}" maxlength="4" required></label>
+<button class="main" name="answer" value="ticked">Setujui yang dicentang</button>
+<button name="answer" value="none">Tolak semua</button>
+</form></section>`;
+}
+
+function settledSection({ asked, settled }: ShownEstimate): Html {
+  const agreed = settled.filter(({ state }) => state === 'agreed');
+  const amountOf = (line: ShownEstimate['settled'][number]) => {
+    if (line.state === 'declined') return 'Tidak dikerjakan';
+    if (line.state === 'unpriced') return 'Menunggu harga';
+    return line.unit_price === 0 ? 'Gratis' : formatRupiah(lineTotal(line));
+  };
+  return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
+<table>${settled.map((line) => row(line, line.description, amountOf(line)))}${totalRow('Total', agreed)}</table></section>`;
+}
+
+const contactSection = ({ shop: { address, phone } }: FoundOrder): Html | null =>
+  address || phone
+    ? html`<section><h2>Hubungi bengkel</h2>
+${address && html`<p>${address}</p>`}
+${phone && html`<p><a href="tel:${phone.replace(/[^\d+]/g, '')}">${phone}</a></p>`}</section>`
+    : null;
