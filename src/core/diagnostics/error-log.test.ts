@@ -3,7 +3,7 @@ import { openFreshDevice } from '../../testing/test-store.ts';
 import type { AppDatabase } from '../database/database.ts';
 import { runInTransaction } from '../database/transaction.ts';
 import { AppError } from '../errors.ts';
-import { readMeta, writeMeta } from '../settings.ts';
+import { writeMeta } from '../settings.ts';
 import { classifyHandledError, ErrorLog } from './error-log.ts';
 
 let database: AppDatabase;
@@ -39,8 +39,7 @@ test('errors that differ only in their numbers are counted as one, also after a 
     count: 2,
   };
   expect(log.recentErrors()).toEqual([once]);
-  expect(log.takePendingErrors()).toEqual([once]);
-  expect(readMeta(database, 'pending_errors')).toBe('[]');
+  expect(log.takePendingErrors(50)).toEqual([once]);
 });
 
 test('what is stored is short and names nobody', () => {
@@ -64,10 +63,21 @@ test('a full log counts what it knows and takes nothing new until a report empti
   expect(log.recentErrors()).toHaveLength(10);
   expect(log.recentErrors()[0]).toMatchObject({ message: 'failed', count: 2 });
 
-  const undelivered = log.takePendingErrors().slice(0, 2);
+});
+
+test('what a report carries is lost neither with the app nor with the report', () => {
+  recordMany(3);
+  const countsAfterRestart = () => new ErrorLog(database).takePendingErrors(50).map(({ count }) => count);
+  expect(log.takePendingErrors(2)).toHaveLength(2);
   record('failed ');
-  log.mergeEventCounts(undelivered);
-  expect(log.takePendingErrors().map(({ count }) => count)).toEqual([3, 1]);
+  expect(countsAfterRestart().sort()).toEqual([1, 1, 2]);
+  log.mergeEventCounts();
+  expect(log.pendingErrorCount).toBe(3);
+
+  log.takePendingErrors(2);
+  record('failed ');
+  log.forgetDelivered();
+  expect(log.pendingErrorCount).toBe(countsAfterRestart().length);
 });
 
 test('an error in a transaction is not rolled back with it', () => {

@@ -22,7 +22,7 @@ const errorRecord = v.object({
   count: v.nullish(wholeNumber, 1),
 });
 
-type ErrorRecord = v.InferOutput<typeof errorRecord>;
+export type ErrorRecord = v.InferOutput<typeof errorRecord>;
 
 /** An element without hash or message is left out; damage elsewhere spoils the list. */
 const errorRecords = v.pipe(listOf(v.looseObject({ hash: v.string(), message: v.string() })), v.array(errorRecord));
@@ -32,7 +32,9 @@ const mostRecent = 10;
 
 /** The device's own short memory of what went wrong, for diagnostics and the report to support. */
 export class ErrorLog {
-  private readonly pending: Map<string, ErrorRecord>;
+  private pending: Map<string, ErrorRecord>;
+  /** What a report is carrying: it stays stored until the report has arrived, as the app may be closed before. */
+  private inFlight: readonly ErrorRecord[] = [];
   private recent: ErrorRecord[];
   private pendingChanged = false;
   private recentChanged = false;
@@ -66,7 +68,8 @@ export class ErrorLog {
         record.count += 1;
         record.at = nowIso();
       } else {
-        if (this.pending.size >= mostPending) return;
+        const stored = this.stored();
+        if (stored.size >= mostPending && !stored.has(hash)) return;
         record = { hash, at: nowIso(), source, message, stack: frames.join('\n').slice(0, 4000) || null, count: 1 };
         this.pending.set(hash, record);
       }
@@ -93,31 +96,41 @@ export class ErrorLog {
     return this.recent.map((record) => ({ ...record }));
   }
 
-  /** Hands the waiting records over to a report. */
-  takePendingErrors(): ErrorRecord[] {
-    const records = [...this.pending.values()];
-    this.pending.clear();
-    this.pendingChanged = true;
-    this.persistErrorLog();
-    return records;
+  /** Hands the records that have waited longest over to a report, the only one at that time. */
+  takePendingErrors(most: number): readonly ErrorRecord[] {
+    this.inFlight = [...this.pending.values()].slice(0, most);
+    for (const { hash } of this.inFlight) this.pending.delete(hash);
+    return this.inFlight;
   }
 
-  /** Takes back what a report could not deliver. */
-  mergeEventCounts(records: readonly ErrorRecord[]): void {
-    for (const record of records) {
-      const present = this.pending.get(record.hash);
-      if (present) present.count += record.count;
-      else if (this.pending.size < mostPending) this.pending.set(record.hash, { ...record });
-    }
+  /** The report has arrived. */
+  forgetDelivered(): void {
+    this.inFlight = [];
     this.pendingChanged = true;
     this.persistErrorLog();
+  }
+
+  /** The report could not be delivered: its records wait again. */
+  mergeEventCounts(): void {
+    this.pending = this.stored();
+    this.inFlight = [];
+  }
+
+  /** Everything that no report has delivered yet. What happened again meanwhile is counted together. */
+  private stored(): Map<string, ErrorRecord> {
+    const records = new Map(this.pending);
+    for (const sent of this.inFlight) {
+      const again = records.get(sent.hash);
+      records.set(sent.hash, again ? { ...again, count: again.count + sent.count } : sent);
+    }
+    return records;
   }
 
   /** Waits for a later call while a transaction is open: the log must not be rolled back with it. */
   persistErrorLog(): void {
     if ((!this.pendingChanged && !this.recentChanged) || this.database.transactionDepth > 0) return;
     try {
-      if (this.pendingChanged) writeMeta(this.database, 'pending_errors', encode([...this.pending.values()]));
+      if (this.pendingChanged) writeMeta(this.database, 'pending_errors', encode([...this.stored().values()]));
       if (this.recentChanged) writeMeta(this.database, 'recent_errors', encode(this.recent));
       this.pendingChanged = false;
       this.recentChanged = false;
