@@ -12,6 +12,7 @@ import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto }
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 import * as requests from './requests.ts';
+import { keepDeviceReport } from './support/device-reports.ts';
 import { claimRecord, releaseClaim } from './sync/claims.ts';
 import { listDevices, registerDevice, savePushToken } from './sync/devices.ts';
 import { pull } from './sync/pull.ts';
@@ -97,6 +98,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     });
   }
 
+  post('/v1/devices/report', requests.deviceReport, keepDeviceReport);
   get('/v1/devices/whatsapp', readWhatsAppSettings);
   post('/v1/devices/whatsapp', requests.whatsApp, saveWhatsAppSettings);
   post('/v1/devices/whatsapp/send', requests.sendMessages, sendMessages);

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import type { Shape } from '../src/core/json.ts';
 import type {
   ClaimRequest,
+  DeviceReport,
   JoinCodeRequest,
   JoinRequest,
   MailRequest,
@@ -92,4 +93,39 @@ export const mail: Shape<MailRequest> = v.object({
   message: text(100_000),
   replyTo: v.nullable(v.pipe(text(254), v.email())),
   fromName: text(200),
+});
+
+const whole = v.pipe(v.number(), v.safeInteger(), v.minValue(0));
+
+export const deviceReport: Shape<DeviceReport> = v.object({
+  appVersion: text(50),
+  platform: text(50),
+  arch: v.nullable(text(100)),
+  osRelease: v.nullable(text(200)),
+  app: text(200),
+  model: v.nullable(text(200)),
+  health: v.object({
+    deviceCode: v.nullable(text(20)),
+    syncEnabled: v.boolean(),
+    lastSyncAt: v.nullable(text(50)),
+    lastSyncError: v.nullable(text(300)),
+    outboxCount: whole,
+    dbSizeBytes: whole,
+    lastBackupAt: v.nullable(text(50)),
+    uptimeSec: whole,
+  }),
+  errors: v.pipe(
+    v.array(
+      v.object({
+        hash: text(64),
+        at: text(50),
+        level: v.literal('ERROR'),
+        source: text(50),
+        message: text(1000),
+        stack: v.nullable(text(8000)),
+        count: whole,
+      }),
+    ),
+    v.maxLength(50),
+  ),
 });

@@ -1,9 +1,19 @@
 import { beforeAll, expect, test } from 'vitest';
+import type { DeviceReport } from '../src/core/server-api.ts';
 import { createApi } from './api.ts';
 import { photoPaths } from './photos.ts';
 import { readSettings } from './settings.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
+
+const deviceReport = (word: string): DeviceReport => ({
+  ...{ appVersion: word, platform: word, arch: word, osRelease: word, app: word, model: word },
+  health: {
+    ...{ deviceCode: word, syncEnabled: true, lastSyncAt: word, lastSyncError: word },
+    ...{ outboxCount: 0, dbSizeBytes: 0, lastBackupAt: word, uptimeSec: 0 },
+  },
+  errors: [{ hash: 'e1', at: word, level: 'ERROR', source: word, message: word, stack: word, count: 1 }],
+});
 
 /** Every call, with ids that all stores use alike. A store that makes them leaves its word wherever one can be left. */
 const callsWith = (word: string): [call: string, body?: object][] => [
@@ -33,6 +43,7 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ],
   ['GET /v1/devices/whatsapp'],
   ['POST /v1/devices/whatsapp/send', { messages: [{ id: 'm1', to: '62811', body: word }] }],
+  ['POST /v1/devices/report', deviceReport(word)],
   ['GET /v1/devices/email'],
   ['POST /v1/devices/email', { to: 'a@example.com', subject: word, message: word, replyTo: null, fromName: word }],
 ];

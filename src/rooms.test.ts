@@ -25,6 +25,7 @@ const rooms = [
   'reports',
   'data_io',
   'directory',
+  'support',
   'app',
   'testing',
 ];

@@ -66,6 +66,16 @@ const tables = [
     sent_at text NOT NULL,
     PRIMARY KEY (store_id, id)
   )`,
+  `CREATE TABLE IF NOT EXISTS device_reports (
+    store_id text, device_id text,
+    reported_at text NOT NULL, report json NOT NULL,
+    PRIMARY KEY (store_id, device_id)
+  )`,
+  `CREATE TABLE IF NOT EXISTS device_errors (
+    store_id text, device_id text, hash text,
+    last_at text NOT NULL, count bigint NOT NULL, error json NOT NULL,
+    PRIMARY KEY (store_id, device_id, hash)
+  )`,
 ];
 
 export const createTables = (database: Database): Promise<void> =>

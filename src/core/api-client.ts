@@ -12,8 +12,20 @@ export interface ServerRequest {
   json?: object;
   /** Goes in place of JSON. */
   file?: { bytes: Uint8Array; contentType: string };
+  headers?: Record<string, string>;
   /** For the whole exchange; 10 when left out. */
   timeoutSeconds?: number;
+}
+
+/** The server has answered, and refused. Its status tells whether the same request may succeed later. */
+export class ApiHttpError extends AppError {
+  constructor(
+    readonly status: number,
+    code: string,
+    message: string,
+  ) {
+    super(code, message);
+  }
 }
 
 /**
@@ -59,11 +71,11 @@ async function send<Result>(
 
 async function exchange<Result>(
   server: ServerAccess,
-  { method, path, json, file, timeoutSeconds = 10 }: ServerRequest,
+  { method, path, json, file, headers: ownHeaders, timeoutSeconds = 10 }: ServerRequest,
   accept: string,
   read: ReadAnswer<Result>,
 ): Promise<Result> {
-  const headers: Record<string, string> = { accept };
+  const headers: Record<string, string> = { accept, ...ownHeaders };
   const token = server.apiToken();
   if (token !== null) headers.authorization = `Bearer ${token}`;
   if (json || file) headers['content-type'] = file?.contentType ?? 'application/json';
@@ -81,7 +93,8 @@ async function exchange<Result>(
 
 const refusalShape = v.object({ code: orNull(filledText), message: orNull(filledText) });
 
-function refusalError(status: number, json: string): AppError {
+function refusalError(status: number, json: string): ApiHttpError {
   const said = readJsonObject(json, refusalShape);
-  return new AppError(said?.code ?? `HTTP_${status}`, said?.message ?? `Server menolak permintaan (HTTP ${status}).`);
+  const message = said?.message ?? `Server menolak permintaan (HTTP ${status}).`;
+  return new ApiHttpError(status, said?.code ?? `HTTP_${status}`, message);
 }

@@ -184,6 +184,41 @@ export interface MailRequest {
   fromName: string;
 }
 
+/** POST /api/v1/devices/report: how the device is, without anything that names a person or opens a door. */
+export interface DeviceReport {
+  appVersion: string;
+  platform: string;
+  arch: string | null;
+  osRelease: string | null;
+  app: string;
+  model: string | null;
+  health: {
+    deviceCode: string | null;
+    syncEnabled: boolean;
+    lastSyncAt: string | null;
+    lastSyncError: string | null;
+    outboxCount: number;
+    dbSizeBytes: number;
+    lastBackupAt: string | null;
+    uptimeSec: number;
+  };
+  /** At most 50. */
+  errors: ReportedError[];
+}
+
+export interface ReportedError {
+  /** The same for each time that this error happens. */
+  hash: string;
+  /** The last time. */
+  at: string;
+  level: 'ERROR';
+  source: string;
+  message: string;
+  stack: string | null;
+  /** How often since the last report. */
+  count: number;
+}
+
 /** GET /api/store/track/v1/config, without a token. */
 export interface TrackingConfigAnswer {
   /** Where customers follow their orders; null when this server has no public address. */

@@ -11,6 +11,7 @@ export interface HttpAnswer {
   /** The status is one of 200 to 299. */
   readonly ok: boolean;
   readonly status: number;
+  readonly headers: { get(name: string): string | null };
   text(): Promise<string>;
   arrayBuffer(): Promise<ArrayBuffer>;
 }

@@ -62,7 +62,6 @@ test('a full log counts what it knows and takes nothing new until a report empti
   expect(log.pendingErrorCount).toBe(100);
   expect(log.recentErrors()).toHaveLength(10);
   expect(log.recentErrors()[0]).toMatchObject({ message: 'failed', count: 2 });
-
 });
 
 test('what a report carries is lost neither with the app nor with the report', () => {

@@ -4,6 +4,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../database/database.ts';
 import { AppError, errorText } from '../errors.ts';
 import { listOf, readJson, wholeNumber } from '../json.ts';
+import type { ReportedError } from '../server-api.ts';
 import { readMeta, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
 import { redactSensitiveText } from './redact.ts';
@@ -153,18 +154,18 @@ const linesOf = (text: string): string[] =>
     .map((line) => line.trim())
     .filter((line) => line !== '');
 
-const encode = (records: readonly ErrorRecord[]): string =>
-  JSON.stringify(
-    records.map(({ hash, at, source, message, stack, count }) => ({
-      hash,
-      at,
-      level: 'ERROR',
-      source,
-      message,
-      stack,
-      count,
-    })),
-  );
+/** As it is stored, and sent to the maker. */
+export const errorRecordToJson = ({ hash, at, source, message, stack, count }: ErrorRecord): ReportedError => ({
+  hash,
+  at,
+  level: 'ERROR',
+  source,
+  message,
+  stack,
+  count,
+});
+
+const encode = (records: readonly ErrorRecord[]): string => JSON.stringify(records.map(errorRecordToJson));
 
 const readRecords = (database: AppDatabase, key: string): ErrorRecord[] =>
   readJson(readMeta(database, key), errorRecords) ?? [];
