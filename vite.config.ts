@@ -52,8 +52,8 @@ export default defineConfig({
       workbox: {
         globPatterns: ['**/*.{html,js,css,wasm,svg,png,webmanifest}'],
         maximumFileSizeToCacheInBytes: 4_000_000,
-        // The pages of customers come from the server, also on the shop's own devices.
-        navigateFallbackDenylist: [/^\/c\//],
+        // Pages of customers and of the maker's team come from the server, also on the shop's own devices.
+        navigateFallbackDenylist: [/^\/api\//, /^\/c\//],
       },
     }),
     compressed,

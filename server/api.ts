@@ -1,6 +1,7 @@
 import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
+import { etag } from 'hono/etag';
 import type { Shape } from '../src/core/json.ts';
 import type { TrackingConfigAnswer } from '../src/core/server-api.ts';
 import { joinStore, makeJoinCode } from './access/join-codes.ts';
@@ -13,6 +14,16 @@ import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 import * as requests from './requests.ts';
 import { keepDeviceReport } from './support/device-reports.ts';
+import {
+  closeTicket,
+  keepTicketPhoto,
+  listTickets,
+  openTicket,
+  reopenTicket,
+  replyToTicket,
+  requireInstall,
+  type SupportContext,
+} from './support/tickets.ts';
 import { claimRecord, releaseClaim } from './sync/claims.ts';
 import { listDevices, registerDevice, savePushToken } from './sync/devices.ts';
 import { pull } from './sync/pull.ts';
@@ -20,7 +31,7 @@ import { push } from './sync/push.ts';
 import { sendMessages } from './whatsapp/send.ts';
 import { readWhatsAppSettings, saveWhatsAppSettings } from './whatsapp/settings.ts';
 
-type ApiEnvironment = { Variables: { device: DeviceContext } };
+type ApiEnvironment = { Variables: { device: DeviceContext; support: SupportContext } };
 
 /** All that devices can ask, in the words of `src/core/server-api.ts`. */
 export function createApi(server: ServerContext): Hono<ApiEnvironment> {
@@ -48,6 +59,44 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     context.json(await joinStore(database, await readBody(context, requests.join))),
   );
   api.post('/v1/access/token', async (context) => context.json(await renewToken(database, bearerToken(context))));
+
+  // Whoever needs help may have no token. Many phones share the address of their network.
+  const helpSeekers = new RateLimit(600, 600);
+  const reports = new RateLimit(30, 24 * 3600, [
+    'TOO_MANY_TICKETS',
+    'Terlalu banyak laporan hari ini. Coba lagi besok atau chat WhatsApp tim Kovani.',
+  ]);
+  const tickets = '/v1/support/tickets';
+  api.use(`${tickets}/*`, limitBody(8), async (context, next) => {
+    helpSeekers.count(callerAddress(context));
+    const installKey = context.req.header('x-kovani-install') ?? '';
+    context.set('support', await requireInstall(server, installKey, bearerToken(context)));
+    await next();
+  });
+  api.use(tickets, etag());
+  api.get(tickets, async (context) =>
+    context.json(await listTickets(context.var.support, readQuery(context, requests.ticketList))),
+  );
+  api.post(tickets, async (context) => {
+    reports.count(callerAddress(context));
+    return context.json(await openTicket(context.var.support, await readBody(context, requests.ticket)));
+  });
+  api.post(`${tickets}/:number/messages`, async (context) =>
+    context.json(
+      await replyToTicket(context.var.support, context.req.param('number'), await readBody(context, requests.reply)),
+    ),
+  );
+  api.put(`${tickets}/:number/attachments/:id`, async (context) => {
+    const { number, id } = context.req.param();
+    const photo = new Uint8Array(await context.req.arrayBuffer());
+    return context.json(await keepTicketPhoto(context.var.support, number, id, photo));
+  });
+  api.post(`${tickets}/:number/close`, async (context) =>
+    context.json(await closeTicket(context.var.support, context.req.param('number'))),
+  );
+  api.post(`${tickets}/:number/reopen`, async (context) =>
+    context.json(await reopenTicket(context.var.support, context.req.param('number'))),
+  );
 
   // From here on the token says which device asks, and that alone says for which store.
   const devices = new RateLimit(1200, 60);

@@ -9,9 +9,14 @@ import { Refusal } from './refusal.ts';
 export const readBody = async <Value>(context: Context, shape: Shape<Value>): Promise<Value> =>
   readJson(await context.req.text(), shape) ?? fail(unclearRequest());
 
-export function readQuery<Value>(context: Context, shape: Shape<Value>): Value {
-  const read = v.safeParse(shape, context.req.query());
-  return read.success ? read.output : fail(unclearRequest());
+export const readQuery = <Value>(context: Context, shape: Shape<Value>): Value => read(context.req.query(), shape);
+
+export const readForm = async <Value>(context: Context, shape: Shape<Value>): Promise<Value> =>
+  read(await context.req.parseBody(), shape);
+
+function read<Value>(said: unknown, shape: Shape<Value>): Value {
+  const result = v.safeParse(shape, said);
+  return result.success ? result.output : fail(unclearRequest());
 }
 
 const unclearRequest = () =>

@@ -6,6 +6,7 @@ import { openDatabase } from './database/open.ts';
 import { logRequest } from './http.ts';
 import { createOrderPages } from './order-page/routes.ts';
 import { readSettings } from './settings.ts';
+import { createSupportDesk } from './support/desk.ts';
 
 const { env } = process;
 const port = Number(env.PORT ?? 4173);
@@ -14,6 +15,7 @@ const context = { database, settings: readSettings(env) };
 const server = new Hono()
   .use('/api/*', logRequest)
   .use('/c/*', logRequest)
+  .route('/', createSupportDesk(context))
   .route('/', createApi(context))
   .route('/', createOrderPages(context))
   .route('/', createServer('dist/app'));

@@ -48,7 +48,7 @@ export async function storePhoto(
 }
 
 /** What a browser might take for anything else than an image doesn't get in. */
-function imageType(file: Uint8Array): 'image/jpeg' | 'image/png' | null {
+export function imageType(file: Uint8Array): 'image/jpeg' | 'image/png' | null {
   const beginsWith = (...bytes: number[]) => bytes.every((byte, index) => file[index] === byte);
   if (beginsWith(0xff, 0xd8, 0xff)) return 'image/jpeg';
   return beginsWith(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a) ? 'image/png' : null;

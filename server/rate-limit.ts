@@ -1,5 +1,10 @@
 import { Refusal } from './refusal.ts';
 
+const tooManyRequests: readonly [code: string, message: string] = [
+  'TOO_MANY_REQUESTS',
+  'Terlalu banyak permintaan. Tunggu beberapa menit, lalu coba lagi.',
+];
+
 /** Slows down who asks too often. Each server process protects itself, so it counts for itself. */
 export class RateLimit {
   private readonly counts = new Map<string, number>();
@@ -8,6 +13,7 @@ export class RateLimit {
   constructor(
     private readonly most: number,
     private readonly seconds: number,
+    private readonly refusal = tooManyRequests,
   ) {}
 
   count(who: string): void {
@@ -16,9 +22,7 @@ export class RateLimit {
       this.end = Date.now() + this.seconds * 1000;
     }
     const count = (this.counts.get(who) ?? 0) + 1;
-    if (count > this.most) {
-      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Terlalu banyak permintaan. Tunggu beberapa menit, lalu coba lagi.');
-    }
+    if (count > this.most) throw new Refusal(429, ...this.refusal);
     this.counts.set(who, count);
   }
 }

@@ -9,9 +9,12 @@ import type {
   PushTokenRequest,
   RegisterRequest,
   ReleaseRequest,
+  ReplyRequest,
   SendMessagesRequest,
+  TicketRequest,
   WhatsAppRequest,
 } from '../src/core/server-api.ts';
+import { diagnosticsShape } from '../src/support/diagnostics-shape.ts';
 import type { PullRequest } from './sync/pull.ts';
 
 /** What each call takes. The limits are far above what the app sends: they stop who means harm, never a shop. */
@@ -128,4 +131,24 @@ export const deviceReport: Shape<DeviceReport> = v.object({
     ),
     v.maxLength(50),
   ),
+});
+
+export const ticket: Shape<TicketRequest> = v.object({
+  clientId: text(100),
+  category: text(50),
+  text: text(5000),
+  diag: v.nullable(diagnosticsShape),
+  reporterUserId: v.nullable(text(100)),
+  reporterName: v.nullable(text(200)),
+  whatsapp: v.nullable(text(50)),
+  attachmentIds: v.pipe(v.array(text(100)), v.maxLength(3)),
+});
+
+export const reply: Shape<ReplyRequest> = v.object({ clientId: text(100), text: text(5000) });
+
+export const ticketList = v.object({ since: v.optional(text(50), '') });
+
+export const teamReply = v.object({
+  text: text(5000),
+  status: v.picklist(['RECEIVED', 'IN_PROGRESS', 'NEED_INFO', 'DONE']),
 });

@@ -44,6 +44,18 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['GET /v1/devices/whatsapp'],
   ['POST /v1/devices/whatsapp/send', { messages: [{ id: 'm1', to: '62811', body: word }] }],
   ['POST /v1/devices/report', deviceReport(word)],
+  [
+    'POST /v1/support/tickets',
+    {
+      ...{ clientId: 'c1', category: 'OTHER', text: word, diag: null, reporterUserId: word, reporterName: word },
+      ...{ whatsapp: word, attachmentIds: ['p1'] },
+    },
+  ],
+  ['GET /v1/support/tickets'],
+  ['POST /v1/support/tickets/:number/messages', { clientId: 'c2', text: word }],
+  ['PUT /v1/support/tickets/:number/attachments/:id', new Uint8Array([0xff, 0xd8, 0xff])],
+  ['POST /v1/support/tickets/:number/close', {}],
+  ['POST /v1/support/tickets/:number/reopen', {}],
   ['GET /v1/devices/email'],
   ['POST /v1/devices/email', { to: 'a@example.com', subject: word, message: word, replyTo: null, fromName: word }],
 ];
@@ -52,18 +64,23 @@ async function make([call, body]: [string, object?], device: TestDevice): Promis
   const [method = '', path = ''] = call
     .replace('/v1/', '')
     .replace(':id', 'p1')
+    .replace(':number', theirTicket)
     .replace('pull', 'pull?cursor=0&limit=9')
     .split(' ');
   return Buffer.from(await (await device.send(method, path, body)).arrayBuffer()).toString();
 }
 
+let theirTicket = '';
 let theirs: TestDevice;
 let ours: TestDevice;
 beforeAll(async () => {
   const server = startServer({ SECRET_KEY: 'k', WHATSAPP_URL: 'http://127.0.0.1:1' });
   theirs = await openStore(server);
   ours = await openStore(server);
-  for (const call of callsWith('rahasia')) await make(call, theirs);
+  for (const call of callsWith('rahasia')) {
+    const answer = await make(call, theirs);
+    if (call[0] === 'POST /v1/support/tickets') theirTicket = JSON.parse(answer).number;
+  }
 });
 
 /** All that the database holds of the other store. */

@@ -7,6 +7,9 @@ export interface ServerSettings {
   /** "smtps://user:password@host" */
   smtpUrl: string | null;
   mailFrom: string | null;
+  /** Who hears of problem reports, and the password with which they are answered at /api/support. */
+  supportMail: string | null;
+  supportPassword: string | null;
   whatsAppUrl: string;
 }
 
@@ -15,5 +18,7 @@ export const readSettings = (environment: Record<string, string | undefined>): S
   secretKey: environment.SECRET_KEY || null,
   smtpUrl: environment.SMTP_URL || null,
   mailFrom: environment.MAIL_FROM || null,
+  supportMail: environment.SUPPORT_MAIL || null,
+  supportPassword: environment.SUPPORT_PASSWORD || null,
   whatsAppUrl: environment.WHATSAPP_URL || 'https://graph.facebook.com/v23.0',
 });

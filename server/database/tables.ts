@@ -76,6 +76,24 @@ const tables = [
     last_at text NOT NULL, count bigint NOT NULL, error json NOT NULL,
     PRIMARY KEY (store_id, device_id, hash)
   )`,
+  // Of whoever asks for help, with a store or without one: here the installation takes its place.
+  `CREATE TABLE IF NOT EXISTS support_tickets (
+    install text, number text,
+    client_id text NOT NULL, store_id text, status text NOT NULL, category text NOT NULL,
+    reporter_user_id text, reporter_name text, whatsapp text, diag json,
+    created_at text NOT NULL, updated_at text NOT NULL, last_reply_at text, closed_at text,
+    PRIMARY KEY (install, number), UNIQUE (install, client_id)
+  )`,
+  `CREATE TABLE IF NOT EXISTS support_messages (
+    install text, number text, id text,
+    from_team boolean NOT NULL, text text NOT NULL, at text NOT NULL,
+    PRIMARY KEY (install, number, id)
+  )`,
+  `CREATE TABLE IF NOT EXISTS support_photos (
+    install text, number text, id text,
+    message_id text NOT NULL, photo bytea,
+    PRIMARY KEY (install, number, id)
+  )`,
 ];
 
 export const createTables = (database: Database): Promise<void> =>

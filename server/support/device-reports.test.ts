@@ -35,7 +35,7 @@ const report = (...errors: ReportedError[]): DeviceReport => ({
 });
 
 test('an error is counted over all reports, and forgotten a month after it last happened', async () => {
-  vi.useFakeTimers({ now: new Date('2026-01-06T00:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-01-06T00:00:00Z');
   const device = await openStore(startServer());
   const storedCounts = async () =>
     (await database.query<{ count: number }>('SELECT count FROM device_errors WHERE device_id = $1', [device.id])).map(

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { JoinCodeAnswer, RegisterAnswer, TokenAnswer } from '../../src/core/server-api.ts';
 import type { SendRequest } from '../../src/platform/http.ts';
 import { createApi } from '../api.ts';
@@ -16,6 +17,7 @@ export function startServer(environment: Record<string, string> = {}): Server {
 export class TestDevice {
   /** The server's id of it, once it has registered. */
   id = '';
+  private readonly installKey = randomUUID();
 
   constructor(
     private readonly server: Server,
@@ -30,10 +32,10 @@ export class TestDevice {
     return said;
   }
 
-  send(method: string, path: string, body?: object) {
+  send(method: string, path: string, body?: object, headers?: Record<string, string>) {
     return this.server(`https://server.test/api/v1/${path}`, {
       method,
-      headers: { authorization: `Bearer ${this.token}` },
+      headers: { authorization: `Bearer ${this.token}`, 'x-kovani-install': this.installKey, ...headers },
       body: body instanceof Uint8Array ? body : body && JSON.stringify(body),
       timeoutSeconds: 10,
     });

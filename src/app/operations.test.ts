@@ -339,6 +339,22 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   directory: {
     'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
   },
+  support: {
+    anybody: [
+      'discardQueuedReport',
+      'loadReplyNotice',
+      'loadReportForm',
+      'loadSupportTicket',
+      'loadSupportTickets',
+      'markTicketSeen',
+      'refreshSupport',
+      'sendReply',
+      'submitReport',
+      'ticketAction',
+    ],
+    'signed-in': ['loadDiagnostics'],
+    'OWNER ADMIN': ['sendHealthReport', 'setTelemetryEnabled'],
+  },
 };
 
 /** Some operations are open to all who are signed in and decide by themselves. This is what they refuse a mechanic. */

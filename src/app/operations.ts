@@ -20,6 +20,7 @@ import { operations as sales } from '../sales/operations.ts';
 import { operations as serviceOrders } from '../service_orders/operations.ts';
 import { operations as staff } from '../staff/operations.ts';
 import { operations as store } from '../store/operations.ts';
+import { operations as support } from '../support/operations.ts';
 import { operations as sync } from '../sync/operations.ts';
 import { operations as workshop } from '../workshop/operations.ts';
 import { loadRootState } from './root-state.ts';
@@ -46,6 +47,7 @@ export const doors = {
   reports,
   dataIo,
   directory,
+  support,
 } satisfies Record<string, Door>;
 
 export type Doors = typeof doors;

@@ -28,7 +28,10 @@ import { startSync } from './start-sync.ts';
 
 /** What start-up needs of the device that the app runs on. */
 interface Platform
-  extends Pick<AppServices, 'photoFiles' | 'storePictures' | 'storeFile' | 'backupFiles' | 'startAgain'> {
+  extends Pick<
+    AppServices,
+    'photoFiles' | 'storePictures' | 'supportPhotos' | 'storeFile' | 'backupFiles' | 'startAgain'
+  > {
   info: PlatformInfo;
   sendRequest: SendRequest;
 }
@@ -72,6 +75,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     errorLog,
     photoFiles: platform.photoFiles,
     storePictures: platform.storePictures,
+    supportPhotos: platform.supportPhotos,
     storeFile: platform.storeFile,
     backupFiles: platform.backupFiles,
     startAgain: platform.startAgain,

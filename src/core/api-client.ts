@@ -37,8 +37,30 @@ export async function askServer<Answer>(
   request: ServerRequest,
   shape: Shape<Answer>,
 ): Promise<Answer> {
-  const json = await send(server, request, 'application/json', readText);
-  return readJsonObject(json, shape) ?? fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'));
+  return readAnswer(await send(server, request, 'application/json', readText), shape);
+}
+
+const readAnswer = <Answer>(json: string, shape: Shape<Answer>): Answer =>
+  readJsonObject(json, shape) ?? fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'));
+
+/** The same for what seldom changes: null when the server still has what it answered with this tag. */
+export async function askForNews<Answer>(
+  server: ServerAccess,
+  request: ServerRequest,
+  knownTag: string | null,
+  shape: Shape<Answer>,
+): Promise<{ answer: Answer; etag: string | null } | null> {
+  const headers = { ...request.headers, ...(knownTag !== null && { 'if-none-match': knownTag }) };
+  try {
+    const { json, etag } = await send(server, { ...request, headers }, 'application/json', async (answer) => ({
+      json: await answer.text(),
+      etag: answer.headers.get('etag'),
+    }));
+    return { answer: readAnswer(json, shape), etag };
+  } catch (error) {
+    if (error instanceof ApiHttpError && error.status === 304) return null;
+    throw error;
+  }
 }
 
 /** For requests that need no answer but that they arrived. */

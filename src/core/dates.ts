@@ -82,3 +82,11 @@ export function shortDateTime(timestamp: string): string {
   const time = new Date(timestamp);
   return `${pad2(time.getDate())}/${pad2(time.getMonth() + 1)} ${timeText(time)}`;
 }
+
+/** "05/01/2026 09.07", in local time; what is no time stays as it is. */
+export function fullDateTime(timestamp: string): string {
+  const time = new Date(timestamp);
+  if (Number.isNaN(time.getTime())) return timestamp;
+  const day = [pad2(time.getDate()), pad2(time.getMonth() + 1), time.getFullYear()].join('/');
+  return `${day} ${pad2(time.getHours())}.${pad2(time.getMinutes())}`;
+}

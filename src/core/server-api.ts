@@ -219,6 +219,57 @@ export interface ReportedError {
   count: number;
 }
 
+/**
+ * The calls under /api/v1/support/tickets need no token, only the header "x-kovani-install": 32 to 128 letters and digits
+ * that this installation has made up. Its tickets are known by it alone. A token also tells which shop it is.
+ *
+ * POST /api/v1/support/tickets answers the ticket, as do all calls that change one: /<number>/messages,
+ * /<number>/attachments/<id> (PUT, a photo), /<number>/close and /<number>/reopen. What arrives twice is there once.
+ * Refused with TOO_MANY_TICKETS, TICKET_NOT_FOUND and TICKET_CLOSED.
+ */
+export interface TicketRequest {
+  clientId: string;
+  category: string;
+  text: string;
+  diag: object | null;
+  reporterUserId: string | null;
+  reporterName: string | null;
+  whatsapp: string | null;
+  /** The photos that follow, at most 3. */
+  attachmentIds: string[];
+}
+
+export interface ReplyRequest {
+  clientId: string;
+  text: string;
+}
+
+export interface TicketAnswer {
+  number: string;
+  clientId: string;
+  status: 'RECEIVED' | 'IN_PROGRESS' | 'NEED_INFO' | 'DONE';
+  category: string;
+  reporterUserId: string | null;
+  reporterName: string | null;
+  createdAt: string;
+  updatedAt: string;
+  lastReplyAt: string | null;
+  closedAt: string | null;
+  canReopen: boolean;
+  messages: {
+    id: string;
+    from: 'TEAM' | 'REPORTER';
+    text: string;
+    at: string;
+    attachments: { id: string; uploaded: boolean }[];
+  }[];
+}
+
+/** GET /api/v1/support/tickets, with ?since= for those that have changed at that time or later. */
+export interface TicketsAnswer {
+  tickets: TicketAnswer[];
+}
+
 /** GET /api/store/track/v1/config, without a token. */
 export interface TrackingConfigAnswer {
   /** Where customers follow their orders; null when this server has no public address. */

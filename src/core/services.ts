@@ -17,6 +17,8 @@ export interface AppServices {
   readonly photoFiles: PhotoFiles;
   /** Pictures that stay as long as the store uses them; photos go when they are old. */
   readonly storePictures: PhotoFiles;
+  /** Those of problem reports, until the maker has them. */
+  readonly supportPhotos: PhotoFiles;
   readonly storeFile: StoreFile;
   readonly backupFiles: BackupFiles;
   /** Ends this run of the app, and with it all work in the worker, and begins the next. */

@@ -37,7 +37,7 @@ test('a report takes at most fifty errors along, and gives back what it could no
 });
 
 test('reports go out every quarter of an hour, and none when the store wants none', async () => {
-  vi.useFakeTimers({ now: new Date('2026-01-05T02:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-01-05T02:00:00Z');
   const { services, database } = store;
   const asked = answerWith(store, { report: () => ({}) });
   const reportsAfter = async (time: string) => {

@@ -8,6 +8,7 @@ import { MemoryStoreFile } from './memory-store-file.ts';
 export const memoryDevice = (sqlite: Sqlite3Static) => ({
   photoFiles: new MemoryPhotoFiles(),
   storePictures: new MemoryPhotoFiles(),
+  supportPhotos: new MemoryPhotoFiles(),
   storeFile: new MemoryStoreFile(sqlite),
   backupFiles: new MemoryBackupFiles(),
   startAgain: () => Promise.reject(new AppError('STARTED_AGAIN', 'the app has ended')),

@@ -41,17 +41,18 @@ const opening = open();
 
 /** All that the app keeps on this device. */
 async function openFiles() {
-  const [sqlite, photoFiles, storePictures, backupFiles] = await Promise.all([
+  const [sqlite, photoFiles, storePictures, supportPhotos, backupFiles] = await Promise.all([
     sqlite3InitModule(),
     openPhotoFiles('photos'),
     openPhotoFiles('store-pictures'),
+    openPhotoFiles('support'),
     openBackupFiles(),
     claimStore(() => {
       isElsewhere = true;
       listener?.({ type: 'elsewhere' });
     }),
   ]);
-  return { photoFiles, storePictures, backupFiles, storeFile: await openStoreFile(sqlite), startAgain };
+  return { photoFiles, storePictures, supportPhotos, backupFiles, storeFile: await openStoreFile(sqlite), startAgain };
 }
 
 function startAgain(): Promise<never> {

@@ -3,6 +3,7 @@ import CssBaseline from '@mui/material/CssBaseline';
 import { ThemeProvider } from '@mui/material/styles';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { buildTheme, NavigatorProvider } from 'kovani_mobile_ui';
+import { type ReactNode, useCallback } from 'react';
 import { createRoot } from 'react-dom/client';
 import { errorText, hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
@@ -11,6 +12,7 @@ import { FeedbackHost } from '../../core/screens/feedback.tsx';
 import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { readings } from '../../core/screens/use-read.ts';
+import { useReport } from '../../support/screens/ticket-screen.tsx';
 import { LostStore } from './lost-store.tsx';
 import { Screens } from './root-screen.tsx';
 import { StoreConnection, useStoreConnection } from './store-connection.ts';
@@ -31,13 +33,14 @@ export function showApp(worker: Worker): void {
 function App({ connection }: { connection: StoreConnection }) {
   const store = useStoreConnection(connection);
   const isLost = store.state === 'failed' && hasCode(store.error, 'STORE_LOST');
+  const Feedback = isLost ? FeedbackHost : FeedbackWithReports;
   return (
     <ThemeProvider theme={theme} noSsr>
       <CssBaseline />
       {(store.state === 'open' || isLost) && (
         <QueryClientProvider client={readings}>
           <NavigatorProvider>
-            <FeedbackHost>
+            <Feedback>
               <ScreenFrame>
                 {isLost ? (
                   <FullPage>
@@ -47,7 +50,7 @@ function App({ connection }: { connection: StoreConnection }) {
                   <Screens />
                 )}
               </ScreenFrame>
-            </FeedbackHost>
+            </Feedback>
           </NavigatorProvider>
         </QueryClientProvider>
       )}
@@ -64,6 +67,15 @@ function App({ connection }: { connection: StoreConnection }) {
   );
 }
 
+function FeedbackWithReports({ children }: { children: ReactNode }) {
+  const report = useReport();
+  const reportError = useCallback(
+    (message: string) => void report({ lastScreen: 'error', category: 'APP_ERROR', text: `Muncul pesan: ${message}` }),
+    [report],
+  );
+  return <FeedbackHost onReport={reportError}>{children}</FeedbackHost>;
+}
+
 function StartFailure({ error }: { error: unknown }) {
   const text = errorText(error);
   return (
@@ -78,4 +90,4 @@ function StartFailure({ error }: { error: unknown }) {
   );
 }
 
-const FullPage = ({ children }: { children: React.ReactNode }) => <div style={{ height: '100dvh' }}>{children}</div>;
+const FullPage = ({ children }: { children: ReactNode }) => <div style={{ height: '100dvh' }}>{children}</div>;

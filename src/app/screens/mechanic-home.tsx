@@ -1,3 +1,4 @@
+import Help from '@mui/icons-material/HelpOutlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Pin from '@mui/icons-material/Password';
 import Box from '@mui/material/Box';
@@ -11,6 +12,7 @@ import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
+import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
 import { MyJobsScreen } from '../../workshop/screens/my-jobs-screen.tsx';
 import { HomeMenuButton } from './home-menu-button.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
@@ -18,7 +20,7 @@ import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 /** For those who work on vehicles and take no money: their jobs come first, everything else stands in the menu. */
 export function MechanicHome(store: StoreFacts) {
   const { name, systemRole, roleName } = useSession();
-  const { showDialog } = useNavigator();
+  const { push, showDialog } = useNavigator();
   const lock = useAction(call.staff.signOut);
   const tiles = useHomeTiles(store).flatMap((group) => group.tiles);
   const greeting = (
@@ -45,6 +47,7 @@ export function MechanicHome(store: StoreFacts) {
                   .filter(({ category }) => category !== 'settings')
                   .map(({ id, label, icon, open }) => ({ id, label, icon, answer: open })),
                 { label: 'Ganti PIN saya', icon: Pin, answer: () => void showDialog(<ChangePinDialog />) },
+                { label: 'Bantuan', icon: Help, answer: () => void push(<SupportHelpScreen />) },
                 { label: 'Kunci', icon: Lock, answer: () => void lock.run() },
               ]}
             />

@@ -9,6 +9,7 @@ import { OrderScreenContext } from '../../service_orders/screens/open-order.tsx'
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
+import { ReplyNotice } from '../../support/screens/reply-notice.tsx';
 import { LinkAnswersNotice } from '../../workshop/screens/link-answers-notice.tsx';
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
 import type { RootState } from '../root-state.ts';
@@ -24,6 +25,7 @@ export function Screens() {
       <OrderScreenContext value={ServiceOrderDetailScreen}>
         <NavigatorView first={<RootScreen {...root} />} frame={ScreenFrame} />
       </OrderScreenContext>
+      {root.session && <ReplyNotice key={root.session.userId} />}
       {root.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}
     </SessionProvider>
   );

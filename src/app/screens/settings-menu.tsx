@@ -2,10 +2,12 @@ import Backup from '@mui/icons-material/BackupOutlined';
 import Staff from '@mui/icons-material/BadgeOutlined';
 import Workshop from '@mui/icons-material/BuildOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
+import Help from '@mui/icons-material/HelpOutlined';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Outlets from '@mui/icons-material/LocationCityOutlined';
 import Mail from '@mui/icons-material/MailOutlined';
+import Diagnostics from '@mui/icons-material/MonitorHeartOutlined';
 import Pin from '@mui/icons-material/Password';
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Cash from '@mui/icons-material/PointOfSaleOutlined';
@@ -38,6 +40,8 @@ import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { StaffListScreen } from '../../staff/screens/staff-list-screen.tsx';
 import { BranchSettingsScreen } from '../../store/screens/branch-settings-screen.tsx';
 import { BusinessProfileScreen } from '../../store/screens/business-profile-screen.tsx';
+import { DiagnosticsScreen } from '../../support/screens/diagnostics-screen.tsx';
+import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
 import { workshopModeLabels } from '../../workshop/mode-labels.ts';
 import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
 import { WorkshopSettingsScreen } from '../../workshop/screens/workshop-settings-screen.tsx';
@@ -58,6 +62,7 @@ export function SettingsMenu() {
   const drawer = useRead(call.cash.loadDrawerNotices);
   const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
   const workshop = useRead(call.workshop.loadWorkshopSettings);
+  const diagnostics = useRead(call.support.loadDiagnostics);
   const may = (permission: Permission) => sessionHasPermission(session, permission);
   const rows: (SettingsRow | ReactElement | false)[] = [
     may('services.manage') && {
@@ -143,6 +148,20 @@ export function SettingsMenu() {
       state: 'Ringkasan kemarin ke e-mail pemilik setiap pagi',
       icon: Mail,
       screen: <DailyMailScreen />,
+    },
+    {
+      id: 'settings-help',
+      title: 'Bantuan',
+      state: 'Lapor kendala dan baca balasan tim Kovani',
+      icon: Help,
+      screen: <SupportHelpScreen />,
+    },
+    {
+      id: 'settings-diagnostics',
+      title: 'Diagnostik',
+      state: diagnostics && `Laporan kesehatan ke penjual: ${diagnostics.settings.enabled ? 'aktif' : 'mati'}`,
+      icon: Diagnostics,
+      screen: <DiagnosticsScreen />,
     },
     may('audit.view') && {
       id: 'settings-activity',

@@ -39,8 +39,14 @@ export function useFeedback(): Feedback {
   return feedback;
 }
 
+interface FeedbackHostProps {
+  /** Tells the maker of an error that nobody has foreseen; left out where nothing can be told. */
+  onReport?: (errorMessage: string) => void;
+  children: ReactNode;
+}
+
 /** Errors wait for their turn, so that none is missed. Of other messages only the newest is worth reading. */
-export function FeedbackHost({ children }: { children: ReactNode }) {
+export function FeedbackHost({ onReport, children }: FeedbackHostProps) {
   const navigator = useNavigator();
   const [messages, setMessages] = useState<readonly Message[]>([]);
   const nextId = useRef(1);
@@ -61,15 +67,17 @@ export function FeedbackHost({ children }: { children: ReactNode }) {
         const details = error instanceof AppError ? error.details : undefined;
         const openDetails = () =>
           void navigator.showDialog(<TechnicalDetailsDialog message={text} details={details ?? ''} />);
+        const offerReport =
+          onReport && !(error instanceof AppError) ? { label: 'Laporkan', run: () => onReport(text) } : undefined;
         return add({
           text,
           isError: true,
           seconds: details ? 12 : 4,
-          action: details ? { label: 'Detail teknis', run: openDetails } : undefined,
+          action: details ? { label: 'Detail teknis', run: openDetails } : offerReport,
         });
       },
     };
-  }, [navigator]);
+  }, [navigator, onReport]);
 
   const shown = messages[0];
   return (

@@ -19,6 +19,8 @@ interface ListScreenProps {
   footer?: ReactNode;
   /** Opens what a row stands for, beside the list where there is room. */
   detail?: Detail;
+  /** What pulling the list down does besides reading it anew. */
+  onRefresh?: () => Promise<unknown>;
   /** How wide the list is beside it. */
   listWidth?: number;
   /** From top to bottom, such as `ListSearch`, `ListHead` and `LongList`. */
@@ -32,13 +34,14 @@ interface AddButtonProps {
 }
 
 /** Everything there is of one kind: searched, filtered and added up, with the detail of each on a tap. */
-export function ListScreen({ title, add, actions, footer, detail, listWidth = 420, children }: ListScreenProps) {
+export function ListScreen(props: ListScreenProps) {
+  const { title, add, actions, footer, detail, onRefresh, listWidth = 420, children } = props;
   const isWide = useWideLayout();
   const { height } = useWindowSize();
   // On a low screen a floating button would cover half of the rows.
   const isFloating = !isWide && height >= 500;
   const list = (
-    <RefreshableScroll>
+    <RefreshableScroll onRefresh={onRefresh}>
       <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: add && isFloating ? 11 : 3 }}>{children}</Stack>
     </RefreshableScroll>
   );

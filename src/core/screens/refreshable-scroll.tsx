@@ -6,11 +6,17 @@ import { type ReactNode, type TouchEvent, useRef, useState } from 'react';
 
 const pullNeeded = 80;
 
+interface RefreshableScrollProps {
+  /** Gets what isn't on this device yet. */
+  onRefresh?: () => Promise<unknown>;
+  children: ReactNode;
+}
+
 /**
  * A scrolling area that reads everything anew when it is pulled down. Changes in the store show by themselves; what
  * only time changes, such as an order that is late by now, doesn't.
  */
-export function RefreshableScroll({ children }: { children: ReactNode }) {
+export function RefreshableScroll({ onRefresh, children }: RefreshableScrollProps) {
   const client = useQueryClient();
   const startedAt = useRef<number | null>(null);
   const [pulled, setPulled] = useState(0);
@@ -29,6 +35,7 @@ export function RefreshableScroll({ children }: { children: ReactNode }) {
     setPulled(0);
     if (pulled < pullNeeded || isReading) return;
     setIsReading(true);
+    await onRefresh?.();
     await client.invalidateQueries();
     setIsReading(false);
   };

@@ -57,6 +57,7 @@ export function DocumentStatusChip({ status }: { status: string }) {
 const workTones: Readonly<Record<string, Tone>> = {
   IN_PROGRESS: 'warning',
   WAITING_PARTS: 'warning',
+  NEED_INFO: 'warning',
   READY: 'success',
   PICKED_UP: 'neutral',
   CANCELLED: 'error',

@@ -1,7 +1,7 @@
 import type { PhotoFiles } from '../photo-files.ts';
 
 /** Photos lie in the browser's private file system, in folders of their own: SQLite keeps its folder to itself. */
-export async function openPhotoFiles(folderName: 'photos' | 'store-pictures'): Promise<PhotoFiles> {
+export async function openPhotoFiles(folderName: 'photos' | 'store-pictures' | 'support'): Promise<PhotoFiles> {
   const root = await navigator.storage.getDirectory();
   const folder = await root.getDirectoryHandle(folderName, { create: true });
   const open = async (name: string) => (await folder.getFileHandle(name)).getFile();

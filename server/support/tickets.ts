@@ -1,0 +1,208 @@
+import { randomInt } from 'node:crypto';
+import { fail, hasCode } from '../../src/core/errors.ts';
+import type { ReplyRequest, TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api.ts';
+import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { hashOf, requireDevice } from '../access/tokens.ts';
+import type { ServerContext } from '../context.ts';
+import type { Queries } from '../database/database.ts';
+import { imageType } from '../photos.ts';
+import { Refusal } from '../refusal.ts';
+import { tellTeam } from './team-mail.ts';
+
+/** An installation that asks for help. */
+export interface SupportContext extends ServerContext {
+  install: string;
+  /** Null for a shop that this server doesn't know. */
+  storeId: string | null;
+}
+
+const reopenDays = 14;
+
+/** A token that the server doesn't know any more must not keep anybody from reporting just that. */
+export async function requireInstall(server: ServerContext, key: string, token: string): Promise<SupportContext> {
+  if (!/^[\w-]{32,128}$/.test(key)) throw new Refusal(400, 'VALIDATION', 'Pemasangan aplikasi ini tidak dikenal.');
+  const device = token
+    ? await requireDevice(server.database, token).catch((error) =>
+        hasCode(error, 'UNAUTHENTICATED') ? null : fail(error),
+      )
+    : null;
+  return { ...server, install: hashOf(key), storeId: device?.storeId ?? null };
+}
+
+/** Where one ticket is. */
+export interface TicketPlace {
+  install: string;
+  number: string;
+}
+
+export async function listTickets(
+  { database, install }: SupportContext,
+  { since }: { since: string },
+): Promise<TicketsAnswer> {
+  const rows = await database.query<{ number: string }>(
+    'SELECT number FROM support_tickets WHERE install = $1 AND updated_at >= $2 ORDER BY created_at DESC LIMIT 200',
+    [install, since],
+  );
+  return { tickets: await Promise.all(rows.map(({ number }) => readTicket(database, { install, number }))) };
+}
+
+export async function openTicket(context: SupportContext, report: TicketRequest): Promise<TicketAnswer> {
+  const { database, install, storeId } = context;
+  const { clientId, attachmentIds } = report;
+  const now = nowIso();
+  const number = `KB${randomInt(10 ** 8, 10 ** 9)}`;
+  const isNew = await database.transaction(async ({ query }) => {
+    const added = await query(
+      `INSERT INTO support_tickets (install, number, client_id, store_id, status, category, reporter_user_id,
+         reporter_name, whatsapp, diag, created_at, updated_at)
+       VALUES ($1, $2, $3, $4, 'RECEIVED', $5, $6, $7, $8, $9::text::json, $10, $10)
+       ON CONFLICT (install, client_id) DO NOTHING RETURNING number`,
+      [
+        ...[install, number, clientId, storeId, report.category, report.reporterUserId, report.reporterName],
+        ...[report.whatsapp, JSON.stringify(report.diag), now],
+      ],
+    );
+    if (added.length === 0) return false;
+    await addMessage({ query }, { install, number }, { id: clientId, text: report.text, isFromTeam: false, at: now });
+    for (const id of attachmentIds) {
+      await query('INSERT INTO support_photos (install, number, id, message_id) VALUES ($1, $2, $3, $4)', [
+        ...[install, number, id, clientId],
+      ]);
+    }
+    return true;
+  });
+  if (isNew) tellTeam(context, number, report);
+  const [place] = await database.query<{ number: string }>(
+    'SELECT number FROM support_tickets WHERE install = $1 AND client_id = $2',
+    [install, clientId],
+  );
+  return readTicket(database, { install, number: (place as TicketPlace).number });
+}
+
+interface NewMessage {
+  id: string;
+  text: string;
+  isFromTeam: boolean;
+  at: string;
+}
+
+export async function addMessage(
+  { query }: Queries,
+  { install, number }: TicketPlace,
+  { id, text, isFromTeam, at }: NewMessage,
+): Promise<void> {
+  await query(
+    `INSERT INTO support_messages (install, number, id, from_team, text, at) VALUES ($1, $2, $3, $4, $5, $6)
+     ON CONFLICT (install, number, id) DO NOTHING`,
+    [install, number, id, isFromTeam, text, at],
+  );
+}
+
+export async function replyToTicket(
+  context: SupportContext,
+  number: string,
+  { clientId, text }: ReplyRequest,
+): Promise<TicketAnswer> {
+  const { database, install } = context;
+  const place = { install, number };
+  const { status, category, messages } = await readTicket(database, place);
+  if (messages.some(({ id }) => id === clientId)) return readTicket(database, place);
+  if (status === 'DONE') {
+    throw new Refusal(409, 'TICKET_CLOSED', 'Laporan ini sudah selesai. Buka lagi, atau buat laporan baru.');
+  }
+  await database.transaction(async (queries) => {
+    await addMessage(queries, place, { id: clientId, text, isFromTeam: false, at: nowIso() });
+    // The team has what it asked for.
+    await setStatus(queries, place, status === 'NEED_INFO' ? 'IN_PROGRESS' : status);
+  });
+  tellTeam(context, number, { category, text });
+  return readTicket(database, place);
+}
+
+export async function keepTicketPhoto(
+  { database, install }: SupportContext,
+  number: string,
+  id: string,
+  photo: Uint8Array,
+): Promise<TicketAnswer> {
+  if (imageType(photo) === null) throw new Refusal(415, 'FILE_TYPE_INVALID', 'File ini bukan foto JPEG atau PNG.');
+  const place = { install, number };
+  const { status } = await readTicket(database, place);
+  await database.transaction(async (queries) => {
+    const kept = await queries.query(
+      'UPDATE support_photos SET photo = $4 WHERE install = $1 AND number = $2 AND id = $3 RETURNING id',
+      [install, number, id, photo],
+    );
+    if (kept.length === 0) throw new Refusal(404, 'PHOTO_NOT_FOUND', 'Foto tidak ditemukan');
+    await setStatus(queries, place, status);
+  });
+  return readTicket(database, place);
+}
+
+export async function closeTicket({ database, install }: SupportContext, number: string): Promise<TicketAnswer> {
+  await setStatus(database, { install, number }, 'DONE');
+  return readTicket(database, { install, number });
+}
+
+export async function reopenTicket({ database, install }: SupportContext, number: string): Promise<TicketAnswer> {
+  const place = { install, number };
+  const { canReopen } = await readTicket(database, place);
+  if (!canReopen) {
+    throw new Refusal(409, 'TICKET_CLOSED', 'Laporan ini tidak bisa dibuka lagi. Buat laporan baru.');
+  }
+  await setStatus(database, place, 'IN_PROGRESS');
+  return readTicket(database, place);
+}
+
+/** Also marks the ticket as changed, which is how its device hears of it. */
+export async function setStatus(
+  { query }: Queries,
+  { install, number }: TicketPlace,
+  status: TicketAnswer['status'],
+): Promise<void> {
+  await query(
+    `UPDATE support_tickets SET status = $3, updated_at = $4,
+       closed_at = CASE WHEN $3 <> 'DONE' THEN NULL ELSE coalesce(closed_at, $4) END
+     WHERE install = $1 AND number = $2`,
+    [install, number, status, nowIso()],
+  );
+}
+
+type TicketRow = Omit<TicketAnswer, 'canReopen' | 'messages'>;
+type MessageRow = { id: string; isFromTeam: boolean; text: string; at: string };
+type PhotoRow = { id: string; messageId: string; uploaded: boolean };
+
+export async function readTicket({ query }: Queries, { install, number }: TicketPlace): Promise<TicketAnswer> {
+  const [ticket] = await query<TicketRow>(
+    `SELECT number, client_id AS "clientId", status, category, reporter_user_id AS "reporterUserId",
+       reporter_name AS "reporterName", created_at AS "createdAt", updated_at AS "updatedAt",
+       last_reply_at AS "lastReplyAt", closed_at AS "closedAt"
+     FROM support_tickets WHERE install = $1 AND number = $2`,
+    [install, number],
+  );
+  if (!ticket) throw new Refusal(404, 'TICKET_NOT_FOUND', 'Laporan tidak ditemukan');
+  const messages = await query<MessageRow>(
+    `SELECT id, from_team AS "isFromTeam", text, at FROM support_messages
+     WHERE install = $1 AND number = $2 ORDER BY at, id`,
+    [install, number],
+  );
+  const photos = await query<PhotoRow>(
+    `SELECT id, message_id AS "messageId", photo IS NOT NULL AS uploaded FROM support_photos
+     WHERE install = $1 AND number = $2 ORDER BY id`,
+    [install, number],
+  );
+  const reopenLimit = isoUtc(new Date(Date.now() - reopenDays * 86_400_000));
+  return {
+    ...ticket,
+    canReopen: ticket.closedAt !== null && ticket.closedAt > reopenLimit,
+    messages: messages.map(({ id, isFromTeam, text, at }) => ({
+      id,
+      from: isFromTeam ? 'TEAM' : 'REPORTER',
+      text,
+      at,
+      attachments: photos
+        .filter(({ messageId }) => messageId === id)
+        .map((photo) => ({ id: photo.id, uploaded: photo.uploaded })),
+    })),
+  };
+}
