@@ -13,6 +13,7 @@ import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto }
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 import * as requests from './requests.ts';
+import { keepContacts } from './support/contacts.ts';
 import { keepDeviceReport } from './support/device-reports.ts';
 import {
   closeTicket,
@@ -147,6 +148,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     });
   }
 
+  post('/v1/devices/contacts', requests.contacts, keepContacts);
   post('/v1/devices/report', requests.deviceReport, keepDeviceReport);
   get('/v1/devices/whatsapp', readWhatsAppSettings);
   post('/v1/devices/whatsapp', requests.whatsApp, saveWhatsAppSettings);

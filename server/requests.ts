@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import type { Shape } from '../src/core/json.ts';
 import type {
   ClaimRequest,
+  Contact,
   DeviceReport,
   JoinCodeRequest,
   JoinRequest,
@@ -152,3 +153,27 @@ export const teamReply = v.object({
   text: text(5000),
   status: v.picklist(['RECEIVED', 'IN_PROGRESS', 'NEED_INFO', 'DONE']),
 });
+
+/** Each contact is looked at by itself: the refusal names the one that can't be kept. */
+export const contacts = v.object({ contacts: v.pipe(v.array(v.unknown()), v.maxLength(200)) });
+
+const person = {
+  localId: text(64),
+  name: v.nullable(text(500)),
+  phone: v.nullable(text(100)),
+  mergedInto: v.nullable(text(64)),
+  deleted: v.boolean(),
+  updatedAt: text(40),
+};
+
+export const contact: Shape<Contact> = v.variant('kind', [
+  v.object({
+    ...person,
+    kind: v.literal('STAFF'),
+    role: text(50),
+    locationRoles: v.nullable(v.record(text(64), text(50))),
+    locationIds: v.nullable(v.array(text(64))),
+    active: v.boolean(),
+  }),
+  v.object({ ...person, kind: v.literal('CUSTOMER'), email: v.nullable(text(500)), memberNo: v.nullable(text(100)) }),
+]);

@@ -45,6 +45,17 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['POST /v1/devices/whatsapp/send', { messages: [{ id: 'm1', to: '62811', body: word }] }],
   ['POST /v1/devices/report', deviceReport(word)],
   [
+    'POST /v1/devices/contacts',
+    {
+      contacts: [
+        {
+          ...{ kind: 'CUSTOMER', localId: 'c1', name: word, phone: word, email: word, memberNo: word },
+          ...{ mergedInto: null, deleted: false, updatedAt: '2026-01-01T00:00:00Z' },
+        },
+      ],
+    },
+  ],
+  [
     'POST /v1/support/tickets',
     {
       ...{ clientId: 'c1', category: 'OTHER', text: word, diag: null, reporterUserId: word, reporterName: word },

@@ -76,6 +76,11 @@ const tables = [
     last_at text NOT NULL, count bigint NOT NULL, error json NOT NULL,
     PRIMARY KEY (store_id, device_id, hash)
   )`,
+  `CREATE TABLE IF NOT EXISTS contacts (
+    store_id text, kind text, id text,
+    updated_at text NOT NULL, contact json NOT NULL,
+    PRIMARY KEY (store_id, kind, id)
+  )`,
   // Of whoever asks for help, with a store or without one: here the installation takes its place.
   `CREATE TABLE IF NOT EXISTS support_tickets (
     install text, number text,

@@ -18,6 +18,7 @@ import { orderTexts } from '../service_orders/order-indexes.ts';
 import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { reportWhenDue } from '../support/device-report.ts';
+import { pushContacts } from '../support/push-contacts.ts';
 import { checkSupportReplies, checkSupportWhenDue } from '../support/refresh-tickets.ts';
 import { syncInBackground } from '../sync/sync-run.ts';
 import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
@@ -53,6 +54,7 @@ export const jobs: readonly Job[] = [
   { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
   { everySeconds: 60 * 60, onReturn: true, run: runDailyReport },
   { afterSeconds: 30, everySeconds: 60 * 60, onReturn: true, run: backUpDaily },
+  { afterSeconds: 30, everySeconds: 60 * 60, onReturn: true, run: pushContacts },
   { afterSeconds: 60, everySeconds: 60, onlyInView: true, run: reportWhenDue },
   { afterSeconds: 8, onReturn: true, run: checkSupportReplies },
   { afterSeconds: 60, everySeconds: 60, run: checkSupportWhenDue },

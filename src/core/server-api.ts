@@ -220,6 +220,42 @@ export interface ReportedError {
 }
 
 /**
+ * POST /api/v1/devices/contacts: at most 200 of the people of a store. Refused with VALIDATION_ERROR, whose message names
+ * the one that can't be kept: "contacts[3]".
+ */
+export interface ContactsRequest {
+  contacts: Contact[];
+}
+
+interface Person {
+  localId: string;
+  name: string | null;
+  phone: string | null;
+  /** Into whom they were merged. */
+  mergedInto: string | null;
+  deleted: boolean;
+  updatedAt: string;
+}
+
+export interface StaffContact extends Person {
+  kind: 'STAFF';
+  /** The code of the most senior position that they hold anywhere. */
+  role: string;
+  /** Their position in each outlet where it is another one. */
+  locationRoles: Record<string, string> | null;
+  locationIds: string[] | null;
+  active: boolean;
+}
+
+export interface CustomerContact extends Person {
+  kind: 'CUSTOMER';
+  email: string | null;
+  memberNo: string | null;
+}
+
+export type Contact = StaffContact | CustomerContact;
+
+/**
  * The calls under /api/v1/support/tickets need no token, only the header "x-kovani-install": 32 to 128 letters and digits
  * that this installation has made up. Its tickets are known by it alone. A token also tells which shop it is.
  *

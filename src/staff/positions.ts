@@ -16,6 +16,14 @@ export function effectivePosition(position: string | null, systemRole: string | 
 const positionOrStaff = (code: string): StaffPosition =>
   staffPositions.find((position) => position.code === code) ?? (staffPositions.at(-1) as StaffPosition);
 
+/** The most senior of some positions; one that is unknown counts as staff. */
+export const topPositionCode = (codes: readonly string[]): string =>
+  codes.map(positionOrStaff).reduce((top, position) => {
+    const isHigher = position.tier < top.tier;
+    const isEarlier = position.tier === top.tier && staffPositions.indexOf(position) < staffPositions.indexOf(top);
+    return isHigher || isEarlier ? position : top;
+  }, positionOrStaff('STAFF')).code;
+
 /** "Kasir" */
 export function positionTitle(code: string): string {
   const { label } = positionOrStaff(code);

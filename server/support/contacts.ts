@@ -1,0 +1,23 @@
+import * as v from 'valibot';
+import type { DeviceContext } from '../context.ts';
+import { Refusal } from '../refusal.ts';
+import { contact as contactShape } from '../requests.ts';
+
+/** Keeps the people of a store, each as the device knew them that changed them last. */
+export async function keepContacts(
+  { database, device }: DeviceContext,
+  { contacts }: { contacts: unknown[] },
+): Promise<void> {
+  const known = contacts.map((contact, index) => {
+    const read = v.safeParse(contactShape, contact);
+    if (read.success) return read.output;
+    throw new Refusal(400, 'VALIDATION_ERROR', `contacts[${index}]`);
+  });
+  await database.query(
+    `INSERT INTO contacts (store_id, kind, id, updated_at, contact)
+     SELECT $1, c->>'kind', c->>'localId', c->>'updatedAt', c FROM json_array_elements($2::text::json) c
+     ON CONFLICT (store_id, kind, id) DO UPDATE SET updated_at = excluded.updated_at, contact = excluded.contact
+       WHERE contacts.updated_at <= excluded.updated_at`,
+    [device.storeId, JSON.stringify(known)],
+  );
+}
