@@ -99,11 +99,14 @@ test('one change that can’t be stored doesn’t hold back the others', async (
 
 test('a claim keeps other devices away until it is released or runs out', async () => {
   const claim = (device: TestDevice, more = {}) => device.ask('POST', 'sync/claims', { key: 'points:1', ...more });
-  expect(await claim(first, { ttlSeconds: 1, holderName: 'Ani' })).toEqual({ granted: true });
+  vi.setSystemTime('2026-01-01T08:00:00Z');
+  expect(await claim(first, { ttlSeconds: 60, holderName: 'Ani' })).toEqual({ granted: true });
   expect(await claim(second)).toEqual({ granted: false, deviceCode: 'H1', holderName: 'Ani' });
   await second.ask('POST', 'sync/claims/release', { key: 'points:1' });
   expect(await claim(second)).toMatchObject({ granted: false });
 
   await first.ask('POST', 'sync/claims/release', { key: 'points:1' });
-  expect(await claim(second)).toEqual({ granted: true });
+  expect(await claim(second, { ttlSeconds: 60 })).toEqual({ granted: true });
+  vi.setSystemTime('2026-01-01T08:01:01Z');
+  expect(await claim(first)).toEqual({ granted: true });
 });
