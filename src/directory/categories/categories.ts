@@ -1,0 +1,62 @@
+import { businessTypes } from './business-types.ts';
+
+export interface TypeEntry {
+  /** "makan.kafe" */
+  code: string;
+  group: string;
+  label: string;
+  keywords: readonly string[];
+}
+
+export interface GroupEntry {
+  code: string;
+  label: string;
+  types: readonly TypeEntry[];
+}
+
+export const categoryGroups: readonly GroupEntry[] = Object.entries(businessTypes).map(([group, { label, types }]) => ({
+  code: group,
+  label,
+  types: Object.entries(types).map(([slug, [typeLabel, ...keywords]]) => ({
+    code: `${group}.${slug}`,
+    group,
+    label: typeLabel,
+    keywords,
+  })),
+}));
+
+const groups = new Map(categoryGroups.map((group) => [group.code, group]));
+const types = new Map(categoryGroups.flatMap((group) => group.types.map((type) => [type.code, type])));
+
+export const groupEntryByCode = (code: string | null): GroupEntry | undefined => groups.get(code ?? '');
+export const typeEntryByCode = (code: string): TypeEntry | undefined => types.get(code);
+
+/** The name of a type or a group; a code that only a newer version knows stands for itself. */
+export const categoryLabel = (code: string): string => (typeEntryByCode(code) ?? groupEntryByCode(code))?.label ?? code;
+
+/** Teachers say whether they teach one pupil or several. */
+export const hasClassTypes = (typeCodes: readonly string[]): boolean =>
+  typeCodes.some((code) => typeEntryByCode(code)?.group === 'belajar');
+
+/** The short lists of codes in a profile, each in the order in which it is shown. */
+export const storeCategoryLabels = {
+  serviceModes: {
+    IN_STORE: 'Di tempat',
+    DELIVERY: 'Antar ke pelanggan',
+    PICKUP: 'Jemput barang',
+    ON_SITE: 'Datang ke lokasi pelanggan',
+    ONLINE: 'Jarak jauh (online)',
+  },
+  classFormats: { PRIVATE: 'Privat', GROUP: 'Kelompok' },
+  amenities: {
+    PARKING_MOTOR: 'Parkir motor',
+    PARKING_CAR: 'Parkir mobil',
+    AC: 'AC',
+    WIFI: 'Wi-Fi',
+    PRAYER_ROOM: 'Musala',
+    TOILET: 'Toilet',
+    KID_FRIENDLY: 'Ramah anak',
+    ACCESSIBLE: 'Ramah difabel',
+    DINE_IN: 'Bisa duduk / makan di tempat',
+  },
+} as const satisfies Record<string, Readonly<Record<string, string>>>;
