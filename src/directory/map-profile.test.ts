@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { mapProfileFromRow } from './map-profile.ts';
+import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
+import { newMapProfile } from './new-profile.ts';
+import { normaliseWhatsapp } from './whatsapp-number.ts';
 
 test('a profile is read from its columns, whatever state another device left them in', () => {
   const { database } = openWorkshop();
@@ -31,3 +33,50 @@ test('a profile is read from its columns, whatever state another device left the
     area: null,
   });
 });
+
+const columnsOf = (change: Partial<MapProfile>) => mapProfileToColumns({ ...newMapProfile('WORKSHOP'), ...change });
+
+test('a profile is stored tidily', () => {
+  const columns = columnsOf({
+    types: [],
+    name: '  Bengkel Ani ',
+    description: ' ',
+    whatsapp: '0812-3456-7890',
+    social: { instagram: ' @bengkel.ani', tiktok: '@', website: ' https://bengkel.example/@ani ' },
+    city: { id: ' ', code: ' ', name: 'Bandung' },
+    area: { id: null, code: '32.73.01 ', name: ' Sukasari' },
+  });
+  expect(columns).toMatchObject({
+    public_types_json: null,
+    public_name: 'Bengkel Ani',
+    public_description: null,
+    whatsapp: '+6281234567890',
+    social_json: '{"instagram":"bengkel.ani","website":"https://bengkel.example/@ani"}',
+    city_id: null,
+    city_code: null,
+    city_name: null,
+    area_id: null,
+    area_code: '32.73.01',
+    area_name: 'Sukasari',
+  });
+});
+
+test.each([
+  ['ID', '91', 'Asia/Jayapura'],
+  ['ID', '73', 'Asia/Makassar'],
+  [null, '62', 'Asia/Jakarta'],
+  ['ID', '', null],
+  ['MY', '', 'Asia/Kuala_Lumpur'],
+])('in %s, region "%s", the clock is that of %s', (countryCode, code, timezone) => {
+  const region = { id: null, code, name: '' };
+  expect(columnsOf({ countryCode, region, timezone: ' Asia/Kuala_Lumpur' }).timezone).toBe(timezone);
+});
+
+test.each([
+  ['0812-3456-7890', '+6281234567890'],
+  ['+60 12-345 6789', '+60123456789'],
+  ['0060 (12) 345.6789', '+60123456789'],
+  ['+62 812', null],
+  ['60123456789', null],
+  ['', null],
+])('the WhatsApp number "%s" is %s', (typed, number) => expect(normaliseWhatsapp(typed)).toBe(number));
