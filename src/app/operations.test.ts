@@ -337,7 +337,13 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     OWNER: ['exportAllData'],
   },
   directory: {
-    'signed-in': ['decidePendingPoint', 'loadPendingPoint', 'loadPointProposal', 'proposePendingPoint'],
+    'signed-in': [
+      'decidePendingPoint',
+      'loadPendingPoint',
+      'loadPointProposal',
+      'proposePendingPoint',
+      'saveMapProfile',
+    ],
   },
   support: {
     anybody: [
@@ -363,6 +369,7 @@ const refusedInside: Record<string, unknown[]> = {
   'cash.closeShiftByOwner': [],
   'cash.saveCashDisplaySettings': [{}],
   'directory.decidePendingPoint': [],
+  'directory.saveMapProfile': [],
   'printing.setInviteFooterShown': [],
 };
 

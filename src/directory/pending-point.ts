@@ -1,15 +1,15 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { touched, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { AppError, fail, validationError } from '../core/errors.ts';
+import { AppError, fail } from '../core/errors.ts';
 import type { GpsPoint } from '../core/places/geo-point.ts';
-import { placeProblem } from '../core/places/map-point.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { findOutletRow, requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow } from './map-profile.ts';
 import { mapProfileDenial } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
+import { requireValidProfile } from './validate-profile.ts';
 
 /** A point that somebody at the outlet has sent. Nothing uses it before it is approved. */
 export interface PendingPoint extends GpsPoint {
@@ -64,6 +64,8 @@ export function decidePendingPoint(
     }
     const before = mapProfileFromRow(outlet);
     const after = approve ? withPoint(before, pending) : before;
+    // The point may come from a device that knew less of the outlet.
+    if (approve) requireValidProfile(after, outlet.type);
     const approved = approve && {
       latitude_e6: after.latitudeE6,
       longitude_e6: after.longitudeE6,
@@ -91,20 +93,10 @@ const nothingPending = {
   pending_point_at: null,
 };
 
-/** Looks at the point once more: it may come from a device that knew less of the outlet. */
-function withPoint(profile: MapProfile, point: GpsPoint): MapProfile {
-  const problem = placeProblem(point, profile.countryCode);
-  if (problem) throw validationError(placeProblemTexts[problem]);
-  return {
-    ...profile,
-    latitudeE6: point.latE6,
-    longitudeE6: point.lngE6,
-    locationSource: 'GPS',
-    locationAccuracyM: point.accuracyM,
-  };
-}
-
-const placeProblemTexts = {
-  OUT_OF_RANGE: 'Titik lokasi tidak masuk akal (lintang −90…90, bujur −180…180)',
-  OUTSIDE_INDONESIA: 'Titik lokasi di luar Indonesia — periksa lagi lintang & bujurnya',
-};
+const withPoint = (profile: MapProfile, point: GpsPoint): MapProfile => ({
+  ...profile,
+  latitudeE6: point.latE6,
+  longitudeE6: point.lngE6,
+  locationSource: 'GPS',
+  locationAccuracyM: point.accuracyM,
+});

@@ -5,7 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 interface ProfileChange {
   before?: object;
   after: object;
-  note: string;
+  note?: string;
 }
 
 export function auditProfileChange(

@@ -1,4 +1,5 @@
 import { parseYmd } from '../core/dates.ts';
+import { validationError } from '../core/errors.ts';
 import { isIndonesia } from '../core/formats.ts';
 import { placeProblem } from '../core/places/map-point.ts';
 import { groupEntryByCode, hasClassTypes, storeCategoryLabels, typeEntryByCode } from './categories/categories.ts';
@@ -44,6 +45,12 @@ export const validateMapProfile = (profile: MapProfile, outletType: string | nul
   ...closingProblems(profile),
   ...timezoneProblems(profile),
 ];
+
+/** For whoever writes a profile. A form marks all of its problems by itself. */
+export function requireValidProfile(profile: MapProfile, outletType: string | null): void {
+  const [first] = validateMapProfile(profile, outletType);
+  if (first) throw validationError(first.message, first.field);
+}
 
 function* categoryProblems({ listed, group: groupCode, types, extraTypes }: MapProfile): Problems {
   const group = groupEntryByCode(groupCode);
