@@ -5,6 +5,7 @@ import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { MapProfile } from './map-profile.ts';
 import { newMapProfile } from './new-profile.ts';
+import { needsConsentRenewal } from './save-profile.ts';
 
 const complete: MapProfile = {
   ...newMapProfile('WORKSHOP'),
@@ -51,6 +52,8 @@ test('the owner puts the outlet on the map, and takes it off again', async () =>
     timezone: 'Asia/Jakarta',
     version: 2,
   });
+  expect(needsConsentRenewal(outletRow())).toBe(false);
+  expect(needsConsentRenewal({ ...outletRow(), public_consent_version: null })).toBe(true);
   const [entry] = auditEntries();
   expect(entry?.note).toBe('Tampil di peta dinyalakan');
   expect(JSON.parse(entry?.before_json ?? '')).toMatchObject({ listed: false, address: null });
@@ -67,6 +70,7 @@ test('the owner puts the outlet on the map, and takes it off again', async () =>
   expect(outletRow()).toMatchObject({ public_listed_at: '2026-03-05T03:00:00.000Z', address: 'Jl. Merdeka 1' });
   expect(await save({ listed: false })).toBe(true);
   expect(outletRow()).toMatchObject({ public_listed: 0, public_listed_at: null, public_consent_version: 2 });
+  expect(needsConsentRenewal({ ...outletRow(), public_consent_version: null })).toBe(false);
   expect(auditEntries().map(({ note }) => note)).toEqual([
     'Tampil di peta dinyalakan',
     null,

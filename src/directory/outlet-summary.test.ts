@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { openingHoursToday, publicDisplayName, regionSummaryText } from './outlet-summary.ts';
+
+const day = (open: string, close: string, closed = false) => ({ open, close, closed });
+
+// 5 January 2026 is a Monday.
+test.each([
+  ['a day', { mon: day('08:00', '17:00') }, '2026-01-05T07:59', false, 'Jam buka 08:00–17:00'],
+  ['a day', { mon: day('08:00', '17:00') }, '2026-01-05T08:00', true, 'Jam buka 08:00–17:00'],
+  ['a day', { mon: day('08:00', '17:00') }, '2026-01-05T17:00', false, 'Jam buka 08:00–17:00'],
+  ['a night', { mon: day('18:00', '02:00') }, '2026-01-05T23:00', true, 'Jam buka 18:00–02:00'],
+  [
+    'the night before',
+    { sun: day('18:00', '02:00'), mon: day('08:00', '17:00', true) },
+    '2026-01-05T01:30',
+    true,
+    'Hari ini libur',
+  ],
+  ['the night before', { sun: day('18:00', '02:00') }, '2026-01-05T02:00', false, 'Hari ini libur'],
+  ['a whole day', { mon: day('00:00', '00:00') }, '2026-01-05T00:00', true, 'Jam buka 00:00–00:00'],
+])('open for %s: %j at %s', (_, hours, now, isOpen, text) => {
+  expect(openingHoursToday(JSON.stringify(hours), new Date(now))).toEqual({ text, isOpen });
+});
+
+test.each([null, '', '{}', '{"mon":null}', '{"mon":{"open":"8:00","close":"17:00"}}'])('%s are no hours', (hours) => {
+  expect(openingHoursToday(hours)).toBeNull();
+});
+
+test('an outlet is called and found by what is known of it', () => {
+  const names = { outletName: 'Cabang Utara', businessName: 'Bengkel Jaya', severalOutlets: true };
+  expect(publicDisplayName(names, { name: ' ' })).toBe('Bengkel Jaya · Cabang Utara');
+  expect(publicDisplayName({ ...names, severalOutlets: false }, { name: null })).toBe('Bengkel Jaya');
+  expect(publicDisplayName(names, { name: ' Jaya Motor ' })).toBe('Jaya Motor');
+  const place = (name: string) => ({ id: null, code: '32', name });
+  const chosen = { subarea: null, area: place('Sukasari'), city: place(''), region: place('Jawa Barat') };
+  expect(regionSummaryText(chosen)).toBe('Sukasari, Jawa Barat');
+});

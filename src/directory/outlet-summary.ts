@@ -1,0 +1,54 @@
+import { timeText, weekdayOf, ymdText } from '../core/dates.ts';
+import { type OpeningDay, openingDays, parseOpeningHours } from '../store/opening-hours.ts';
+import type { MapProfile } from './map-profile.ts';
+
+interface OpeningHoursToday {
+  /** "Jam buka 08:00–17:00" */
+  text: string;
+  isOpen: boolean;
+}
+
+/** Null when the hours aren't known. */
+export function openingHoursToday(hoursJson: string | null, now = new Date()): OpeningHoursToday | null {
+  const hours = parseOpeningHours(hoursJson);
+  if (!hours || !Object.values(hours).some(Boolean)) return null;
+  const weekday = weekdayOf(ymdText(now));
+  const openOn = (day: number): OpeningDay | null => {
+    const entry = hours[openingDays[(day + 7) % 7] as (typeof openingDays)[number]];
+    return entry && !entry.closed ? entry : null;
+  };
+  const today = openOn(weekday);
+  const yesterday = openOn(weekday - 1);
+  const time = timeText(now);
+  // Times have two digits each, so their texts compare like the times.
+  const isOpenSinceToday = today !== null && time >= today.open && (time < today.close || endsNextDay(today));
+  const isOpenSinceYesterday = yesterday !== null && endsNextDay(yesterday) && time < yesterday.close;
+  return {
+    text: today ? `Jam buka ${today.open}–${today.close}` : 'Hari ini libur',
+    isOpen: isOpenSinceToday || isOpenSinceYesterday,
+  };
+}
+
+/** From 00:00 to 00:00 is a whole day. */
+const endsNextDay = ({ open, close }: OpeningDay): boolean => open >= close;
+
+/** "Sukasari, Kota Bandung, Jawa Barat" */
+export const regionSummaryText = ({
+  subarea,
+  area,
+  city,
+  region,
+}: Pick<MapProfile, 'subarea' | 'area' | 'city' | 'region'>): string =>
+  [subarea, area, city, region].flatMap((place) => place?.name || []).join(', ');
+
+interface OutletNames {
+  outletName: string;
+  businessName: string;
+  severalOutlets: boolean;
+}
+
+/** What customers read above the outlet. */
+export const publicDisplayName = (
+  { outletName, businessName, severalOutlets }: OutletNames,
+  { name }: Pick<MapProfile, 'name'>,
+): string => name?.trim() || (severalOutlets ? `${businessName} · ${outletName}` : businessName);
