@@ -5,6 +5,7 @@ import { brotliCompress } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { VitePWA } from 'vite-plugin-pwa';
+import { writeRegionFiles } from './server/regions/write-region-files.ts';
 
 const builtApp = 'dist/app';
 
@@ -17,7 +18,7 @@ const compressed: Plugin = {
     sequential: true,
     async handler() {
       const files = readdirSync(builtApp, { recursive: true, encoding: 'utf8' });
-      const compressible = files.filter((file) => /\.(html|js|wasm|svg|webmanifest)$/.test(file));
+      const compressible = files.filter((file) => /\.(html|js|json|wasm|svg|webmanifest)$/.test(file));
       await Promise.all(
         compressible.map(async (file) => {
           const path = join(builtApp, file);
@@ -28,8 +29,12 @@ const compressed: Plugin = {
   },
 };
 
+/** Before the app is built or served: it names the file as its own. */
+const regions: Plugin = { name: 'regions', buildStart: writeRegionFiles };
+
 export default defineConfig({
   plugins: [
+    regions,
     react(),
     VitePWA({
       // A new version waits until every window has closed: nobody is thrown out of a sale.
@@ -54,6 +59,8 @@ export default defineConfig({
         maximumFileSizeToCacheInBytes: 4_000_000,
         // Pages of customers and of the maker's team come from the server, also on the shop's own devices.
         navigateFallbackDenylist: [/^\/api\//, /^\/c\//],
+        // Only who fills in the public profile needs it; from then on it is there without a connection too.
+        runtimeCaching: [{ urlPattern: /\/assets\/regions-id-[\w-]+\.json$/, handler: 'CacheFirst' }],
       },
     }),
     compressed,

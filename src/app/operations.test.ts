@@ -337,6 +337,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     OWNER: ['exportAllData'],
   },
   directory: {
+    anybody: ['findRegions', 'listOtherCountries', 'listVillages'],
     'signed-in': [
       'decidePendingPoint',
       'loadPendingPoint',

@@ -30,7 +30,7 @@ import { startSync } from './start-sync.ts';
 interface Platform
   extends Pick<
     AppServices,
-    'photoFiles' | 'storePictures' | 'supportPhotos' | 'storeFile' | 'backupFiles' | 'startAgain'
+    'photoFiles' | 'storePictures' | 'supportPhotos' | 'storeFile' | 'backupFiles' | 'startAgain' | 'readRegionFile'
   > {
   info: PlatformInfo;
   sendRequest: SendRequest;
@@ -79,6 +79,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     storeFile: platform.storeFile,
     backupFiles: platform.backupFiles,
     startAgain: platform.startAgain,
+    readRegionFile: platform.readRegionFile,
     session: null,
   };
   database.execute(deviceSchema);

@@ -306,6 +306,14 @@ export interface TicketsAnswer {
   tickets: TicketAnswer[];
 }
 
+/**
+ * GET /api/geo/v1/areas/<id or code>/subareas, /api/geo/v1/countries and /api/geo/v1/search, for which no token is
+ * needed. Of countries other than Indonesia this server knows nothing yet.
+ */
+export interface RegionsAnswer {
+  items: { id: string; code: string; name: string }[];
+}
+
 /** GET /api/store/track/v1/config, without a token. */
 export interface TrackingConfigAnswer {
   /** Where customers follow their orders; null when this server has no public address. */

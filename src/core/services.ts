@@ -1,5 +1,6 @@
 import type { BackupFiles } from '../platform/backup-files.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
+import type { ReadRegionFile } from '../platform/region-file.ts';
 import type { StoreFile } from '../platform/store-file.ts';
 import type { AppDatabase } from './database/database.ts';
 import type { DeviceIdentity, DeviceInfo } from './device.ts';
@@ -23,6 +24,7 @@ export interface AppServices {
   readonly backupFiles: BackupFiles;
   /** Ends this run of the app, and with it all work in the worker, and begins the next. */
   readonly startAgain: () => Promise<never>;
+  readonly readRegionFile: ReadRegionFile;
   /** Who is working on this device; `setSignedInSession` alone changes it. */
   session: UserSession | null;
 }

@@ -3,7 +3,7 @@ import { isIndonesia } from '../core/formats.ts';
 import { filledText, orUndefined, readJson, readTexts } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
-import { type RegionLevel, timezoneForRegionCode } from './region-code.ts';
+import { type RegionLevel, timezoneForRegionCode } from './regions/region-code.ts';
 import { normaliseWhatsapp } from './whatsapp-number.ts';
 
 /** A province, city, district or village. Its code is empty where only the id is known. */

@@ -1,12 +1,17 @@
-import { forSignedIn } from '../core/door.ts';
+import { forAnybody, forSignedIn } from '../core/door.ts';
 import { decidePendingPoint, loadPendingPoint } from './pending-point.ts';
 import { loadPointProposal, proposePendingPoint } from './point-proposal.ts';
+import { findRegions, listOtherCountries, listVillages } from './regions/find-regions.ts';
 import { saveMapProfile } from './save-profile.ts';
 
-export const operations = forSignedIn({
-  decidePendingPoint,
-  loadPendingPoint,
-  loadPointProposal,
-  proposePendingPoint,
-  saveMapProfile,
-});
+export const operations = {
+  // The store that is being set up asks them too.
+  ...forAnybody({ findRegions, listOtherCountries, listVillages }),
+  ...forSignedIn({
+    decidePendingPoint,
+    loadPendingPoint,
+    loadPointProposal,
+    proposePendingPoint,
+    saveMapProfile,
+  }),
+};

@@ -1,7 +1,7 @@
 import { isIndonesia } from '../core/formats.ts';
 import type { MapProfile, RegionRef } from './map-profile.ts';
 import { type Problems, type ProfileFieldError, problem } from './profile-problem.ts';
-import { isRegionId, type RegionLevel, regionCodePatterns, regionLevels } from './region-code.ts';
+import { isRegionId, type RegionLevel, regionCodePatterns, regionLevels } from './regions/region-code.ts';
 
 interface CountryRules {
   labels: Readonly<Record<RegionLevel, string>>;

@@ -5,8 +5,8 @@ import { placeProblem } from '../core/places/map-point.ts';
 import { groupEntryByCode, hasClassTypes, storeCategoryLabels, typeEntryByCode } from './categories/categories.ts';
 import type { MapProfile } from './map-profile.ts';
 import { type Problems, type ProfileFieldError, problem } from './profile-problem.ts';
-import { isRegionCode, isRegionId } from './region-code.ts';
 import { regionProblems } from './region-problems.ts';
+import { isRegionCode, isRegionId } from './regions/region-code.ts';
 import { normaliseWhatsapp } from './whatsapp-number.ts';
 
 export const profileLimits = {

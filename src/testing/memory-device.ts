@@ -3,6 +3,7 @@ import { AppError } from '../core/errors.ts';
 import { MemoryBackupFiles } from './memory-backup-files.ts';
 import { MemoryPhotoFiles } from './memory-photo-files.ts';
 import { MemoryStoreFile } from './memory-store-file.ts';
+import { smallRegionFile } from './region-file.ts';
 
 /** All that the app keeps on a device, in memory. */
 export const memoryDevice = (sqlite: Sqlite3Static) => ({
@@ -12,4 +13,5 @@ export const memoryDevice = (sqlite: Sqlite3Static) => ({
   storeFile: new MemoryStoreFile(sqlite),
   backupFiles: new MemoryBackupFiles(),
   startAgain: () => Promise.reject(new AppError('STARTED_AGAIN', 'the app has ended')),
+  readRegionFile: async () => smallRegionFile,
 });

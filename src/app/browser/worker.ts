@@ -19,6 +19,7 @@ import { openBackupFiles } from '../../platform/browser/backup-files.ts';
 import { readPlatformInfo } from '../../platform/browser/device-info.ts';
 import { sendRequest } from '../../platform/browser/http.ts';
 import { openPhotoFiles } from '../../platform/browser/photo-files.ts';
+import { readRegionFile } from '../../platform/browser/region-file.ts';
 import { claimStore, openStoreFile } from '../../platform/browser/store-file.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { AppView, keepRunning } from '../job-runner.ts';
@@ -64,7 +65,7 @@ async function open(): Promise<AppServices> {
   const [platform, info] = await Promise.all([files, readPlatformInfo()]);
   await requireNoLostStore(platform);
   const services = startOn(platform.storeFile, (database) =>
-    startServices(database, { ...platform, info, sendRequest }, serverAddress),
+    startServices(database, { ...platform, info, readRegionFile, sendRequest }, serverAddress),
   );
   for (const job of jobs) void keepRunning(job, view, (due) => runJob(services, due));
   return services;

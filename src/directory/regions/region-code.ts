@@ -25,3 +25,9 @@ export function timezoneForRegionCode(code: string): string | null {
   if (province >= '81') return 'Asia/Jayapura';
   return centralProvinces.includes(province) ? 'Asia/Makassar' : 'Asia/Jakarta';
 }
+
+/**
+ * The id of an Indonesian place. The official list has none, so everybody derives it from the code: "32.73.01" is
+ * 000000000000000000327301.
+ */
+export const regionIdOf = (code: string): string => code.replaceAll('.', '').padStart(24, '0');
