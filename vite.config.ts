@@ -58,7 +58,7 @@ export default defineConfig({
         globPatterns: ['**/*.{html,js,css,wasm,svg,png,webmanifest}'],
         maximumFileSizeToCacheInBytes: 4_000_000,
         // Pages of customers and of the maker's team come from the server, also on the shop's own devices.
-        navigateFallbackDenylist: [/^\/api\//, /^\/c\//],
+        navigateFallbackDenylist: [/^\/(api|c|toko)\//],
         // Only who fills in the public profile needs it; from then on it is there without a connection too.
         runtimeCaching: [{ urlPattern: /\/assets\/regions-id-[\w-]+\.json$/, handler: 'CacheFirst' }],
       },

@@ -3,6 +3,7 @@ import { Hono } from 'hono';
 import { createApi } from './api.ts';
 import { createServer } from './app.ts';
 import { openDatabase } from './database/open.ts';
+import { createPages } from './directory/pages.ts';
 import { logRequest } from './http.ts';
 import { createOrderPages } from './order-page/routes.ts';
 import { readSettings } from './settings.ts';
@@ -15,9 +16,11 @@ const context = { database, settings: readSettings(env) };
 const server = new Hono()
   .use('/api/*', logRequest)
   .use('/c/*', logRequest)
+  .use('/toko/*', logRequest)
   .route('/', createSupportDesk(context))
   .route('/', createApi(context))
   .route('/', createOrderPages(context))
+  .route('/', createPages(database))
   .route('/', createServer('dist/app'));
 
 serve({ fetch: server.fetch, port }, () => {

@@ -7,6 +7,7 @@ import type {
   JoinCodeRequest,
   JoinRequest,
   MailRequest,
+  PublicProfileRequest,
   PushTokenRequest,
   RegisterRequest,
   ReleaseRequest,
@@ -89,6 +90,61 @@ export const whatsApp: Shape<WhatsAppRequest> = v.object({
 
 export const sendMessages: Shape<SendMessagesRequest> = v.object({
   messages: v.pipe(v.array(v.object({ id: text(100), to: text(30), body: text(100_000) })), v.maxLength(20)),
+});
+
+const publicTexts = v.objectWithRest(
+  Object.fromEntries(
+    [
+      'public_listed',
+      'public_hide_exact',
+      'service_radius_m',
+      'location_accuracy_m',
+      'latitude_e6',
+      'longitude_e6',
+      'public_consent_version',
+    ].map((column) => [column, v.nullable(v.number())]),
+  ),
+  v.nullable(text(10_000)),
+);
+
+const outlet = { locationId: text(100), updatedAt: text(100) };
+const rupiah = v.pipe(v.number(), v.safeInteger());
+
+export const publicProfile: Shape<PublicProfileRequest> = v.object({
+  app: text(50),
+  appVersion: text(50),
+  business: v.object({
+    name: v.nullable(text(1000)),
+    businessType: v.optional(text(50)),
+    timezone: v.optional(text(100)),
+    openingHours: v.optional(v.unknown()),
+    paymentMethods: v.array(text(50)),
+  }),
+  outlets: v.pipe(
+    v.array(
+      v.variant('listed', [
+        v.object({ ...outlet, listed: v.literal(false) }),
+        v.object({
+          ...outlet,
+          listed: v.literal(true),
+          profile: publicTexts,
+          prices: v.pipe(
+            v.array(
+              v.object({
+                itemId: text(100),
+                name: text(1000),
+                unit: v.nullable(text(100)),
+                price: rupiah,
+                variants: v.pipe(v.array(v.object({ name: text(1000), price: rupiah })), v.maxLength(1000)),
+              }),
+            ),
+            v.maxLength(20),
+          ),
+        }),
+      ]),
+    ),
+    v.maxLength(1000),
+  ),
 });
 
 export const mail: Shape<MailRequest> = v.object({

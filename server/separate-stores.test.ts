@@ -3,6 +3,7 @@ import type { DeviceReport } from '../src/core/server-api.ts';
 import { createApi } from './api.ts';
 import { photoPaths } from './photos.ts';
 import { readSettings } from './settings.ts';
+import { publicProfileOf } from './testing/public-profile.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
 
@@ -67,6 +68,7 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['PUT /v1/support/tickets/:number/attachments/:id', new Uint8Array([0xff, 0xd8, 0xff])],
   ['POST /v1/support/tickets/:number/close', {}],
   ['POST /v1/support/tickets/:number/reopen', {}],
+  ['POST /v1/devices/public-profile', publicProfileOf(word)],
   ['GET /v1/devices/email'],
   ['POST /v1/devices/email', { to: 'a@example.com', subject: word, message: word, replyTo: null, fromName: word }],
 ];

@@ -2,7 +2,7 @@ import type { Database } from './database.ts';
 
 /**
  * All that the server keeps. Every key begins with the store, so that a cluster can spread the tables by it; a join code
- * alone is asked for before the store is known. Times are ISO texts, as on the devices.
+ * and a shop's page alone are asked for before the store is known. Times are ISO texts, as on the devices.
  *
  * These statements run at each start: what is added later must be one that may run again.
  */
@@ -99,6 +99,11 @@ const tables = [
     message_id text NOT NULL, photo bytea,
     PRIMARY KEY (install, number, id)
   )`,
+  `CREATE TABLE IF NOT EXISTS public_outlets (
+    key text PRIMARY KEY,
+    store_id text NOT NULL, page json NOT NULL
+  )`,
+  'CREATE INDEX IF NOT EXISTS public_outlets_of_store ON public_outlets (store_id)',
 ];
 
 export const createTables = (database: Database): Promise<void> =>

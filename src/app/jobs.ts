@@ -12,6 +12,7 @@ import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { customerTexts } from '../customers/customer-indexes.ts';
 import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-loyalty.ts';
 import { backUpDaily } from '../data_io/backup/daily-backup.ts';
+import { publishNowAndThen, publishWhenDue } from '../directory/publishing/publish-profile.ts';
 import { runDailyReport } from '../reports/send-daily-mail.ts';
 import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
@@ -58,6 +59,8 @@ export const jobs: readonly Job[] = [
   { afterSeconds: 60, everySeconds: 60, onlyInView: true, run: reportWhenDue },
   { afterSeconds: 8, onReturn: true, run: checkSupportReplies },
   { afterSeconds: 60, everySeconds: 60, run: checkSupportWhenDue },
+  { everySeconds: 60 * 60, onReturn: true, run: publishNowAndThen },
+  { everySeconds: 60, run: publishWhenDue },
   { everySeconds: 24 * 60 * 60, run: (services) => cleanOldPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
 ];

@@ -338,6 +338,8 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   directory: {
     anybody: ['findRegions', 'listOtherCountries', 'listVillages'],
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': ['listPublicCatalogItems', 'topSellingItemIds'],
+    'OWNER ADMIN': ['setPublicPriceItems'],
     'signed-in': [
       'decidePendingPoint',
       'loadPendingPoint',

@@ -307,6 +307,49 @@ export interface TicketsAnswer {
 }
 
 /**
+ * POST /api/v1/devices/public-profile: the whole store as the public sees it, from a device that doesn't sync. What was
+ * said before counts no more.
+ */
+export interface PublicProfileRequest {
+  app: string;
+  appVersion: string;
+  business: {
+    name: string | null;
+    businessType?: string;
+    timezone?: string;
+    openingHours?: unknown;
+    paymentMethods: string[];
+  };
+  outlets: PublicOutlet[];
+}
+
+export type PublicOutlet = { locationId: string; updatedAt: string } & (
+  | { listed: false }
+  /** The profile under the names of its columns, lists as the JSON that is stored. */
+  | { listed: true; profile: Record<string, string | number | null>; prices: PublicPrice[] }
+);
+
+export interface PublicPrice {
+  itemId: string;
+  name: string;
+  unit: string | null;
+  /** The lowest of its variants, in whole rupiah. */
+  price: number;
+  /** Empty when there is only one. */
+  variants: { name: string; price: number }[];
+}
+
+export interface PublicProfileAnswer {
+  results: PublishedOutlet[];
+}
+
+/** LISTED: customers find it at /toko/<citySlug>/<slug>. HIDDEN: what it says of itself can't be shown. */
+export type PublishedOutlet = { locationId: string; warnings: string[] } & (
+  | { state: 'LISTED'; citySlug: string; slug: string }
+  | { state: 'HIDDEN'; stateReason: string }
+);
+
+/**
  * GET /api/geo/v1/areas/<id or code>/subareas, /api/geo/v1/countries and /api/geo/v1/search, for which no token is
  * needed. Of countries other than Indonesia this server knows nothing yet.
  */

@@ -9,6 +9,7 @@ import { findOutletRow, requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow } from './map-profile.ts';
 import { mapProfileDenial } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
+import { markPublicProfileDue } from './publishing/push-state.ts';
 import { requireValidProfile } from './validate-profile.ts';
 
 /** A point that somebody at the outlet has sent. Nothing uses it before it is approved. */
@@ -74,6 +75,7 @@ export function decidePendingPoint(
     };
     const change = { ...nothingPending, ...approved, ...touched(outlet) };
     updateWhere(database, 'locations', change, 'id = ?', [locationId]);
+    if (approve) markPublicProfileDue(database);
     const { latE6: latitudeE6, lngE6: longitudeE6, accuracyM, senderId: by, senderName } = pending;
     auditProfileChange(context, locationId, {
       before: { ...roughPoint(before), pendingPoint: roughPoint({ latitudeE6, longitudeE6, accuracyM, by }) },

@@ -4,6 +4,7 @@ import { currentLocationId, manageOutlet } from '../core/location.ts';
 import type { Row, RowChange } from '../core/schema/contract.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { loadPublicProfilePushState } from './publishing/push-state.ts';
 
 const atTheDoor = { latE6: -6_914_744, lngE6: 107_609_810, accuracyM: 12.5 };
 
@@ -71,6 +72,7 @@ test('a cashier sends the point of the outlet, and the owner makes it the outlet
     pending_point_at: null,
     version: 3,
   });
+  expect(loadPublicProfilePushState(store.database).due).toBe(true);
   // The log tells the neighbourhood, not the door.
   const roughly = { latitudeE6: -6_915_000, longitudeE6: 107_610_000 };
   expect(profileChanges()).toMatchObject([
@@ -94,6 +96,7 @@ test('a rejected point is gone, and the outlet stays where it was', async () => 
   workAs(store, ownerId);
   await call.directory.decidePendingPoint(outletId, false, '2026-03-05T03:00:00.000Z');
   expect(outletRow()).toMatchObject({ latitude_e6: -7_000_000, location_source: 'MANUAL', pending_point_lat_e6: null });
+  expect(loadPublicProfilePushState(database).due).toBe(false);
   expect(profileChanges().at(-1)).toMatchObject({ note: 'Titik lokasi dari Budi ditolak' });
 });
 

@@ -10,6 +10,7 @@ import { requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
 import { mapProfileDenial } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
+import { markPublicProfileDue } from './publishing/push-state.ts';
 import { requireValidProfile } from './validate-profile.ts';
 
 const addressMax = 300;
@@ -61,6 +62,7 @@ export function saveMapProfile(
       note:
         profile.listed === before.listed ? undefined : `Tampil di peta ${profile.listed ? 'dinyalakan' : 'dimatikan'}`,
     });
+    markPublicProfileDue(database);
     return true;
   });
 }

@@ -1,0 +1,208 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createPages } from '../../../server/directory/pages.ts';
+import { listedProfile } from '../../../server/testing/public-profile.ts';
+import { database as serverDatabase } from '../../../server/testing/test-database.ts';
+import { startServer } from '../../../server/testing/test-server.ts';
+import { insertRow } from '../../core/database/rows.ts';
+import { currentLocationId } from '../../core/location.ts';
+import type { PublicProfileRequest } from '../../core/server-api.ts';
+import { type Answers, answerWith } from '../../testing/scripted-server.ts';
+import { syncAs } from '../../testing/test-outlets.ts';
+import { addProduct, goods, unitId, withVariants } from '../../testing/test-products.ts';
+import { addOutlet } from '../../testing/test-staff.ts';
+import { openFreshDevice, openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { buildPublicProfile } from './public-profile.ts';
+import { publishPublicProfile, publishWhenDue } from './publish-profile.ts';
+import { loadPublicProfilePushState } from './push-state.ts';
+
+const hour = 3_600_000;
+
+let store: TestStore;
+let outletId: string;
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  store = openWorkshop();
+  outletId = currentLocationId(store.database);
+  return () => vi.useRealTimers();
+});
+
+const list = (listed = true) => store.call.directory.saveMapProfile(outletId, { ...listedProfile, listed });
+const publish = async (force?: boolean) => (await publishPublicProfile(store.services, { force })).code;
+const state = () => loadPublicProfilePushState(store.database);
+const pass = (milliseconds: number) => vi.setSystemTime(Date.now() + milliseconds);
+
+const taken: Answers = {
+  store: () => ({ token: 't' }),
+  'public-profile': () => ({
+    results: [{ locationId: outletId, state: 'LISTED', citySlug: 'kota-bandung', slug: 'ani', warnings: ['Foto?', 7] }],
+  }),
+};
+
+test('a workshop that nobody has connected to anything is on the map a minute after its owner says so', async () => {
+  store.server.answer = startServer();
+  await publishWhenDue(store.services);
+  await list();
+  await publishWhenDue(store.services);
+  const { due, outlets } = state();
+  const url = outlets[outletId]?.url ?? '';
+  expect([due, url]).toEqual([false, expect.stringContaining('https://server.test/toko/kota-bandung/bengkel-maju-')]);
+  const visit = async () => (await createPages(serverDatabase).request(new URL(url).pathname)).status;
+  expect(await visit()).toBe(200);
+  await list(false);
+  await publishWhenDue(store.services);
+  expect([await visit(), state().outlets]).toEqual([404, {}]);
+});
+
+test('only what has changed is sent, and once a week that the shop is still there', async () => {
+  const asked = answerWith(store, taken);
+  expect(await publish(true)).toBe('NOT_LISTED');
+  await list();
+  expect(await publish()).toBe('SENT');
+  expect(state()).toMatchObject({
+    sentAt: '2026-03-05T03:00:00.000Z',
+    due: false,
+    outlets: {
+      [outletId]: {
+        state: 'LISTED',
+        url: 'https://server.test/toko/kota-bandung/ani',
+        warnings: ['Foto?'],
+        hiddenReason: null,
+      },
+    },
+  });
+  pass(7 * 24 * hour - 1);
+  expect(await publish()).toBe('UNCHANGED');
+  expect(await publish(true)).toBe('SENT');
+  pass(7 * 24 * hour);
+  expect(await publish()).toBe('SENT');
+  // One more push takes the outlet off the directory.
+  await list(false);
+  expect(await publish()).toBe('SENT');
+  expect(await publish(true)).toBe('NOT_LISTED');
+  expect(asked.filter(({ what }) => what === 'public-profile')).toHaveLength(4);
+});
+
+test('after each failure the next try waits longer, unless somebody has changed something', async () => {
+  await list();
+  for (const hours of [1, 2, 4, 8, 16, 24, 24]) {
+    expect(await publish()).toBe('FAILED');
+    pass(hours * hour - 1);
+    expect(await publish()).toBe('WAIT');
+    pass(1);
+  }
+  expect(state()).toMatchObject({ lastError: 'SYNC_UNREACHABLE', failures: 7, due: false });
+  expect(await publish(true)).toBe('FAILED');
+  // A clock that was ahead holds nothing up.
+  pass(-24 * hour);
+  answerWith(store, taken);
+  expect(await publish()).toBe('SENT');
+  expect(state()).toMatchObject({ failedAt: null, lastError: null, failures: 0 });
+});
+
+test('what changes while the profile is on its way is sent next', async () => {
+  await list();
+  answerWith(store, {
+    ...taken,
+    'public-profile': () => {
+      store.call.directory.setPublicPriceItems([]);
+      return {};
+    },
+  });
+  await publishWhenDue(store.services);
+  expect(state().due).toBe(true);
+});
+
+test('where devices share the store, the server publishes what they sync', async () => {
+  await list();
+  syncAs(store, 'H1');
+  expect(await publish(true)).toBe('CLOUD');
+  expect(state()).toMatchObject({ cloud: true, due: true });
+  const changes = store.database.totalChangeCount();
+  await publishWhenDue(store.services);
+  expect(store.database.totalChangeCount()).toBe(changes);
+});
+
+test.each([
+  ['USE_SYNC', 'CLOUD', { cloud: true, failures: 0 }],
+  ['STORE_DELETED', 'STOPPED', { lastError: 'STORE_DELETED', failures: 1 }],
+])('the server refuses with %s', async (refusal, code, kept) => {
+  await list();
+  answerWith(store, { ...taken, 'public-profile': () => refusal });
+  expect(await publish()).toBe(code);
+  expect(state()).toMatchObject(kept);
+});
+
+test('before there is a store, nothing is published', async () => {
+  const { services } = openFreshDevice();
+  expect(await publishPublicProfile(services, { force: true })).toEqual({ code: 'NO_STORE' });
+});
+
+const publicOutlets = () => (buildPublicProfile(store.database) as PublicProfileRequest).outlets;
+
+test('warehouses and closed outlets are on no map', () => {
+  const listed = { public_listed: true };
+  addOutlet(store, 'Gudang', { ...listed, type: 'WAREHOUSE' });
+  addOutlet(store, 'Timur', { ...listed, active: false });
+  addOutlet(store, 'Barat', { ...listed, archived_at: '2026-01-01' });
+  addOutlet(store, 'Utara', { ...listed, deleted_at: '2026-01-01' });
+  const open = addOutlet(store, 'Selatan', listed);
+  expect(publicOutlets()).toHaveLength(5);
+  expect(publicOutlets().flatMap(({ locationId, listed }) => (listed ? [locationId] : []))).toEqual([open]);
+});
+
+test('the outlet’s page shows the prices of that outlet', async () => {
+  const { database, call } = store;
+  await list();
+  const oil = addProduct(store, goods({ name: 'Oli', unitId: unitId(store, 'btl'), sellPrice: 60_000 }));
+  const service = addProduct(
+    store,
+    withVariants(
+      [
+        { name: ' Bebek ', sellPrice: 75_000 },
+        { name: 'Sport', sellPrice: 120_000 },
+        { name: 'Vespa', sellPrice: 10_000 },
+      ],
+      { name: 'Servis', itemType: 'SERVICE' },
+    ),
+  );
+  addProduct(store, goods({ name: 'Busi', sellPrice: 20_000 }));
+  const [bebek, sport, vespa] = service.variantIds as [string, string, string];
+  const now = '2026-03-01T00:00:00.000Z';
+  const stamps = { created_at: now, updated_at: now };
+  const at = { location_id: outletId, ...stamps };
+  insertRow(database, 'location_prices', { id: 'p', variant_id: bebek, price: 80_000, ...at });
+  insertRow(database, 'outlet_services', { id: `${vespa}:${outletId}`, variant_id: vespa, available: false, ...at });
+  const change = (id: string, price: number, starts_at: string, outlets: string | null = null) =>
+    insertRow(database, 'price_changes', {
+      id,
+      variant_id: sport,
+      price,
+      starts_at,
+      location_ids_json: outlets,
+      ...stamps,
+    });
+  change('c1', 130_000, now);
+  change('c2', 140_000, now, JSON.stringify([outletId]));
+  change('c3', 1, '2026-03-04T00:00:00.000Z', '["elsewhere"]');
+  change('c4', 2, '2026-03-06T00:00:00.000Z');
+
+  expect(await call.directory.setPublicPriceItems([service.itemId, oil.itemId])).toBe(2);
+  expect(publicOutlets()).toMatchObject([
+    {
+      prices: [
+        {
+          itemId: service.itemId,
+          name: 'Servis',
+          unit: null,
+          price: 80_000,
+          variants: [
+            { name: 'Bebek', price: 80_000 },
+            { name: 'Sport', price: 140_000 },
+          ],
+        },
+        { itemId: oil.itemId, name: 'Oli', unit: 'Botol', price: 60_000, variants: [] },
+      ],
+    },
+  ]);
+  expect(JSON.stringify(publicOutlets())).not.toContain('Busi');
+});

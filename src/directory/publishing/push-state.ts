@@ -1,0 +1,48 @@
+import * as v from 'valibot';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { fail } from '../../core/errors.ts';
+import { listOf, orNull, readJsonObject } from '../../core/json.ts';
+import { readMeta, writeMeta } from '../../core/settings.ts';
+
+const text = orNull(v.string());
+
+/** What the server last said of an outlet. */
+const outletShape = v.object({
+  /** "LISTED" when customers find it. */
+  state: text,
+  /** Its page. */
+  url: text,
+  warnings: v.fallback(listOf(v.string()), []),
+  hiddenReason: text,
+});
+
+const stateShape = v.object({
+  /** The last profile that the server took, to the letter. */
+  sentBody: text,
+  sentAt: text,
+  failedAt: text,
+  lastError: text,
+  lastHeartbeatAt: text,
+  /** The server publishes what devices sync. */
+  cloud: v.fallback(v.boolean(), false),
+  failures: v.fallback(v.number(), 0),
+  /** A change waits to be published. */
+  due: v.fallback(v.boolean(), false),
+  outlets: v.fallback(v.record(v.string(), outletShape), {}),
+});
+
+export type PublicProfilePushState = v.InferOutput<typeof stateShape>;
+
+const stateKey = 'public_profile_push';
+
+export const loadPublicProfilePushState = (database: AppDatabase): PublicProfilePushState =>
+  readJsonObject(readMeta(database, stateKey), stateShape) ?? fail(new TypeError('every part has its fallback'));
+
+export function updatePublicProfilePushState(database: AppDatabase, change: Partial<PublicProfilePushState>): void {
+  writeMeta(database, stateKey, JSON.stringify({ ...loadPublicProfilePushState(database), ...change }));
+}
+
+/** For whoever has changed what the public sees: the next minute publishes it. */
+export function markPublicProfileDue(database: AppDatabase): void {
+  if (!loadPublicProfilePushState(database).due) updatePublicProfilePushState(database, { due: true });
+}
