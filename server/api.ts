@@ -8,6 +8,7 @@ import { joinStore, makeJoinCode } from './access/join-codes.ts';
 import { openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
 import { publishOutlets } from './directory/public-outlets.ts';
+import { publishSyncedOutlets } from './directory/synced-outlets.ts';
 import { answerError, bearerToken, callerAddress, readBody, readQuery } from './http.ts';
 import { mailStatus, sendMail } from './mail.ts';
 import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
@@ -161,6 +162,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   post('/v1/devices/whatsapp', requests.whatsApp, saveWhatsAppSettings);
   post('/v1/devices/whatsapp/send', requests.sendMessages, sendMessages);
   post('/v1/devices/public-profile', requests.publicProfile, publishOutlets);
+  post('/v1/devices/public-profile/synced', requests.nothing, publishSyncedOutlets);
   get('/v1/devices/email', mailStatus);
   post('/v1/devices/email', requests.mail, sendMail);
   return api;

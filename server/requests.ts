@@ -29,6 +29,8 @@ const text = (longest: number) =>
     v.check((value) => !value.includes('\0')),
   );
 
+export const nothing = v.object({});
+
 export const join: Shape<JoinRequest> = v.object({ code: text(50) });
 
 export const joinCode: Shape<JoinCodeRequest> = v.object({ lasting: v.boolean() });

@@ -68,6 +68,7 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['PUT /v1/support/tickets/:number/attachments/:id', new Uint8Array([0xff, 0xd8, 0xff])],
   ['POST /v1/support/tickets/:number/close', {}],
   ['POST /v1/support/tickets/:number/reopen', {}],
+  ['POST /v1/devices/public-profile/synced', {}],
   ['POST /v1/devices/public-profile', publicProfileOf(word)],
   ['GET /v1/devices/email'],
   ['POST /v1/devices/email', { to: 'a@example.com', subject: word, message: word, replyTo: null, fromName: word }],

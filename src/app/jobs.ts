@@ -59,7 +59,7 @@ export const jobs: readonly Job[] = [
   { afterSeconds: 60, everySeconds: 60, onlyInView: true, run: reportWhenDue },
   { afterSeconds: 8, onReturn: true, run: checkSupportReplies },
   { afterSeconds: 60, everySeconds: 60, run: checkSupportWhenDue },
-  { everySeconds: 60 * 60, onReturn: true, run: publishNowAndThen },
+  { afterSeconds: 10, everySeconds: 60 * 60, onReturn: true, run: publishNowAndThen },
   { everySeconds: 60, run: publishWhenDue },
   { everySeconds: 24 * 60 * 60, run: (services) => cleanOldPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },

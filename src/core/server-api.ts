@@ -339,6 +339,7 @@ export interface PublicPrice {
   variants: { name: string; price: number }[];
 }
 
+/** POST /api/v1/devices/public-profile/synced publishes the store by the rows that its devices share; same answer. */
 export interface PublicProfileAnswer {
   results: PublishedOutlet[];
 }

@@ -6,7 +6,8 @@ import { servicePrices } from '../../service_orders/service-price.ts';
 /** So many prices an outlet can show. */
 export const mostPublicPrices = 20;
 
-interface PublicVariant {
+/** A variant of an item whose price is shown. */
+export interface PublicVariant {
   itemId: string;
   itemName: string;
   unit: string | null;
@@ -27,9 +28,20 @@ export function publicPricesOf(database: AppDatabase, locationId: string): Publi
     variants.map(({ variantId }) => variantId),
     locationId,
   );
-  const offered = variants.flatMap(({ variantId, name, ...item }) => {
+  return publicPriceList(variants, (variantId) => {
     const cost = costs.get(variantId);
-    return cost?.available && cost.price >= 0 ? [{ ...item, name: name?.trim() ?? '', price: cost.price }] : [];
+    return cost?.available ? cost.price : null;
+  });
+}
+
+/** The prices of these variants, item by item; null for what the outlet doesn't offer. */
+export function publicPriceList(
+  variants: readonly PublicVariant[],
+  priceOf: (variantId: string) => number | null,
+): PublicPrice[] {
+  const offered = variants.flatMap(({ variantId, name, ...item }) => {
+    const price = priceOf(variantId);
+    return price !== null && price >= 0 ? [{ ...item, name: name?.trim() ?? '', price }] : [];
   });
   return [...groupBy(offered, ({ itemId }) => itemId)].slice(0, mostPublicPrices).map(([itemId, choices]) => {
     const [{ itemName, unit }] = choices as [(typeof offered)[number]];

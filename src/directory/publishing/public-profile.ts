@@ -3,7 +3,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { readJson } from '../../core/json.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import type { PublicOutlet, PublicProfileRequest } from '../../core/server-api.ts';
+import type { PublicOutlet, PublicPrice, PublicProfileRequest } from '../../core/server-api.ts';
 import { publicPricesOf } from './public-prices.ts';
 
 type Outlet = Row<'locations'>;
@@ -61,11 +61,19 @@ const publicColumns = [
 export function buildPublicProfile(database: AppDatabase): PublicProfileRequest | null {
   const business = database.selectOne<Row<'business_profile'>>('SELECT * FROM business_profile LIMIT 1');
   if (!business) return null;
-  const prices = database.selectOne<{ updatedAt: string | null }>(
-    'SELECT max(updated_at) AS updatedAt FROM items WHERE public_price = 1 AND deleted_at IS NULL',
-  );
-  const changes = [business.updated_at, prices?.updatedAt ?? ''];
   const outlets = database.selectAll<Outlet>('SELECT * FROM locations WHERE deleted_at IS NULL ORDER BY id');
+  const prices = database.selectOne<{ changedAt: string | null }>(
+    'SELECT max(updated_at) AS changedAt FROM items WHERE public_price = 1 AND deleted_at IS NULL',
+  );
+  return publicProfileOf(business, outlets, prices?.changedAt ?? '', (id) => publicPricesOf(database, id));
+}
+
+export function publicProfileOf(
+  business: Row<'business_profile'>,
+  outlets: readonly Outlet[],
+  pricesChangedAt: string,
+  pricesOf: (locationId: string) => PublicPrice[],
+): PublicProfileRequest {
   const openingHours = readJson(business.opening_hours_json, v.unknown());
   return {
     app: appIdentity.app,
@@ -78,10 +86,11 @@ export function buildPublicProfile(database: AppDatabase): PublicProfileRequest 
       paymentMethods: [],
     },
     outlets: outlets.map((outlet): PublicOutlet => {
-      const updatedAt = [outlet.updated_at, ...changes].sort().at(-1) as string;
-      if (!isOutletListable(outlet)) return { locationId: outlet.id, updatedAt, listed: false };
+      const locationId = outlet.id;
+      const updatedAt = [outlet.updated_at, business.updated_at, pricesChangedAt].sort().at(-1) as string;
+      if (!isOutletListable(outlet)) return { locationId, updatedAt, listed: false };
       const profile = Object.fromEntries(publicColumns.map((column) => [column, outlet[column]]));
-      return { locationId: outlet.id, updatedAt, listed: true, profile, prices: publicPricesOf(database, outlet.id) };
+      return { locationId, updatedAt, listed: true, profile, prices: pricesOf(locationId) };
     }),
   };
 }

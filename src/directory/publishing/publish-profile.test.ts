@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createPages } from '../../../server/directory/pages.ts';
+import { findOutletPage } from '../../../server/directory/public-outlets.ts';
 import { listedProfile } from '../../../server/testing/public-profile.ts';
 import { database as serverDatabase } from '../../../server/testing/test-database.ts';
 import { startServer } from '../../../server/testing/test-server.ts';
@@ -7,7 +8,7 @@ import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { PublicProfileRequest } from '../../core/server-api.ts';
 import { type Answers, answerWith } from '../../testing/scripted-server.ts';
-import { syncAs } from '../../testing/test-outlets.ts';
+import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addProduct, goods, unitId, withVariants } from '../../testing/test-products.ts';
 import { addOutlet } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, type TestStore } from '../../testing/test-store.ts';
@@ -113,13 +114,41 @@ test('what changes while the profile is on its way is sent next', async () => {
 });
 
 test('where devices share the store, the server publishes what they sync', async () => {
+  const devices = new SyncedDevices();
+  const phone = await devices.begin();
+  store = phone.store;
+  outletId = currentLocationId(store.database);
+  const oil = addProduct(store, goods({ name: 'Oli', unitId: unitId(store, 'btl'), sellPrice: 60_000 }));
+  const wash = addProduct(store, withVariants([{ name: 'Motor' }, { name: 'Mobil', sellPrice: 1 }], { name: 'Cuci' }));
+  const stamps = { created_at: '2026-03-01', updated_at: '2026-03-01' };
+  const [motor, mobil] = wash.variantIds as [string, string];
+  const here = { location_id: outletId, ...stamps };
+  insertRow(store.database, 'location_prices', { id: 'p', variant_id: motor, price: 15_000, ...here });
+  insertRow(store.database, 'price_changes', {
+    id: 'c',
+    variant_id: mobil,
+    price: 40_000,
+    starts_at: '2026',
+    ...stamps,
+  });
   await list();
-  syncAs(store, 'H1');
+  await store.call.directory.setPublicPriceItems([wash.itemId, oil.itemId]);
+
+  // Until the changes have left this device, there is nothing to publish.
   expect(await publish(true)).toBe('CLOUD');
-  expect(state()).toMatchObject({ cloud: true, due: true });
-  const changes = store.database.totalChangeCount();
+  expect(state()).toMatchObject({ due: true, outlets: {} });
+  await devices.sync(phone);
   await publishWhenDue(store.services);
-  expect(store.database.totalChangeCount()).toBe(changes);
+  const { due, cloud, outlets } = state();
+  expect([due, cloud, outlets[outletId]?.state]).toEqual([false, true, 'LISTED']);
+  const slug = outlets[outletId]?.url?.split('/').at(-1) as string;
+  const { prices } = (await findOutletPage(serverDatabase, slug)) ?? {};
+  expect(prices).toEqual(publicOutlets().flatMap((outlet) => (outlet.listed ? outlet.prices : [])));
+  expect(prices).toMatchObject([{ name: 'Cuci', price: 15_000, variants: [{}, { price: 40_000 }] }, { unit: 'Botol' }]);
+
+  phone.isOnline = false;
+  expect([await publish(), await publish(true)]).toEqual(['UNCHANGED', 'FAILED']);
+  expect(state().outlets).toEqual(outlets);
 });
 
 test.each([

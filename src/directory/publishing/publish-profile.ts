@@ -4,10 +4,10 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { AppError, errorText } from '../../core/errors.ts';
 import { filledText, listOf, orNull, readJson } from '../../core/json.ts';
 import type { ServerAccess } from '../../core/server-access.ts';
-import type { PublicProfileRequest } from '../../core/server-api.ts';
 import type { AppServices } from '../../core/services.ts';
 import { loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
 import { nowIso } from '../../core/time.ts';
+import { pendingOutboxCount } from '../../sync/outbox.ts';
 import { withServerToken } from '../../sync/server-token.ts';
 import { buildPublicProfile } from './public-profile.ts';
 import { loadPublicProfilePushState, type PublicProfilePushState, updatePublicProfilePushState } from './push-state.ts';
@@ -55,28 +55,27 @@ export async function publishPublicProfile(
 }
 
 async function publish({ database, serverAccess }: AppServices, force: boolean): Promise<PublicProfilePushResult> {
+  const isSynced = syncEnabled(loadSyncSettings(database));
+  // Of a store that devices share, the server publishes what they have sent: this one's changes have to be there first.
+  if (isSynced && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
   const state = loadPublicProfilePushState(database);
-  const publishedBySync = (): PublicProfilePushResult => {
-    if (!state.cloud) updatePublicProfilePushState(database, { cloud: true });
-    return { code: 'CLOUD' };
-  };
-  if (syncEnabled(loadSyncSettings(database))) return publishedBySync();
   const profile = buildPublicProfile(database);
   if (!profile) return { code: 'NO_STORE' };
   const isListed = hasListedOutlet(profile);
   // An outlet that was listed is taken off the directory by one more push.
   if (!isListed && !hasListedOutlet(readJson(state.sentBody, sentShape))) return { code: 'NOT_LISTED' };
   const body = JSON.stringify(profile);
-  if (!force && body === state.sentBody && !(isListed && isOlderThan(state.lastHeartbeatAt, heartbeat))) {
-    return { code: 'UNCHANGED' };
-  }
-  if (!force && state.failedAt !== null && !isOlderThan(state.failedAt, waitAfter(state.failures))) {
-    return { code: 'WAIT' };
-  }
+  const isNews = body !== state.sentBody || (isListed && isOlderThan(state.lastHeartbeatAt, heartbeat));
+  if (!force && !isNews) return { code: 'UNCHANGED' };
+  const mayTry = state.failedAt === null || isOlderThan(state.failedAt, waitAfter(state.failures));
+  if (!force && !mayTry) return { code: 'WAIT' };
   // Now, so that what somebody changes while this is on its way is sent as well.
   if (state.due) updatePublicProfilePushState(database, { due: false });
   try {
-    const outlets = await sendPublicProfile(serverAccess, profile);
+    const outlets = isSynced
+      ? await tellDirectory(serverAccess, '/synced', {})
+      : // A shop that shares its data with no other device has no place on the server until now.
+        await withServerToken(serverAccess, () => tellDirectory(serverAccess, '', profile));
     const now = nowIso();
     updatePublicProfilePushState(database, {
       sentBody: body,
@@ -86,12 +85,16 @@ async function publish({ database, serverAccess }: AppServices, force: boolean):
       lastError: null,
       failures: 0,
       outlets,
+      ...(isSynced && { cloud: true }),
     });
-    return { code: 'SENT' };
+    return { code: isSynced ? 'CLOUD' : 'SENT' };
   } catch (error) {
     if (!(error instanceof AppError)) throw error;
     const { code } = error;
-    if (code === 'USE_SYNC') return publishedBySync();
+    if (code === 'USE_SYNC') {
+      updatePublicProfilePushState(database, { cloud: true });
+      return { code: 'CLOUD' };
+    }
     const failures = state.failures + 1;
     updatePublicProfilePushState(database, { failedAt: nowIso(), lastError: code, failures });
     return { code: code === 'STORE_DELETED' ? 'STOPPED' : 'FAILED', detail: code };
@@ -129,14 +132,14 @@ const answerShape = v.object({
   ),
 });
 
-async function sendPublicProfile(
+/** Gives how the outlets stand in the directory from now on. */
+async function tellDirectory(
   server: ServerAccess,
-  json: PublicProfileRequest,
+  what: '' | '/synced',
+  json: object,
 ): Promise<PublicProfilePushState['outlets']> {
-  const path = '/api/v1/devices/public-profile';
-  const send = () => askServer(server, { method: 'POST', path, json, timeoutSeconds: 30 }, answerShape);
-  // A shop that shares its data with no other device has no place on the server until now.
-  const { results } = await withServerToken(server, send);
+  const path = `/api/v1/devices/public-profile${what}`;
+  const { results } = await askServer(server, { method: 'POST', path, json, timeoutSeconds: 30 }, answerShape);
   return Object.fromEntries(
     results.map(({ locationId, state, citySlug, slug, warnings, stateReason }) => {
       const isListed = state === 'LISTED';
