@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { lookAfterPhotos } from '../../src/core/photos/photo-housekeeping.ts';
+import { sendNewPhotos } from '../../src/core/photos/photo-housekeeping.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import { getServiceOrderRow } from '../../src/service_orders/order-records.ts';
 import { orderPhotoKind } from '../../src/service_orders/photos/order-photo-kind.ts';
@@ -124,7 +124,7 @@ test('photos are shown as far as the shop lets its customers see them', async ()
     return Promise.all(photos.map(async ({ id }) => (await open(`/c/${code()}/photos/${id}`)).status));
   };
   expect(await photoStatus()).toEqual([404, 404]);
-  await lookAfterPhotos(services, [orderPhotoKind]);
+  await sendNewPhotos(services, [orderPhotoKind]);
   expect(await photoStatus()).toEqual([200, 404]);
   saveWorkshopSettings(context, { photosOnLink: false });
   expect(await photoStatus()).toEqual([404, 404]);

@@ -4,7 +4,7 @@ import { checkpointWhenIdle } from '../core/database/checkpoint.ts';
 import { fillTextIndexes } from '../core/database/text-index.ts';
 import { forgetOldDrafts } from '../core/drafts.ts';
 import type { LongWork } from '../core/long-work.ts';
-import { lookAfterPhotos } from '../core/photos/photo-housekeeping.ts';
+import { clearAwayPhotos, sendNewPhotos } from '../core/photos/photo-housekeeping.ts';
 import type { PhotoKind } from '../core/photos/photo-kind.ts';
 import { cleanOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
@@ -52,7 +52,8 @@ export const jobs: readonly Job[] = [
   { everySeconds: 60, run: runDailyLoyalty },
   { everySeconds: 10 * 60, run: runBirthdayRewards },
   { everySeconds: 10 * 60, run: runServiceReminders },
-  { everySeconds: 10 * 60, run: (services) => lookAfterPhotos(services, photoKinds) },
+  { afterSeconds: 20, everySeconds: 60, run: (services) => sendNewPhotos(services, photoKinds) },
+  { everySeconds: 10 * 60, run: (services) => clearAwayPhotos(services, photoKinds) },
   { everySeconds: 60 * 60, onReturn: true, run: runDailyReport },
   { afterSeconds: 30, everySeconds: 60 * 60, onReturn: true, run: backUpDaily },
   { afterSeconds: 30, everySeconds: 60 * 60, onReturn: true, run: pushContacts },

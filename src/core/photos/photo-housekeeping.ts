@@ -10,17 +10,22 @@ import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from './photo-stor
 
 const mostPerRun = 10;
 
-/**
- * Looks after photos in the background: what has expired goes, here and on the server, and new photos are sent there.
- * Each step ends at its first trouble and shows none; the next run starts again from the rows.
- */
-export async function lookAfterPhotos(services: AppServices, kinds: readonly PhotoKind[]): Promise<void> {
-  const steps = [deleteExpired];
-  if (services.serverAccess.cloudSyncActive()) steps.push(deleteServerCopies, sendWaitingPhotos);
+/** Photos are looked after in the background: what ends at its first trouble shows none, and the next run starts again. */
+type Step = (services: AppServices, kind: PhotoKind) => Promise<void>;
+
+async function takeSteps(services: AppServices, kinds: readonly PhotoKind[], steps: readonly Step[]): Promise<void> {
   for (const kind of kinds) {
     for (const step of steps) await step(services, kind).catch(() => undefined);
   }
 }
+
+/** What has expired goes, here and on the server. */
+export const clearAwayPhotos = (services: AppServices, kinds: readonly PhotoKind[]): Promise<void> =>
+  takeSteps(services, kinds, [deleteExpired, ...(services.serverAccess.cloudSyncActive() ? [deleteServerCopies] : [])]);
+
+/** New photos go to the server, from where the other devices have them. */
+export const sendNewPhotos = (services: AppServices, kinds: readonly PhotoKind[]): Promise<void> =>
+  takeSteps(services, kinds, services.serverAccess.cloudSyncActive() ? [sendWaitingPhotos] : []);
 
 async function deleteExpired({ database, photoFiles }: AppServices, { table, keptUntil }: PhotoKind): Promise<void> {
   database.execute(
@@ -67,7 +72,7 @@ const finalRefusals = [
 async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promise<void> {
   const { database, photoFiles, serverAccess } = services;
   const { table, serverPath, refusedKey } = kind;
-  for (const id of waitingPhotoIds(services, kind, await storedPhotoIds(photoFiles))) {
+  for (const id of await waitingPhotoIds(services, kind)) {
     const photo = await readStoredPhoto(photoFiles, id).catch(() => null);
     if (!photo) continue;
     try {
@@ -88,18 +93,20 @@ async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promis
 }
 
 /** A row that has yet to be synced stays back: the server must know it before its photo comes. */
-function waitingPhotoIds(
-  { database }: AppServices,
+async function waitingPhotoIds(
+  { database, photoFiles }: AppServices,
   { table, mayBeSent, keptUntil, refusedKey }: PhotoKind,
-  storedIds: readonly string[],
-): string[] {
+): Promise<string[]> {
   const rows = database.selectAll<{ id: string }>(
     `SELECT id FROM ${table}
      WHERE uploaded_at IS NULL AND deleted_at IS NULL AND (${mayBeSent}) AND (${keptUntil} <= ?) IS NOT TRUE
        AND NOT EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = '${table}' AND row_id = ${table}.id)
-       AND id IN (SELECT value FROM json_each(?)) AND id NOT IN (SELECT value FROM json_each(?))
-     ORDER BY created_at, id LIMIT ?`,
-    [nowIso(), JSON.stringify(storedIds), JSON.stringify(readMetaList(database, refusedKey)), mostPerRun],
+       AND id NOT IN (SELECT value FROM json_each(?))
+     ORDER BY created_at, id`,
+    [nowIso(), JSON.stringify(readMetaList(database, refusedKey))],
   );
-  return rows.map(({ id }) => id);
+  // Asked for every minute: the files are only looked through when something waits.
+  if (rows.length === 0) return [];
+  const stored = new Set(await storedPhotoIds(photoFiles));
+  return rows.flatMap(({ id }) => (stored.has(id) ? [id] : [])).slice(0, mostPerRun);
 }

@@ -1,7 +1,7 @@
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../../core/database/rows.ts';
-import { lookAfterPhotos } from '../../core/photos/photo-housekeeping.ts';
+import { clearAwayPhotos, sendNewPhotos } from '../../core/photos/photo-housekeeping.ts';
 import { cleanOldPhotos } from '../../core/photos/photo-store.ts';
 import type { NewRow, Row } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
@@ -57,7 +57,10 @@ async function addProof(id: string, change: Partial<NewRow<'payment_proofs'>> = 
 const proof = (id: string) =>
   store.database.selectOne<Row<'payment_proofs'>>('SELECT * FROM payment_proofs WHERE id = ?', [id]);
 const storedFiles = () => [...store.photoFiles.files.keys()];
-const run = () => lookAfterPhotos(store.services, [paymentProofPhotos]);
+async function run(): Promise<void> {
+  await clearAwayPhotos(store.services, [paymentProofPhotos]);
+  await sendNewPhotos(store.services, [paymentProofPhotos]);
+}
 
 test('what had expired on an earlier day goes from the device and the server', async () => {
   await addProof('expired', { purge_at: now, version: 4, uploaded_at: earlier });

@@ -1,7 +1,7 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
-import { lookAfterPhotos } from '../../core/photos/photo-housekeeping.ts';
+import { clearAwayPhotos } from '../../core/photos/photo-housekeeping.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { updateSyncSettings } from '../../core/sync-settings.ts';
@@ -216,7 +216,7 @@ test('an id that would lead out of the folder has no photo', async () => {
   expect((await call.sales.loadSalePaymentProofs(sale)).payments[0]?.proof?.photo).toBeNull();
   await expect(call.sales.fetchPaymentProofPhoto(id)).rejects.toMatchObject({ code: 'PHOTO_NOT_FOUND' });
   await call.sales.deletePaymentProof(id);
-  await lookAfterPhotos(store.services, [paymentProofPhotos]);
+  await clearAwayPhotos(store.services, [paymentProofPhotos]);
   expect(proofs()).toMatchObject([{ uploaded_at: null }]);
   expect(storedFiles()).toContain(`${id}.jpg`);
   expect(server.answer).not.toHaveBeenCalled();

@@ -1,7 +1,7 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
-import { lookAfterPhotos } from '../../core/photos/photo-housekeeping.ts';
+import { sendNewPhotos } from '../../core/photos/photo-housekeeping.ts';
 import { cleanOldPhotos } from '../../core/photos/photo-store.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
@@ -121,10 +121,10 @@ test('an owner sees what the photos take, here and on the server', async () => {
     address.endsWith('/usage')
       ? Response.json({ photos: 2, quotaBytes: 100, usedBytes: 99.5, warn: true })
       : Response.json({ code: 'PHOTO_QUOTA_FULL' }, { status: 400 });
-  await lookAfterPhotos(store.services, [orderPhotoKind]);
+  await sendNewPhotos(store.services, [orderPhotoKind]);
   expect(await loadPhotoStorage()).toEqual({ localBytes: 10, isFull: true, isShared: true });
   expect(await fetchPhotoUsage()).toEqual({ photos: 2, quotaBytes: 100, usedBytes: 99, warn: true });
   store.server.answer = async () => Response.json({});
-  await lookAfterPhotos(store.services, [orderPhotoKind]);
+  await sendNewPhotos(store.services, [orderPhotoKind]);
   expect(await loadPhotoStorage()).toMatchObject({ isFull: false });
 });
