@@ -8,6 +8,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { requireActiveLocation } from '../store/outlet-row.ts';
+import { catchUpWithOthers } from '../sync/catch-up.ts';
 import { movementIdOf } from './document-movements.ts';
 import { qtyMilliPlainText, recordStockMovement, stockLevelRow } from './ledger.ts';
 import { requireMovable } from './moved-goods.ts';
@@ -66,7 +67,19 @@ function requireEnoughStock(database: AppDatabase, from: Row<'locations'>, lines
 }
 
 /** Gives up a draft, or takes back what is on its way. Tells whether goods came back. */
-export function cancelStockTransfer({ database, session }: RequestContext, transferId: string): boolean {
+export async function cancelStockTransfer(context: RequestContext, transferId: string): Promise<boolean> {
+  const { database, session, services } = context;
+  const known = getStockTransfer(database, transferId);
+  if (known.status === 'SENT') {
+    requireBranchDevice(database, known.from_location_id, 'Pembatalan transfer yang sudah dikirim');
+    // The goods may have arrived meanwhile: then both outlets would have them.
+    if (!(await catchUpWithOthers(services))) {
+      throw new AppError(
+        'TRANSFER_OFFLINE',
+        'Transfer yang sudah dikirim hanya bisa dibatalkan saat online. Periksa koneksi lalu coba lagi.',
+      );
+    }
+  }
   return runInTransaction(database, () => {
     const { number, status, from_location_id: fromId } = getStockTransfer(database, transferId);
     const isOnItsWay = status === 'SENT';
@@ -75,7 +88,6 @@ export function cancelStockTransfer({ database, session }: RequestContext, trans
     }
     const now = nowIso();
     if (isOnItsWay) {
-      requireBranchDevice(database, fromId, 'Pembatalan transfer yang sudah dikirim');
       const sent = database.selectAll<Pick<Row<'stock_movements'>, 'id' | 'variant_id' | 'qty_milli' | 'unit_cost'>>(
         "SELECT id, variant_id, qty_milli, unit_cost FROM stock_movements WHERE ref_type = 'transfer' AND ref_id = ? AND type = 'TRANSFER_OUT' AND location_id = ? ORDER BY id",
         [transferId, fromId],

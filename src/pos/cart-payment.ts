@@ -7,6 +7,7 @@ import { isModuleOn, requireBusinessProfile } from '../core/settings.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
 import type { Cart } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
+import { sellUnderClaims } from './checkout-claims.ts';
 import { checkCashierDiscountLimit } from './discount-limit.ts';
 import { postSale, type SaleCheckoutResult } from './post-sale.ts';
 import { quoteSale } from './quote-sale.ts';
@@ -48,12 +49,12 @@ interface CartPayment {
   supervisorCredentials: SupervisorApproval | null;
 }
 
-export const sellCart = (
+export function sellCart(
   context: RequestContext,
   cart: Cart,
   { payments, idempotencyKey, allowPayLater, supervisorCredentials }: CartPayment,
-): SaleCheckoutResult =>
-  postSale(context, {
+): Promise<SaleCheckoutResult> {
+  const request = {
     ...cartQuoteRequest(context.database, cart),
     payments,
     idempotencyKey,
@@ -61,4 +62,6 @@ export const sellCart = (
     supervisorCredentials,
     allowSupervisorApproval: true,
     heldSaleId: cart.heldSale?.id,
-  });
+  };
+  return sellUnderClaims(context, request, () => postSale(context, request));
+}

@@ -1,4 +1,5 @@
 import { forRight, forSignedIn } from '../core/door.ts';
+import { refundClaimedSale, voidClaimedSale } from './claimed-sale.ts';
 import {
   deletePaymentProof,
   fetchPaymentProofPhoto,
@@ -9,17 +10,21 @@ import { loadReceiptPreview } from './receipt-preview.ts';
 import { loadSaleReceipt } from './receipt-print.ts';
 import { loadRefundForm } from './refund-form.ts';
 import { loadRefundNote } from './refund-note.ts';
-import { refundSale } from './refund-sale.ts';
 import { loadSaleDetail } from './sale-detail.ts';
 import { loadTransactions } from './transaction-list.ts';
 import { loadVoidDialog } from './void-dialog.ts';
 import { requestSaleVoid } from './void-request.ts';
-import { voidSale } from './void-sale.ts';
 
 export const operations = {
   ...forRight('sales.view', { loadSaleDetail, loadTransactions }),
   ...forRight(['sales.view', 'sales.checkout'], { loadRefundNote, loadSaleReceipt }),
-  ...forRight('sales.checkout', { loadRefundForm, loadVoidDialog, refundSale, requestSaleVoid, voidSale }),
+  ...forRight('sales.checkout', {
+    loadRefundForm,
+    loadVoidDialog,
+    refundSale: refundClaimedSale,
+    requestSaleVoid,
+    voidSale: voidClaimedSale,
+  }),
   ...forRight(['sales.view', 'sales.checkout', 'payments.verify'], { fetchPaymentProofPhoto, loadSalePaymentProofs }),
   ...forSignedIn({ deletePaymentProof, loadReceiptPreview, savePaymentProof }),
 };

@@ -17,7 +17,7 @@ import { returnGoods } from './returned-goods.ts';
 import { getSale } from './stored-sale.ts';
 import { debtPaid, findVoidObstacle } from './void-obstacle.ts';
 
-interface SaleVoidResult {
+export interface SaleVoidResult {
   /** The vouchers that had paid a part of the sale; other devices may hear that they are free again. */
   voucherIds: string[];
 }

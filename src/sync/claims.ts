@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { AppError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
+import type { ClaimRequest } from '../core/server-api.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { syncRequest } from './sync-request.ts';
@@ -18,6 +19,29 @@ export interface Claim {
 }
 
 /**
+ * Does something with a record while no other device can, and after hearing what those have done with it. What is booked
+ * is booked: when the others can't be told at once, they are kept waiting, and not whoever stands at the counter.
+ */
+export async function underClaim<Result>(
+  services: AppServices,
+  key: string,
+  refusal: (device: string) => string,
+  work: () => Result | Promise<Result>,
+): Promise<Result> {
+  const claim = await claimRecord(services, key, refusal);
+  if (!claim) return await work();
+  let result: Result;
+  try {
+    result = await work();
+  } catch (error) {
+    await releaseRecordClaim(services, key);
+    throw error;
+  }
+  await releaseClaimAfterSync(services, claim);
+  return result;
+}
+
+/**
  * Asks for a record, such as "points:" and a customer's id, and brings the device up to date with it. Null where nobody
  * can give it: without sync or a connection the work goes on unclaimed. When another device has the record, the refusal
  * names it, such as "H2 (Budi)".
@@ -27,17 +51,42 @@ export async function claimRecord(
   key: string,
   refusal: (device: string) => string,
 ): Promise<Claim | null> {
-  if (!syncEnabled(loadSyncSettings(services.database))) return null;
-  const ownName = cleanDisplayName(services.session?.name);
-  const json = { key, ttlSeconds: 120, ...(ownName !== null && { holderName: ownName }) };
-  const answer = await askForClaim(services, '/api/v1/sync/claims', json);
-  if (!answer) return null;
-  if (!answer.granted) {
-    const device = answer.deviceCode ?? 'lain';
-    throw new AppError('CLAIMED_ELSEWHERE', refusal(answer.holderName ? `${device} (${answer.holderName})` : device));
-  }
+  if (!(await isGranted(services, { key, ttlSeconds: 120 }, refusal))) return null;
   await withPatience(syncAfterCurrent(services));
   return { key };
+}
+
+/**
+ * Does something that only one device may do, and once: what it was done with stays claimed, until somebody undoes it.
+ */
+export async function underLastingClaim<Result>(
+  services: AppServices,
+  key: string,
+  refusal: (device: string) => string,
+  work: () => Result | Promise<Result>,
+): Promise<Result> {
+  const granted = await isGranted(services, { key }, refusal);
+  try {
+    return await work();
+  } catch (error) {
+    if (granted) await releaseRecordClaim(services, key);
+    throw error;
+  }
+}
+
+/** False where there is nobody to ask. */
+async function isGranted(
+  services: AppServices,
+  claim: Pick<ClaimRequest, 'key' | 'ttlSeconds'>,
+  refusal: (device: string) => string,
+): Promise<boolean> {
+  if (!syncEnabled(loadSyncSettings(services.database))) return false;
+  const ownName = cleanDisplayName(services.session?.name);
+  const json = { ...claim, ...(ownName !== null && { holderName: ownName }) };
+  const answer = await askForClaim(services, '/api/v1/sync/claims', json);
+  if (!answer || answer.granted) return answer !== null;
+  const device = answer.deviceCode ?? 'lain';
+  throw new AppError('CLAIMED_ELSEWHERE', refusal(answer.holderName ? `${device} (${answer.holderName})` : device));
 }
 
 /** Lets the others have the record, once they can see what was done with it; else the claim runs out by itself. */

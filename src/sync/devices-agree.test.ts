@@ -85,8 +85,12 @@ test.each(seeds)('whatever phones do at the same time, in the end they agree: %i
 
   const work = (device: Device) => devices.on(device, (store) => oneOf(random, dailyWork)(store, random));
   const makeTrouble = async (device: Device) => {
-    // People go on working while a phone waits for its answer.
-    if (random(4) === 0) await work(device);
+    // People go on working while a phone waits for its answer. Nothing else of it may wait for that.
+    if (random(4) === 0) {
+      device.isOnline = false;
+      await work(device);
+      device.isOnline = true;
+    }
     if (random(10) === 0) throw new Error('lost on the way');
     return random(10) === 0 && 'twice';
   };

@@ -66,6 +66,7 @@ test('what was paid to two phones is paid, and what came back to two phones came
 
 test('a sale that two phones void gives its money and goods back once', async () => {
   const { saleId } = await soldBefore();
+  for (const device of devices.all) device.isOnline = false;
   for (const device of devices.all)
     expect(await devices.on(device, ({ call }) => call.sales.voidSale(saleId, 'Salah'))).not.toBeNull();
   await devices.meet();

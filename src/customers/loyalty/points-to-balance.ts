@@ -5,7 +5,7 @@ import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { getLiveCustomer } from '../customer-view.ts';
-import { withPointsClaim } from '../other-devices.ts';
+import { withPointsClaim } from '../spending-claims.ts';
 import { addCustomerCredit } from '../store-credit.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 import { requireLoyaltyActive } from './loyalty-settings.ts';

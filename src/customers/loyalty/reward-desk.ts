@@ -12,7 +12,7 @@ import { nowIso } from '../../core/time.ts';
 import { recordStockMovement, stockLevelRow } from '../../inventory/ledger.ts';
 import { getLiveCustomer } from '../customer-view.ts';
 import { resolveMergedCustomer } from '../merged-customers.ts';
-import { withPointsClaim } from '../other-devices.ts';
+import { withPointsClaim } from '../spending-claims.ts';
 import { requireLoyaltyActive } from './loyalty-settings.ts';
 import { createLoyaltyVoucher } from './loyalty-vouchers.ts';
 import { createRewardRedemption, type LoyaltyReward, rewardBlocker, rewardUnitsLeft } from './reward-redemptions.ts';

@@ -1,0 +1,12 @@
+import type { AppServices } from '../core/services.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { nowIso } from '../core/time.ts';
+import { syncAfterCurrent } from './sync-run.ts';
+
+/** Tells whether this device now knows all that others have written. One that works alone always does. */
+export async function catchUpWithOthers(services: AppServices): Promise<boolean> {
+  if (!syncEnabled(loadSyncSettings(services.database))) return true;
+  const start = nowIso();
+  const { enabled, lastError, lastPullAt } = await syncAfterCurrent(services);
+  return enabled && lastError === null && lastPullAt !== null && lastPullAt >= start;
+}
