@@ -67,6 +67,8 @@ export default defineConfig({
   ],
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   worker: { format: 'es' },
+  // The store's server, when it runs beside: `npx tsx server/main.ts`.
+  server: { proxy: { '/api': 'http://localhost:4173' } },
   build: {
     target: 'chrome120',
     outDir: builtApp,

@@ -13,7 +13,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],
-    'OWNER ADMIN': ['disableSync', 'enableSync'],
+    'OWNER ADMIN': ['disableSync', 'enableSync', 'loadStoreDevices', 'makeJoinCode'],
   },
   printing: {
     'signed-in': [
@@ -47,7 +47,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'saveOutlet',
       'setOutletActive',
     ],
-    anybody: ['chooseDeviceOutlet', 'listOpenStores'],
+    anybody: ['chooseDeviceOutlet', 'isLetIn', 'joinStore', 'listOpenStores', 'showJoinCode'],
     'signed-in': ['listBranchChoices', 'loadBusinessProfile', 'loadOutletList'],
   },
   inventory: {

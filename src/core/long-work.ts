@@ -34,7 +34,8 @@ export async function finishWork(work: unknown, watcher: LongWorkWatcher = {}): 
 }
 
 async function doInSteps(work: LongWork<unknown>, { tell, isCancelled }: LongWorkWatcher): Promise<unknown> {
-  let sliceEnd = performance.now() + sliceMs;
+  // The first step is told at once: what follows may be a request that takes its time.
+  let sliceEnd = 0;
   for (;;) {
     const step = await work.next();
     if (step.done) return step.value;

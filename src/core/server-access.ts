@@ -34,7 +34,7 @@ export class ServerAccess {
     return readSetting(this.database, accessRecordKey, recordShape).token;
   }
 
-  saveToken(token: string): void {
+  saveToken(token: string | null): void {
     writeSetting(this.database, accessRecordKey, { token });
   }
 

@@ -29,6 +29,8 @@ const syncShape = openObject({
   lastIgnored: orUndefined(v.array(v.string())),
   /** True once somebody has said for which outlet the device works. */
   branchChosen: v.fallback(v.boolean(), false),
+  /** The device came to a store that others had begun. */
+  joined: orUndefined(v.boolean()),
 });
 
 export type SyncSettings = v.InferOutput<typeof syncShape>;

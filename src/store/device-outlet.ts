@@ -9,6 +9,7 @@ import type { AppServices } from '../core/services.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { loadSyncSettings, syncDeviceCode, syncEnabled, updateSyncSettings } from '../core/sync-settings.ts';
 import { signOut } from '../staff/sign-in.ts';
+import { registerAgain } from '../sync/registration.ts';
 import { requireActiveLocation } from './outlet-row.ts';
 
 /** True until somebody has said in which of the store's outlets this device stands. */
@@ -48,6 +49,8 @@ function applyDeviceOutletMove(services: AppServices, locationId: string): void 
       after: { locationId },
     });
   });
+  // The server hears of it now, or with the app's next version. Nobody waits for that.
+  if (syncDeviceCode(database) !== null) void registerAgain(services).catch(() => undefined);
   // People may have other rights there, or none.
   if (isMove) signOut(services);
 }

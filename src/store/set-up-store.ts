@@ -10,6 +10,7 @@ import { type CarriedError, carryError } from '../core/worker-protocol.ts';
 import { setSignedInSession } from '../staff/signed-in-session.ts';
 import { createStore, type NewOwner, type NewStore } from './create-store.ts';
 import type { HeardFrom } from './heard-from.ts';
+import { forgetJoin } from './join-store.ts';
 import { recordTermsAcceptance } from './terms-acceptance.ts';
 import { noteSettingsChange, storeWorkshopEntries } from './workshop-settings.ts';
 
@@ -24,6 +25,7 @@ export interface StoreSetup {
 export async function setUpStore(services: AppServices, setup: StoreSetup): Promise<CarriedError[]> {
   const { database, device } = services;
   const pinHash = await hashPinInBackground(setup.owner.pin);
+  forgetJoin(services);
   const ownerId = createStore(database, setup.store, setup.owner, pinHash);
   // The store exists by now and can't be made again: what fails from here on must not keep its owner out.
   const failures = [

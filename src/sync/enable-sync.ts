@@ -1,7 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
-import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { AppError, fail, validationError } from '../core/errors.ts';
+import { AppError, fail } from '../core/errors.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import {
@@ -12,11 +11,9 @@ import {
   updateSyncSettings,
 } from '../core/sync-settings.ts';
 import { clearOutbox, enqueueAllTables, finishQueueing } from './outbox.ts';
-import { registerDevice } from './registration.ts';
+import { defaultLocationId, readDeviceCode, registerDevice } from './registration.ts';
 import { withServerToken } from './server-token.ts';
 import { loadSyncStatus, type SyncStatus } from './sync-run.ts';
-
-const deviceCodePattern = /^[A-Z0-9]{2,4}$/;
 
 const storeHasData =
   'Usaha ini sudah punya data di server dari perangkat lain. Jika dilanjutkan, data HP ini akan DIGABUNG dengan data usaha tersebut — pengguna/peran/satuan bawaan bisa muncul dobel. Untuk HP tambahan, sebaiknya pasang ulang aplikasi lalu pilih "Gabung ke toko yang sudah ada".';
@@ -31,12 +28,10 @@ export async function* enableSync(
   mayMerge = false,
 ): AsyncGenerator<Progress, SyncStatus, void> {
   const { database, session, services } = context;
-  const deviceCode = typedCode.trim().toUpperCase();
-  if (!deviceCodePattern.test(deviceCode)) {
-    throw validationError('Kode perangkat 2–4 huruf besar/angka, mis. H1', 'deviceCode');
-  }
+  const deviceCode = readDeviceCode(typedCode, 'H1');
   const known = loadSyncSettings(database);
-  const locationId = known.locationId ?? defaultLocationId(database);
+  const locationId =
+    known.locationId ?? defaultLocationId(database) ?? fail(new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur'));
   const deviceName = services.device.model;
   const role = 'POS';
   const registration = await withServerToken(services.serverAccess, () =>
@@ -78,12 +73,6 @@ export async function* enableSync(
 }
 
 const auditedState = ({ enabled, deviceCode, role }: SyncSettings) => ({ enabled, deviceCode, role });
-
-/** The outlet of a device that nobody has given one. */
-const defaultLocationId = (database: AppDatabase): string =>
-  database.selectOne<{ id: string }>(
-    'SELECT id FROM locations ORDER BY is_default = 1 AND deleted_at IS NULL DESC, created_at LIMIT 1',
-  )?.id ?? fail(new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur'));
 
 /** The store stays on this device alone from now on. What was not sent yet goes with all else when sync is on again. */
 export function disableSync({ database, session, services }: RequestContext): SyncStatus {

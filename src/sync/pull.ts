@@ -25,10 +25,10 @@ interface Pulled {
 }
 
 /** Fetches what other devices have sent since the last time, and writes it. */
-export async function* pullChanges(services: AppServices): AsyncGenerator<Progress, Pulled, void> {
+export async function* pullChanges(services: AppServices, receivedBefore = 0): AsyncGenerator<Progress, Pulled, void> {
   const { database } = services;
   const changed = new Map<string, number>();
-  let received = 0;
+  let received = receivedBefore;
   let refused = 0;
   let hasMore = true;
   for (let count = 0; count < mostPages && hasMore; count++) {
@@ -74,7 +74,7 @@ function* applyPage(
     refused += applyPulledChanges(database, changes.slice(start, end), ownDeviceId).refused;
     // How much is still to come nobody knows.
     const done = receivedBefore + end;
-    yield { done, total: done, text: `Menerima data toko (${groupThousands(done)})` };
+    yield { done, total: done, text: `Mengunduh data toko… (${groupThousands(done)} data)` };
   }
   return refused;
 }

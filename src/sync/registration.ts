@@ -1,5 +1,6 @@
+import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { hasCode } from '../core/errors.ts';
+import { hasCode, validationError } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
 import { finishWork } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
@@ -17,6 +18,19 @@ export interface DeviceCard {
   role: string;
   locationId: string | null;
 }
+
+/** Takes the code as somebody typed it; the example stands in the refusal. */
+export function readDeviceCode(typed: string, example: string): string {
+  const code = typed.trim().toUpperCase();
+  if (/^[A-Z0-9]{2,4}$/.test(code)) return code;
+  throw validationError(`Kode perangkat 2–4 huruf besar/angka, mis. ${example}`, 'deviceCode');
+}
+
+/** The outlet of a device that nobody has given one; null in a store without any. */
+export const defaultLocationId = (database: AppDatabase): string | null =>
+  database.selectOne<{ id: string }>(
+    'SELECT id FROM locations ORDER BY is_default = 1 AND deleted_at IS NULL DESC, created_at LIMIT 1',
+  )?.id ?? null;
 
 const versionKey = 'registered_app_version';
 
@@ -47,8 +61,8 @@ export async function withReregistration<Answer>(services: AppServices, send: ()
   }
 }
 
-/** False for a device that was never registered. */
-async function registerAgain(services: AppServices): Promise<boolean> {
+/** Tells the server what has become of the device. False for one that was never registered. */
+export async function registerAgain(services: AppServices): Promise<boolean> {
   const { database } = services;
   const { deviceId, deviceCode, deviceName, role, locationId } = loadSyncSettings(database);
   if (!deviceCode) return false;

@@ -19,6 +19,10 @@ export async function withServerToken<Result>(server: ServerAccess, work: () => 
   }
 }
 
+/** Lets this device into the store that a code from another one belongs to. */
+export const enterStore = (server: ServerAccess, joinCode: string): Promise<void> =>
+  fetchToken(server, '/api/v1/access/join', { code: joinCode });
+
 const renewals = new WeakMap<ServerAccess, Promise<void>>();
 
 /** Several requests may find at once that the token has run out. */
@@ -30,7 +34,7 @@ export function renewServerToken(server: ServerAccess): Promise<void> {
   return renewal;
 }
 
-async function fetchToken(server: ServerAccess, path: string): Promise<void> {
-  const { token } = await syncRequest(server, { method: 'POST', path, json: {} }, tokenShape);
+async function fetchToken(server: ServerAccess, path: string, json = {}): Promise<void> {
+  const { token } = await syncRequest(server, { method: 'POST', path, json }, tokenShape);
   server.saveToken(token);
 }

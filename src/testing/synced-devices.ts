@@ -3,9 +3,7 @@ import { startServer, TestDevice } from '../../server/testing/test-server.ts';
 import { explainStorageError } from '../core/database/storage-errors.ts';
 import { AppError } from '../core/errors.ts';
 import { loadUserSession } from '../core/session.ts';
-import { setSyncFlag, updateSyncSettings } from '../core/sync-settings.ts';
 import type { SendRequest } from '../platform/http.ts';
-import { registerDevice } from '../sync/registration.ts';
 import type { SyncStatus } from '../sync/sync-run.ts';
 import { copyDevice, openFreshDevice, openWorkshop, type TestStore } from './test-store.ts';
 
@@ -34,19 +32,20 @@ export class SyncedDevices {
     return device;
   }
 
-  /** A further phone, which has all that it knows from the server. */
-  async join(aheadMs = 0): Promise<Device> {
+  /** A new phone that the store has let in, and that knows nothing yet. */
+  async letIn(aheadMs = 0): Promise<Device> {
     const [first] = this.all as [Device];
     const device = this.add(openFreshDevice(), aheadMs);
-    const { services, database, call } = device.store;
-    const deviceCode = `H${this.all.length}`;
     const guest = await new TestDevice(this.server, first.store.services.serverAccess.apiToken() ?? '').invite();
-    services.serverAccess.saveToken(guest.token);
-    const card = { deviceCode, deviceName: deviceCode, role: 'POS', locationId: null };
-    const { deviceId } = await registerDevice(services, card);
-    updateSyncSettings(database, { enabled: true, deviceId, deviceCode, branchChosen: true });
-    setSyncFlag(database, 'enabled', '1');
-    await call.sync.syncNow();
+    device.store.services.serverAccess.saveToken(guest.token);
+    return device;
+  }
+
+  /** A further phone, which has all that it knows from the server; its owner is signed in. */
+  async join(aheadMs = 0): Promise<Device> {
+    const device = await this.letIn(aheadMs);
+    const { services, database, call } = device.store;
+    await call.store.joinStore(`H${this.all.length}`);
     const owner = database.selectOne("SELECT id FROM users WHERE username = 'ani'") as { id: string };
     services.session = loadUserSession(database, owner.id);
     return device;

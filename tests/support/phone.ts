@@ -43,7 +43,9 @@ export class Phone {
     await page.setViewportSize({ width, height });
     page.on('pageerror', (error) => this.problems.push(String(error)));
     page.on('console', (message) => {
-      if (message.type() === 'error') this.problems.push(message.text());
+      // The browser complains about every request that finds no connection; the app must only bear it.
+      const isConnection = !this.server && message.text().includes('net::ERR_');
+      if (message.type() === 'error' && !isConnection) this.problems.push(message.text());
     });
     await page.goto(`http://localhost:${this.port}/`);
     return page;

@@ -7,6 +7,7 @@ import { appIdentity } from '../../core/identity.ts';
 import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
+import { isJoining } from '../../core/sync-settings.ts';
 import { answer, type StoreListener, type StoreWorker } from '../../core/worker-protocol.ts';
 import {
   explainLostStore,
@@ -84,6 +85,8 @@ function startOn(storeFile: StoreFile, start: (database: AppDatabase) => AppServ
 
 async function runJob(services: AppServices, { run }: Job): Promise<void> {
   try {
+    // Half a store isn't one yet: whoever counts on it, merges or cleans up would do so wrongly.
+    while (isJoining(services.database)) await new Promise((resolve) => setTimeout(resolve, 1000));
     await watchChanges(services, () => finishWork(run(services)));
   } catch (error) {
     services.errorLog.recordError(error, (error as Error).stack ?? null, 'app');

@@ -2,6 +2,7 @@ import Backup from '@mui/icons-material/BackupOutlined';
 import Staff from '@mui/icons-material/BadgeOutlined';
 import Workshop from '@mui/icons-material/BuildOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
+import Cloud from '@mui/icons-material/CloudOutlined';
 import Help from '@mui/icons-material/HelpOutlined';
 import History from '@mui/icons-material/History';
 import Goods from '@mui/icons-material/Inventory2Outlined';
@@ -42,6 +43,7 @@ import { BranchSettingsScreen } from '../../store/screens/branch-settings-screen
 import { BusinessProfileScreen } from '../../store/screens/business-profile-screen.tsx';
 import { DiagnosticsScreen } from '../../support/screens/diagnostics-screen.tsx';
 import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
+import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
 import { workshopModeLabels } from '../../workshop/mode-labels.ts';
 import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
 import { WorkshopSettingsScreen } from '../../workshop/screens/workshop-settings-screen.tsx';
@@ -60,6 +62,7 @@ export function SettingsMenu() {
   const session = useSession();
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
+  const sync = useRead(call.sync.loadSyncStatus);
   const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
   const workshop = useRead(call.workshop.loadWorkshopSettings);
   const diagnostics = useRead(call.support.loadDiagnostics);
@@ -135,6 +138,13 @@ export function SettingsMenu() {
       state: printer && printerStateText(printer),
       icon: Print,
       screen: <PrinterSettingsScreen />,
+    },
+    {
+      id: 'settings-sync',
+      title: 'Sinkronisasi',
+      state: sync && (sync.enabled ? `Aktif · ${sync.deviceCode ?? '-'}` : 'Mati'),
+      icon: Cloud,
+      screen: <SyncSettingsScreen />,
     },
     {
       id: 'settings-backup',

@@ -6,6 +6,7 @@ import Typography from '@mui/material/Typography';
 import { useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
 import { RestoreFromFileButton } from '../../data_io/screens/restore-backup.tsx';
+import { JoinStoreScreen } from './join-store-screen.tsx';
 import { SetupWizard } from './setup-wizard.tsx';
 
 /** What a device shows before it belongs to a store. */
@@ -37,6 +38,9 @@ export function WelcomeScreen() {
       <Stack sx={{ flex: isSideways ? 1 : 'none', gap: 1.5 }}>
         <Button variant="contained" startIcon={<Storefront />} onClick={() => push(<SetupWizard />)}>
           Buat toko baru
+        </Button>
+        <Button variant="outlined" onClick={() => push(<JoinStoreScreen />)}>
+          Gabung ke toko yang sudah ada
         </Button>
         <RestoreFromFileButton />
       </Stack>

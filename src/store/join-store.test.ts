@@ -1,0 +1,121 @@
+import * as v from 'valibot';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readSetting, writeSetting } from '../core/settings.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
+import { syncedTables } from '../sync/synced-tables.ts';
+import { sharedRows } from '../testing/shared-rows.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { addOutlet } from '../testing/test-staff.ts';
+import { copyDevice, type TestStore } from '../testing/test-store.ts';
+
+let devices: SyncedDevices;
+let first: TestStore;
+beforeEach(async () => {
+  devices = new SyncedDevices();
+  first = (await devices.begin()).store;
+});
+afterEach(() => vi.useRealTimers());
+
+const newPhone = async () => (await devices.letIn()).store;
+
+/** Each page of the store is a request of its own. All but the first go here before, which may answer in its place. */
+function interrupt({ server }: TestStore, nextPage: () => Response | undefined): void {
+  const { answer } = server;
+  server.answer = async (address, request) =>
+    (address.includes('/pull') && !address.includes('cursor=0&') && nextPage()) ||
+    answer(address.replace('limit=500', 'limit=20'), request);
+}
+
+test('a second phone gets the whole store, keeps what is its own, and asks in which outlet it stands', async () => {
+  const goods = await addGoods(first, { name: 'Oli', initialStockMilli: 5000 });
+  addOutlet(first, 'Depok');
+  await first.call.sync.syncNow();
+  const second = await newPhone();
+  writeSetting(second.database, 'printer.mobile', { name: 'RPP02' });
+
+  const { code } = await first.call.sync.makeJoinCode(false);
+  await second.call.store.showJoinCode(code.toLowerCase().replace('-', ' '));
+  expect(await second.call.store.joinStore(' h2 ')).toBe('Bengkel Maju');
+  expect(await second.call.app.loadRootState()).toMatchObject({ setupComplete: true, branchChoiceNeeded: true });
+  expect(loadSyncSettings(second.database)).toMatchObject({ enabled: true, deviceCode: 'H2', joined: true });
+  expect(readSetting(second.database, 'printer.mobile', v.looseObject({}))).toEqual({ name: 'RPP02' });
+  const stock = 'SELECT variant_id, on_hand_milli FROM stock_levels';
+  expect(second.database.selectAll(stock)).toEqual([{ variant_id: goods, on_hand_milli: 5000 }]);
+  await second.call.staff.signIn('ani', '1234');
+
+  await addGoods(second, { name: 'Busi' });
+  await devices.meet();
+  expect(first.database.selectOne("SELECT 1 FROM items WHERE name = 'Busi'")).not.toBeNull();
+});
+
+test('a join that fails leaves nothing behind, and needs no second code', async () => {
+  const second = await newPhone();
+  const { joinStore, isLetIn, showJoinCode } = second.call.store;
+  await expect(showJoinCode('AAAA-BBBB')).rejects.toMatchObject({ code: 'JOIN_CODE_WRONG', field: 'joinCode' });
+  await expect(joinStore('H-2')).rejects.toThrow('Kode perangkat 2–4 huruf besar/angka, mis. H2');
+  await expect(joinStore('H1')).rejects.toMatchObject({ code: 'DEVICE_CODE_TAKEN', field: 'deviceCode' });
+  const { answer } = second.server;
+  interrupt(second, () => Response.json({ code: 'SERVER_ERROR' }, { status: 500 }));
+  await expect(joinStore('H2')).rejects.toMatchObject({ code: 'SERVER_ERROR' });
+  for (const { name, filter } of syncedTables(second.database).values()) {
+    if (!filter) expect(second.database.selectOne(`SELECT * FROM "${name}"`), name).toBeNull();
+  }
+  expect(await second.call.app.loadRootState()).toMatchObject({ setupComplete: false });
+
+  second.server.answer = answer;
+  expect(await isLetIn()).toBe(true);
+  expect(await joinStore('H2')).toBe('Bengkel Maju');
+  await expect(joinStore('H3')).rejects.toMatchObject({ code: 'ALREADY_SETUP' });
+  await expect(showJoinCode('X')).rejects.toMatchObject({ code: 'ALREADY_SETUP' });
+});
+
+test('a phone that loses its connection for a moment goes on where it was', async () => {
+  const phone = await newPhone();
+  let pages = 0;
+  interrupt(phone, () => {
+    if (++pages === 2) throw new Error('out of reach');
+    return undefined;
+  });
+  expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Maju');
+  expect(sharedRows(phone.database).size).toBe(sharedRows(first.database).size + 1);
+});
+
+test('a store that was never sent can not be joined', async () => {
+  const phone = await newPhone();
+  first.database.execute('DELETE FROM business_profile');
+  await first.call.sync.syncNow();
+  await expect(phone.call.store.joinStore('H2')).rejects.toMatchObject({ code: 'NO_STORE_DATA' });
+});
+
+/** A phone as it comes back after its battery died in the middle of the download. */
+async function dieWhileJoining(): Promise<TestStore> {
+  const phone = await newPhone();
+  const { answer } = phone.server;
+  let left: TestStore | undefined;
+  interrupt(phone, () => {
+    left ??= copyDevice(phone);
+    return undefined;
+  });
+  await phone.call.store.joinStore('H2');
+  if (!left) throw new Error('the store came in one page');
+  left.server.answer = answer;
+  expect(left.database.selectOne('SELECT 1 FROM roles')).not.toBeNull();
+  expect(await left.call.app.loadRootState()).toMatchObject({ setupComplete: false });
+  return left;
+}
+
+test('a phone that died while joining joins again', async () => {
+  const phone = await dieWhileJoining();
+  expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Maju');
+});
+
+test('or begins a store of its own, which has nothing to do with the other', async () => {
+  const phone = await dieWhileJoining();
+  const owner = { name: 'Budi', phone: null, username: 'budi', pin: '1234' };
+  const store = { name: 'Bengkel Sendiri', address: null, phone: null };
+  expect(await phone.call.workshop.setUpWorkshop({ store, owner, workshopMode: 'MOTOR', heardFrom: null })).toEqual([]);
+  expect(phone.database.selectAll('SELECT name FROM business_profile')).toEqual([{ name: 'Bengkel Sendiri' }]);
+  // As a device of the other store it would be asked whether the two shall become one.
+  await phone.call.sync.enableSync('H1');
+});

@@ -1,0 +1,17 @@
+import TextField, { type TextFieldProps } from '@mui/material/TextField';
+import { writeCapitals } from '../../core/screens/fields.tsx';
+
+/** What tells this device's document numbers from those of the store's other devices. */
+export const DeviceCodeField = ({ onChange, ...props }: Omit<TextFieldProps, 'slotProps'>) => (
+  <TextField
+    label="Kode perangkat"
+    {...props}
+    onChange={(event) => {
+      writeCapitals(event.target);
+      onChange?.(event);
+    }}
+    slotProps={{
+      htmlInput: { autoCapitalize: 'characters', autoComplete: 'off', autoCorrect: 'off', spellCheck: false },
+    }}
+  />
+);

@@ -1,0 +1,41 @@
+import Typography from '@mui/material/Typography';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
+import { hasCode } from '../../core/errors.ts';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { DeviceCodeField } from './device-code-field.tsx';
+
+/** Closes with true once the store is backed up to the server from now on. */
+export function EnableSyncDialog() {
+  const close = useClose<boolean>();
+  const { showDialog } = useNavigator();
+  const form = useForm({ deviceCode: 'H1' }, async ({ deviceCode }) => {
+    try {
+      await call.sync.enableSync(deviceCode);
+    } catch (error) {
+      if (!hasCode(error, 'TENANT_HAS_DATA')) throw error;
+      const mayMerge = await showDialog(
+        <ConfirmDialog
+          title="Usaha ini sudah punya data"
+          text={(error as Error).message}
+          confirmLabel="Tetap gabungkan"
+          isDangerous
+        />,
+      );
+      if (!mayMerge) return close(false);
+      await call.sync.enableSync(deviceCode, true);
+    }
+    close(true);
+  });
+  return (
+    <FormDialog form={form} title="Cadangkan ke server" cancelLabel="Nanti" submitLabel="Aktifkan">
+      <Typography>
+        Semua data toko di HP ini dikirim ke server dan setelah itu tercadang otomatis. HP lain atau komputer kasir bisa
+        bergabung ke toko yang sama.
+      </Typography>
+      <DeviceCodeField {...form.field('deviceCode', '2–4 huruf/angka, unik per toko (mis. H1)')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,166 @@
+import AddDevice from '@mui/icons-material/AddToHomeScreen';
+import CloudOff from '@mui/icons-material/CloudOffOutlined';
+import CloudUpload from '@mui/icons-material/CloudUploadOutlined';
+import Devices from '@mui/icons-material/DevicesOutlined';
+import Key from '@mui/icons-material/KeyOutlined';
+import Phone from '@mui/icons-material/PhoneAndroid';
+import Sync from '@mui/icons-material/Sync';
+import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
+import CardContent from '@mui/material/CardContent';
+import CircularProgress from '@mui/material/CircularProgress';
+import List from '@mui/material/List';
+import ListItem from '@mui/material/ListItem';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import Typography from '@mui/material/Typography';
+import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
+import { type ReactElement, useState } from 'react';
+import { formatDayMonthTime } from '../../core/dates.ts';
+import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { ProgressLine } from '../../core/screens/progress-line.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useLongAction } from '../../core/screens/use-long-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import type { DevicesAnswer } from '../../core/server-api.ts';
+import type { SyncStatus } from '../sync-run.ts';
+import { EnableSyncDialog } from './enable-sync-dialog.tsx';
+import { JoinCodeScreen } from './join-code-screen.tsx';
+import { LastingCodeScreen } from './lasting-code-screen.tsx';
+
+const title = 'Sinkronisasi';
+
+/** Whether the store is safe on the server, and which devices share it. */
+export function SyncSettingsScreen() {
+  const status = useRead(call.sync.loadSyncStatus);
+  const mayManage = useMay('sync.manage');
+  const sync = useLongAction(call.sync.syncNow);
+  const { showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
+  if (!status) return <Screen title={title} />;
+
+  const enable = async () => {
+    if (!(await showDialog(<EnableSyncDialog />))) return;
+    const reached = await sync.run();
+    if (reached && !reached.lastError) showMessage('Sinkron aktif — data dikirim ke server');
+  };
+  const isRunning = sync.busy || status.isRunning;
+  return (
+    <Screen title={title}>
+      <MaxWidthContainer>
+        <StatusCard status={status} />
+        {sync.busy && <ProgressLine progress={sync.progress} />}
+        {!status.enabled && mayManage && (
+          <Button
+            fullWidth
+            variant="contained"
+            size="large"
+            startIcon={<CloudUpload />}
+            onClick={enable}
+            sx={{ mt: 2 }}
+          >
+            Cadangkan ke server
+          </Button>
+        )}
+        {status.enabled && (
+          <List>
+            <ActionRow
+              icon={isRunning ? <CircularProgress size={24} /> : <Sync />}
+              title="Sinkronkan sekarang"
+              disabled={isRunning}
+              onClick={() => sync.run()}
+            />
+            {mayManage && <DeviceActions />}
+          </List>
+        )}
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+function StatusCard({ status }: { status: SyncStatus }) {
+  const { enabled, deviceCode, pendingCount, lastPushAt, lastPullAt, lastError, lastSkipped } = status;
+  const time = (at: string | null) => (at === null ? '-' : formatDayMonthTime(at));
+  return (
+    <Card variant="outlined">
+      <CardContent>
+        <AmountRow label="Status" value={enabled ? 'Aktif' : 'Mati'} strong />
+        {enabled && (
+          <>
+            <AmountRow label="Kode perangkat" value={deviceCode ?? '-'} />
+            <AmountRow label="Belum terkirim" value={`${pendingCount} perubahan`} />
+            <AmountRow label="Terakhir kirim" value={time(lastPushAt)} />
+            <AmountRow label="Terakhir terima" value={time(lastPullAt)} />
+          </>
+        )}
+        {lastError && <Typography color="error">{lastError.message}</Typography>}
+        {lastSkipped > 0 && <Typography>{lastSkipped} data dilewati karena bentrok (mis. username sama).</Typography>}
+      </CardContent>
+    </Card>
+  );
+}
+
+/** What the owner does about the store's devices. */
+function DeviceActions() {
+  const { push, showDialog } = useNavigator();
+  const [devices, setDevices] = useState<DevicesAnswer['list']>([]);
+  const load = useAction(async () => setDevices(await call.sync.loadStoreDevices()));
+  const disable = useAction(async () => {
+    const isSure = await showDialog(
+      <ConfirmDialog
+        title="Matikan sinkron?"
+        text="Perubahan berikutnya tidak lagi dicadangkan ke server. Saat dinyalakan lagi, seluruh data dikirim ulang."
+        confirmLabel="Matikan"
+      />,
+    );
+    if (isSure) await call.sync.disableSync();
+  });
+  return (
+    <>
+      <ActionRow
+        icon={<AddDevice />}
+        title="Tambah HP ke toko ini"
+        hint="Tampilkan kode gabung untuk dipindai HP lain"
+        onClick={() => push(<JoinCodeScreen />)}
+      />
+      <ActionRow icon={<Devices />} title="Perangkat di toko ini" disabled={load.busy} onClick={() => load.run()} />
+      {devices.map(({ deviceCode, deviceName, lastPullAt }) => (
+        <ListItem key={deviceCode}>
+          <ListItemIcon>
+            <Phone />
+          </ListItemIcon>
+          <ListItemText
+            primary={`${deviceCode} · ${deviceName}`}
+            secondary={`terakhir ${lastPullAt === null ? '-' : formatDayMonthTime(lastPullAt)}`}
+          />
+        </ListItem>
+      ))}
+      <ActionRow
+        icon={<Key />}
+        title="Kode darurat di kertas"
+        hint="Membuka toko di HP baru bila semua HP hilang atau rusak"
+        onClick={() => push(<LastingCodeScreen />)}
+      />
+      <ActionRow icon={<CloudOff />} title="Matikan sinkron" disabled={disable.busy} onClick={() => disable.run()} />
+    </>
+  );
+}
+
+interface ActionRowProps {
+  icon: ReactElement;
+  title: string;
+  hint?: string;
+  disabled?: boolean;
+  onClick: () => void;
+}
+
+const ActionRow = ({ icon, title, hint, ...button }: ActionRowProps) => (
+  <ListItemButton {...button}>
+    <ListItemIcon>{icon}</ListItemIcon>
+    <ListItemText primary={title} secondary={hint} />
+  </ListItemButton>
+);

@@ -1,0 +1,31 @@
+import * as v from 'valibot';
+import { listOf, orNull } from '../core/json.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { DevicesAnswer, JoinCodeAnswer } from '../core/server-api.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { syncRequest } from './sync-request.ts';
+
+type StoreDevice = DevicesAnswer['list'][number];
+
+const devices = orNull(
+  listOf(v.object({ deviceCode: v.string(), deviceName: v.fallback(v.string(), ''), lastPullAt: orNull(v.string()) })),
+);
+const devicesShape = v.object({ list: devices, devices });
+
+/** All devices that share this store. */
+export async function loadStoreDevices({ database, services }: RequestContext): Promise<StoreDevice[]> {
+  if (!syncEnabled(loadSyncSettings(database))) return [];
+  const request = { method: 'GET', path: '/api/v1/sync/devices' } as const;
+  const answer = await syncRequest(services.serverAccess, request, devicesShape);
+  return answer.list ?? answer.devices ?? [];
+}
+
+const joinCodeShape = v.object({ code: v.string(), goodUntil: orNull(v.string()) });
+
+/** A code that lets a further device into this store: for ten minutes, or for good. It replaces the last one of its kind. */
+export const makeJoinCode = ({ services }: RequestContext, lasting: boolean): Promise<JoinCodeAnswer> =>
+  syncRequest(
+    services.serverAccess,
+    { method: 'POST', path: '/api/v1/sync/join-codes', json: { lasting } },
+    joinCodeShape,
+  );

@@ -1,0 +1,162 @@
+import { Hono } from 'hono';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createApi } from '../server/api.ts';
+import { createServer } from '../server/app.ts';
+import { readSettings } from '../server/settings.ts';
+import { database } from '../server/testing/test-database.ts';
+import { Phone } from './support/phone.ts';
+import { addGoods, fillSetupWizard, signIn } from './support/steps.ts';
+
+/** All phones get the app from it and meet there. */
+const server = new Hono()
+  .route('/', createApi({ database, settings: readSettings({}) }))
+  .route('/', createServer('dist/app'));
+let phones: Phone[];
+let ani: Page;
+
+async function switchOn(): Promise<Phone> {
+  const phone = new Phone();
+  phones.push(phone);
+  await phone.connect(server);
+  return phone;
+}
+
+beforeEach(async () => {
+  phones = [];
+  ani = await (await switchOn()).open();
+  await fillSetupWizard(ani);
+  await addGoods(ani, { name: 'Oli mesin', price: '50000', stock: '10' });
+  await ani.getByTestId('home-customers').click();
+  await ani.getByTestId('customer-add').click();
+  await ani.getByTestId('customer-name').fill('Budi');
+  await ani.getByTestId('customer-phone').fill('0812-3456-7890');
+  await ani.getByTestId('customer-save').click();
+  await ani.getByRole('heading', { name: 'Budi', exact: true }).waitFor();
+  await ani.goBack();
+  await ani.goBack();
+  await openSync(ani);
+  await ani.getByRole('button', { name: 'Cadangkan ke server' }).click();
+  await ani.getByRole('button', { name: 'Aktifkan' }).click();
+  await ani.getByText('0 perubahan').waitFor();
+});
+
+afterEach(async () => {
+  for (const phone of phones) await phone.discard();
+});
+
+async function openSync(page: Page): Promise<void> {
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-sync').click();
+}
+
+/** From the first phone's sync settings, and back to them. */
+async function joinStore(deviceCode: string): Promise<Page> {
+  await ani.getByText('Tambah HP ke toko ini').click();
+  const code = await ani.getByTestId('join-code').innerText();
+  await ani.goBack();
+  const page = await (await switchOn()).open();
+  await page.getByText('Gabung ke toko yang sudah ada').click();
+  await page.getByLabel('Kode gabung').fill(code);
+  await page.getByLabel('Kode perangkat').fill(deviceCode);
+  await page.getByRole('button', { name: 'Gabung & unduh data' }).click();
+  await page.getByText('Tergabung ke Bengkel Maju').waitFor();
+  await signIn(page);
+  return page;
+}
+
+async function sellOil(page: Page, pieces: number): Promise<void> {
+  await page.getByTestId('home-goods').click();
+  for (let piece = 1; piece <= pieces; piece++) await page.getByText('Oli mesin').click();
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByTestId('sale-pay').click();
+  await page.getByLabel('Uang diterima').fill('500000');
+  await page.getByTestId('pay-finish').click();
+  await page.getByTestId('sale-done').click();
+  await page.goBack();
+}
+
+/** The newest sale. */
+async function takeOneBack(page: Page): Promise<void> {
+  await page.getByTestId('home-sales').click();
+  await page.getByText('INV-').first().click();
+  await page.getByRole('button', { name: 'Retur' }).click();
+  await page.getByRole('button', { name: 'Tambah' }).click();
+  await page.getByLabel('Alasan').fill('salah ukuran');
+  await page.getByRole('button', { name: 'Simpan retur' }).click();
+  await page.getByRole('button', { name: 'Selesai' }).click();
+  await page.goBack();
+  await page.goBack();
+}
+
+async function addStock(page: Page, pieces: string): Promise<void> {
+  await page.getByTestId('home-products').click();
+  await page.getByText('Oli mesin').click();
+  await page.getByRole('button', { name: 'Koreksi stok' }).click();
+  await page.getByLabel('Jumlah').fill(pieces);
+  await page.getByLabel('Alasan').fill('hitung ulang');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Stok disimpan').waitFor();
+  await page.goBack();
+  await page.goBack();
+}
+
+async function changeCustomer(page: Page, field: string, text: string): Promise<void> {
+  await page.getByTestId('home-customers').click();
+  await page.getByText('Budi').first().click();
+  await page.getByTestId('customer-edit').click();
+  await page.getByTestId(field).fill(text);
+  await page.getByTestId('customer-save').click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await page.goBack();
+  await page.goBack();
+}
+
+async function syncNow(page: Page): Promise<void> {
+  await openSync(page);
+  await page.getByText('Sinkronkan sekarang').click();
+  await page.getByText('0 perubahan').waitFor();
+  await page.goBack();
+  await page.goBack();
+}
+
+async function expectStore(page: Page, { stock, cash }: { stock: string; cash: string }): Promise<void> {
+  await page.getByTestId('home-products').click();
+  await page.getByText(stock, { exact: true }).waitFor();
+  await page.goBack();
+  await page.getByTestId('home-shift').click();
+  await page.getByText(cash, { exact: true }).filter({ visible: true }).first().waitFor();
+  await page.goBack();
+}
+
+test('two phones work apart for a day and meet again, and a third has everything', async () => {
+  const budi = await joinStore('H2');
+  await ani.goBack();
+  await ani.goBack();
+  for (const phone of phones) await phone.disconnect();
+
+  await sellOil(ani, 3);
+  await takeOneBack(ani);
+  await addStock(ani, '5');
+  await changeCustomer(ani, 'customer-phone', '0812-3456-7899');
+  // Whoever opens the app a second time must not sell there as well.
+  const secondWindow = await (phones[0] as Phone).open();
+  await secondWindow.getByText('Aplikasi sudah terbuka di jendela lain').waitFor();
+  await sellOil(budi, 2);
+  await changeCustomer(budi, 'customer-name', 'Budi Santoso');
+
+  for (const phone of phones) await phone.connect(server);
+  for (const page of [ani, budi, ani]) await syncNow(page);
+  await openSync(ani);
+  const third = await joinStore('H3');
+  await ani.goBack();
+  await ani.goBack();
+  for (const page of [ani, budi, third]) {
+    // 10 and 5, less 3 that were sold, 1 of which came back, and 2.
+    await expectStore(page, { stock: '11 pcs', cash: 'Rp200.000' });
+    await page.getByTestId('home-customers').click();
+    await page.getByText('Budi Santoso').waitFor();
+    await page.goBack();
+  }
+  for (const phone of phones) expect(phone.problems).toEqual([]);
+});
