@@ -22,6 +22,7 @@ import { reportWhenDue } from '../support/device-report.ts';
 import { pushContacts } from '../support/push-contacts.ts';
 import { checkSupportReplies, checkSupportWhenDue } from '../support/refresh-tickets.ts';
 import { syncInBackground } from '../sync/sync-run.ts';
+import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
 
@@ -45,6 +46,7 @@ export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: seedOlderWorkshop },
   { afterSeconds: 3, everySeconds: 30, onReturn: true, onlyInView: true, run: syncInBackground },
+  { everySeconds: 15, onlyInView: true, run: runWhatsAppRelay },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
   { afterSeconds: 10, everySeconds: 60, run: ({ database }) => checkpointWhenIdle(database) },

@@ -13,7 +13,15 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],
-    'OWNER ADMIN': ['disableSync', 'enableSync', 'loadStoreDevices', 'makeJoinCode'],
+    'signed-in': ['loadMessageCounts', 'loadWhatsAppSettings'],
+    'OWNER ADMIN': [
+      'disableSync',
+      'enableSync',
+      'loadStoreDevices',
+      'makeJoinCode',
+      'resendFailedMessages',
+      'saveWhatsAppSettings',
+    ],
   },
   printing: {
     'signed-in': [

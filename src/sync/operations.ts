@@ -1,9 +1,13 @@
-import { forAnybody, forRight } from '../core/door.ts';
+import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { disableSync, enableSync } from './enable-sync.ts';
 import { loadStoreDevices, makeJoinCode } from './store-devices.ts';
 import { loadSyncStatus, watchSync } from './sync-run.ts';
+import { loadMessageCounts, resendFailedMessages } from './whatsapp-relay.ts';
+import { loadWhatsAppSettings, saveWhatsAppSettings } from './whatsapp-settings.ts';
 
 export const operations = {
   ...forAnybody({ loadSyncStatus, syncNow: watchSync }),
+  ...forSignedIn({ loadMessageCounts, loadWhatsAppSettings }),
+  ...forRight('settings.manage', { resendFailedMessages, saveWhatsAppSettings }),
   ...forRight('sync.manage', { disableSync, enableSync, loadStoreDevices, makeJoinCode }),
 };

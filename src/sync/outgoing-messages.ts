@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
-import { isModuleOn, readSetting } from '../core/settings.ts';
+import { isModuleOn, readSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 
 interface OutgoingMessage {
@@ -14,10 +14,21 @@ interface OutgoingMessage {
   refId: string;
 }
 
+const statusKey = 'whatsapp.relay';
+const statusShape = v.object({ enabled: v.fallback(v.boolean(), false) });
+
+/** What this device knows of the server's side. */
+export const whatsAppRelayEnabled = (database: AppDatabase): boolean =>
+  readSetting(database, statusKey, statusShape).enabled;
+
+export const saveWhatsAppRelayStatus = (
+  database: AppDatabase,
+  { enabled, available }: { enabled: boolean; available: boolean },
+): void => writeSetting(database, statusKey, { enabled: enabled && available, available, checkedAt: nowIso() });
+
 /** The store's own number sends messages by itself. Otherwise somebody opens WhatsApp for each. */
 export const whatsAppRelayActive = (database: AppDatabase): boolean =>
-  isModuleOn(database, 'integrations') &&
-  readSetting(database, 'whatsapp.relay', v.object({ enabled: v.fallback(v.boolean(), false) })).enabled;
+  isModuleOn(database, 'integrations') && whatsAppRelayEnabled(database);
 
 /** Puts messages into the queue for the server, and gives how many. What has no number or no text is left out. */
 export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly OutgoingMessage[]): number {

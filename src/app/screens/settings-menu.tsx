@@ -15,6 +15,7 @@ import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Services from '@mui/icons-material/PriceChangeOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Store from '@mui/icons-material/StorefrontOutlined';
+import WhatsApp from '@mui/icons-material/WhatsApp';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -44,6 +45,7 @@ import { BusinessProfileScreen } from '../../store/screens/business-profile-scre
 import { DiagnosticsScreen } from '../../support/screens/diagnostics-screen.tsx';
 import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
 import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
+import { WhatsAppSettingsScreen } from '../../sync/screens/whatsapp-settings-screen.tsx';
 import { workshopModeLabels } from '../../workshop/mode-labels.ts';
 import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
 import { WorkshopSettingsScreen } from '../../workshop/screens/workshop-settings-screen.tsx';
@@ -103,6 +105,13 @@ export function SettingsMenu() {
       state: 'Tunai, transfer, QRIS, e-wallet',
       icon: Payments,
       screen: <PaymentSettingsScreen />,
+    },
+    may('settings.manage') && {
+      id: 'settings-whatsapp',
+      title: 'WhatsApp',
+      state: 'Pesan ke pelanggan',
+      icon: WhatsApp,
+      screen: <WhatsAppSettingsScreen />,
     },
     may('users.manage') && {
       id: 'settings-staff',

@@ -1,0 +1,96 @@
+import * as v from 'valibot';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { readSetting, writeSetting } from '../core/settings.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { enqueueOutgoingMessages } from './outgoing-messages.ts';
+import { runWhatsAppRelay } from './whatsapp-relay.ts';
+
+type Result = { status?: string; error?: string };
+
+let store: TestStore;
+/** What becomes of a message by its text. Without an answer the server is out of reach. */
+let answer: ((body: string) => Result | undefined) | { code: string } | undefined;
+let sent: string[];
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  store = openWorkshop();
+  sent = [];
+  writeSetting(store.database, 'server.access', { token: 'secret' });
+  writeSetting(store.database, 'whatsapp.relay', { enabled: true });
+  store.server.answer = async (address, { body }) => {
+    if (!address.endsWith('/send') || !answer) throw new Error('out of reach');
+    if ('code' in answer) return Response.json(answer, { status: 409 });
+    const { messages } = JSON.parse(String(body)) as { messages: { id: string; body: string }[] };
+    sent.push(...messages.map((message) => message.body));
+    const results = messages.flatMap((message) => {
+      const result = (answer as (body: string) => Result | undefined)(message.body);
+      return result ? [{ id: message.id, ...result }] : [];
+    });
+    return Response.json({ results });
+  };
+});
+afterEach(() => vi.useRealTimers());
+
+const write = (...bodies: string[]) =>
+  enqueueOutgoingMessages(
+    store.database,
+    bodies.map((body) => ({ to: '0812-3456-7890', body, refType: 'service_order', refId: 'o1' })),
+  );
+const run = () => runWhatsAppRelay(store.services);
+const messages = () => store.database.selectAll('SELECT status, error FROM outgoing_messages ORDER BY created_at, id');
+const pass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
+
+test('each message gets what the server says of it', async () => {
+  write('sent', 'refused', 'busy', 'forgotten');
+  const said: Record<string, Result> = {
+    sent: { status: 'SENT' },
+    refused: { status: 'FAILED', error: 'x'.repeat(600) },
+    busy: { status: 'RETRY', error: 'Sibuk' },
+  };
+  answer = (body) => said[body];
+  await run();
+  expect(messages()).toEqual([
+    { status: 'SENT', error: null },
+    { status: 'FAILED', error: `#1 ${'x'.repeat(497)}` },
+    { status: 'PENDING', error: '#1 Sibuk' },
+    { status: 'PENDING', error: '#1 gagal' },
+  ]);
+});
+
+test('a message rests longer after each failure, and fails with the fifth until somebody sends it again', async () => {
+  answer = undefined;
+  write('Motor siap');
+  const tries: number[] = [];
+  for (let seconds = 0; seconds < 3600; seconds += 10) {
+    const before = messages();
+    await run();
+    if (JSON.stringify(messages()) !== JSON.stringify(before)) tries.push(seconds);
+    pass(10);
+  }
+  expect(tries).toEqual([0, 30, 150, 750, 2550]);
+  const error = '#5 Server tidak bisa dihubungi. Periksa koneksi internet lalu coba lagi.';
+  expect(messages()).toEqual([{ status: 'FAILED', error }]);
+  expect(await store.call.sync.loadMessageCounts()).toEqual({ pending: 0, sent: 0, failed: 1 });
+
+  answer = () => ({ status: 'SENT' });
+  await store.call.sync.resendFailedMessages();
+  expect(await store.call.sync.loadMessageCounts()).toEqual({ pending: 0, sent: 1, failed: 0 });
+});
+
+test('twenty go at once, the oldest first, and no message goes with two runs', async () => {
+  write(...Array.from({ length: 21 }, (_, index) => `${index}`));
+  answer = () => ({ status: 'SENT' });
+  await Promise.all([run(), run()]);
+  expect(sent).toEqual(Array.from({ length: 20 }, (_, index) => `${index}`));
+});
+
+test('when the sending was switched off on another device, messages wait untouched', async () => {
+  write('Motor siap');
+  answer = { code: 'WHATSAPP_DISABLED' };
+  await run();
+  expect(messages()).toEqual([{ status: 'PENDING', error: null }]);
+  expect(readSetting(store.database, 'whatsapp.relay', v.looseObject({}))).toMatchObject({ enabled: false });
+  answer = () => ({ status: 'SENT' });
+  await run();
+  expect(sent).toEqual([]);
+});
