@@ -13,7 +13,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],
-    'signed-in': ['loadMessageCounts', 'loadWhatsAppSettings'],
+    'signed-in': ['loadMessageCounts', 'loadWhatsAppSettings', 'sendPushToken'],
     'OWNER ADMIN': [
       'disableSync',
       'enableSync',

@@ -5,7 +5,7 @@ import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
-import { OrderScreenContext } from '../../service_orders/screens/open-order.tsx';
+import { OrderScreenContext, useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
@@ -14,7 +14,9 @@ import { LinkAnswersNotice } from '../../workshop/screens/link-answers-notice.ts
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
 import type { RootState } from '../root-state.ts';
 import { HomeMenu } from './home-menu.tsx';
+import type { StoreFacts } from './home-tiles.tsx';
 import { MechanicHome } from './mechanic-home.tsx';
+import { usePushMessages } from './use-push-messages.ts';
 
 /** All screens, for whoever works here now. */
 export function Screens() {
@@ -38,8 +40,13 @@ function RootScreen(root: RootState) {
   if (branchChoiceNeeded) return <DeviceOutletChooser businessName={businessName} />;
   const title = [businessName, outletName].filter(Boolean).join(' · ');
   if (!session) return <SignInScreen businessName={title} />;
-  const Home = isMechanic(session) ? MechanicHome : HomeMenu;
-  return <Home key={session.userId} {...root} businessName={title} />;
+  return <Home key={session.userId} {...root} session={session} businessName={title} />;
+}
+
+/** Of whoever has signed in. */
+function Home({ session, ...store }: StoreFacts & { session: UserSession }) {
+  usePushMessages(useOpenOrder());
+  return isMechanic(session) ? <MechanicHome {...store} /> : <HomeMenu {...store} />;
 }
 
 /** Somebody who works on vehicles and takes no money. */
