@@ -27,7 +27,10 @@ const roundShape = openObject(round);
 
 /** The bill of a table whose guests pay in several rounds, as their own phones read it. */
 export const tableBillShape = v.object({
-  receipts: v.array(openObject({ ...round, saleId: v.string(), number: v.string(), couponCode: orNull(v.string()) })),
+  receipts: v.optional(
+    v.array(openObject({ ...round, saleId: v.string(), number: v.string(), couponCode: orNull(v.string()) })),
+    [],
+  ),
   /** What nobody has paid yet. */
   open: orNull(roundShape),
   voidedReceipts: v.fallback(
@@ -36,8 +39,8 @@ export const tableBillShape = v.object({
   ),
 });
 
-type StoredBill = v.InferOutput<typeof tableBillShape>;
-type BillRound = v.InferOutput<typeof roundShape>;
+export type StoredBill = v.InferOutput<typeof tableBillShape>;
+export type BillRound = v.InferOutput<typeof roundShape>;
 type BillLine = v.InferOutput<typeof lineShape>;
 type BillSums = Omit<BillRound, 'lines'>;
 
@@ -50,37 +53,38 @@ interface TableBill extends StoredBill, BillSums {
   lines: BillLine[];
 }
 
-/** The bill when the payment of one of its rounds was voided; null when it holds no such payment. */
-export function withoutVoidedReceipt(
-  { receipts: all, open, voidedReceipts }: StoredBill,
-  saleId: string,
-  at: string,
-): TableBill | null {
-  const voided = all.find((receipt) => receipt.saleId === saleId);
-  if (!voided) return null;
-  const receipts = all.filter((receipt) => receipt.saleId !== saleId);
+/** Sums up all rounds of a table. */
+export function tableBill(stored: StoredBill, at: string): TableBill {
+  const { receipts, open } = stored;
   const rounds = open ? [...receipts, open] : receipts;
   const codes = new Set(receipts.map(({ couponCode }) => couponCode).filter((code) => code));
-  const { number, total } = voided;
-  const earlierVoided = voidedReceipts.filter((receipt) => receipt.saleId !== saleId);
   return {
     at,
     ...sumRounds(rounds),
     paid: open === null && receipts.length > 0,
     couponCode: [...codes].join(', ') || null,
     lines: mergeLines(rounds.flatMap(({ lines }) => lines)),
-    receipts,
-    open,
-    voidedReceipts: [...earlierVoided, { saleId, number, total, voidedAt: at }],
+    ...stored,
+  };
+}
+
+/** The bill when the payment of one of its rounds was voided; null when it holds no such payment. */
+export function withoutVoidedReceipt(stored: StoredBill, saleId: string, at: string): StoredBill | null {
+  const voided = stored.receipts.find((receipt) => receipt.saleId === saleId);
+  if (!voided) return null;
+  const { number, total } = voided;
+  return {
+    ...stored,
+    receipts: stored.receipts.filter((receipt) => receipt.saleId !== saleId),
+    voidedReceipts: [
+      ...stored.voidedReceipts.filter((receipt) => receipt.saleId !== saleId),
+      { saleId, number, total, voidedAt: at },
+    ],
   };
 }
 
 function sumRounds(rounds: readonly BillRound[]): BillSums {
   const sumOf = (part: Exclude<keyof BillSums, 'discounts'>) => rounds.reduce((sum, round) => sum + round[part], 0);
-  const discounts = new Map<string, number>();
-  for (const { label, amount } of rounds.flatMap((round) => round.discounts)) {
-    discounts.set(label, (discounts.get(label) ?? 0) + amount);
-  }
   return {
     subtotal: sumOf('subtotal'),
     discount: sumOf('discount'),
@@ -88,17 +92,25 @@ function sumRounds(rounds: readonly BillRound[]): BillSums {
     tax: sumOf('tax'),
     rounding: sumOf('rounding'),
     total: sumOf('total'),
-    discounts: [...discounts]
-      .map(([label, amount]) => ({ label, amount }))
-      .sort((a, b) => b.amount - a.amount || compareLabels(a.label, b.label)),
+    discounts: sumDiscounts(rounds.flatMap(({ discounts }) => discounts)),
   };
+}
+
+/** By their labels, the largest first. */
+export function sumDiscounts(discounts: BillSums['discounts']): BillSums['discounts'] {
+  const sums = new Map<string, number>();
+  for (const { label, amount } of discounts) sums.set(label, (sums.get(label) ?? 0) + amount);
+  return [...sums]
+    .map(([label, amount]) => ({ label, amount }))
+    .filter(({ amount }) => amount > 0)
+    .sort((a, b) => b.amount - a.amount || compareLabels(a.label, b.label));
 }
 
 const compareLabels = (a: string, b: string): number =>
   compareText(a.toLowerCase(), b.toLowerCase()) || compareText(a, b);
 
 /** One line for each thing that was ordered, however many rounds paid for it. */
-function mergeLines(lines: readonly BillLine[]): BillLine[] {
+export function mergeLines(lines: readonly BillLine[]): BillLine[] {
   const merged = new Map<string, BillLine>();
   for (const line of lines) {
     const earlier = merged.get(line.id);

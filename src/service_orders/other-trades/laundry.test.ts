@@ -8,6 +8,7 @@ import { openWorkshop } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../order-records.ts';
 import { itemCareConfig } from './item-care.ts';
+import { laundryCatalogSettings } from './laundry-catalog.ts';
 import { serviceOrderQuotaPreview } from './quota-preview.ts';
 
 test('packages of laundry pay what they are for, the one that runs out first before the others', () => {
@@ -105,5 +106,19 @@ test('whatever is stored about the care of single things gives rules that make s
     riskTexts: { 'SHOE.STAIN': 'x' },
     treatments: { deep: ['WASH', 'DRY', 'QC'] },
     waApprovalText: null,
+  });
+});
+
+test('whatever is stored of what a laundry offers, no scent stands there twice and everything ends on the rack', () => {
+  const { database } = openWorkshop();
+  writeSetting(database, 'laundry.catalog', {
+    fragrances: ['Lavender', ' lavender ', '', 7, 'x'.repeat(41)],
+    flows: { kilo: ['IRON', 'WASH', 'FOLD'], satuan: 7 },
+    materialUsage: 'ya',
+  });
+  expect(laundryCatalogSettings(database)).toEqual({
+    fragrances: ['Lavender', 'x'.repeat(40)],
+    flows: { kilo: ['WASH', 'IRON', 'RACK'], satuan: ['RACK'] },
+    materialUsage: false,
   });
 });

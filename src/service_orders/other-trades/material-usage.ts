@@ -1,15 +1,12 @@
-import * as v from 'valibot';
 import { scaleMilli } from '../../catalog/quantities.ts';
 import { hasTable } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { readSetting } from '../../core/settings.ts';
 import { recordStockMovement } from '../../inventory/ledger.ts';
 import type { ServiceOrder } from '../order-records.ts';
+import { laundryCatalogSettings } from './laundry-catalog.ts';
 
 const refType = 'service_order_usage';
-
-const catalogShape = v.object({ materialUsage: v.fallback(v.boolean(), false) });
 
 /** Takes from the stock what a laundry's services use up, such as soap: once for each order, when it is first ready. */
 export function recordServiceMaterialUsage(
@@ -17,12 +14,7 @@ export function recordServiceMaterialUsage(
   { id, number, location_id }: Pick<ServiceOrder, 'id' | 'number' | 'location_id'>,
   at: string,
 ): void {
-  if (
-    !hasTable(database, 'service_materials') ||
-    !readSetting(database, 'laundry.catalog', catalogShape).materialUsage
-  ) {
-    return;
-  }
+  if (!hasTable(database, 'service_materials') || !laundryCatalogSettings(database).materialUsage) return;
   if (database.selectOne('SELECT 1 FROM stock_movements WHERE ref_type = ? AND ref_id = ?', [refType, id])) return;
   const uses = database.selectAll<{ variantId: string; lineMilli: number; materialMilli: number }>(
     `SELECT m.material_variant_id AS variantId, l.qty_milli AS lineMilli, m.qty_milli AS materialMilli
