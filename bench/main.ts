@@ -21,6 +21,7 @@ import { loadTransactions } from '../src/sales/transaction-list.ts';
 import { changeOrderLines } from '../src/service_orders/change-order-lines.ts';
 import { loadOrderList } from '../src/service_orders/order-list.ts';
 import type { OrderListFilter } from '../src/service_orders/order-list-filters.ts';
+import { loadPickupBill } from '../src/service_orders/pickup/pickup-bill.ts';
 import { searchVehicles } from '../src/service_orders/vehicles/vehicle-search.ts';
 import { loadWorkshopBoard } from '../src/workshop/job-board.ts';
 import { loadServiceOrder } from '../src/workshop/order-view.ts';
@@ -140,6 +141,11 @@ function measureEverydayWork(past: Past): Measured[] {
       name: 'Order gets one more line',
       target: 50,
       ...timeWrites(database, (round) => changeOrderLines(context, oneOf(visits, round), { add: [finding] })),
+    },
+    {
+      name: 'Order as it is paid',
+      target: 50,
+      ...timeReads((round) => loadPickupBill(context, oneOf(visits, round), { discount: null, useQuota: true })),
     },
     {
       name: 'Check-in: a plate while it is typed',

@@ -233,6 +233,8 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'editVehicle',
       'fetchOrderPhoto',
       'loadOrderList',
+      'loadPickupBill',
+      'pickUpOrder',
       'searchVehicles',
       'vehicleServiceHistory',
       'prepareTrackLinkMessage',

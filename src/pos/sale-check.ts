@@ -45,7 +45,7 @@ export interface CheckedSale {
 /** Prices a cart and looks for whatever forbids its sale. The cashier reads the first refusal: the order matters. */
 export function checkSale(context: RequestContext, request: SaleCheckoutRequest): CheckedSale {
   const { database } = context;
-  const { lines, customerId = null, cartDiscount, promotionExcludedKeys, allowPayLater } = request;
+  const { lines, customerId = null, cartDiscount, promotionExcludedKeys, agreedBefore, allowPayLater } = request;
   const shift = requireOpenShift(context);
   const profile = requireBusinessProfile(context);
   const locationId = currentLocationId(database);
@@ -53,7 +53,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   if (customerId !== null) getLiveCustomer(database, customerId);
 
   const couponCode = trimOrNull(request.couponCode);
-  const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys };
+  const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys, agreedBefore };
   const quote = quoteSale(context, cart, at);
   requireKnownStaff(database, quote.lines);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
@@ -62,7 +62,8 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const payments = request.payments.filter(({ amount }) => amount >= 1);
   const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater });
   const soldLines = loadSoldLines(database, quote.lines, locationId);
-  if (profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);
+  // What was agreed before is on the customer's vehicle already.
+  if (!agreedBefore && profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);
   return {
     at,
     locationId,

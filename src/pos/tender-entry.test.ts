@@ -72,8 +72,8 @@ test.each<EntryCase>([
     paid: ['STORE_CREDIT 60000', 'CASH 20000'],
   },
   {
-    what: 'store credit alone',
-    typed: [['CASH', '']],
+    what: 'store credit alone, whatever was typed before it was chosen',
+    typed: [['CASH', '50.000']],
     credit: 100_000,
     entry: { usesCredit: true },
     paid: ['STORE_CREDIT 80000'],

@@ -40,6 +40,8 @@ export interface PaymentEntry {
   paysLater: boolean;
 }
 
+export type EnteredPayment = ReturnType<typeof enteredPayment>;
+
 /** What the cashier's entries come to. */
 export function enteredPayment(
   { total, credit, mayPayLater }: Pick<CartBill, 'total' | 'credit' | 'mayPayLater'>,
@@ -50,7 +52,8 @@ export function enteredPayment(
   const filled = becomesDebt ? tenders.filter(({ amount }) => amountFromField(amount) > 0) : tenders;
   const creditUsed = usesCredit ? Math.min(credit, total) : 0;
   const due = total - creditUsed;
-  const payments = paymentsFromTenders(filled, due, received);
+  // What was typed before the balance paid everything is no longer asked for.
+  const payments = due > 0 ? paymentsFromTenders(filled, due, received) : [];
   const { change, due: missing } = computeTender(due, payments);
   if (creditUsed > 0) payments.unshift({ method: 'STORE_CREDIT', amount: creditUsed });
   return { creditUsed, due, payments, change, missing, becomesDebt, isEnough: missing === 0 || becomesDebt };

@@ -1,5 +1,6 @@
 import { isStockedGood } from '../catalog/product-records.ts';
 import { hasPermission } from '../core/access.ts';
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
@@ -11,7 +12,7 @@ import { checkSaleReturn, type ReturnLine } from './sale-return-check.ts';
 export interface RefundForm {
   number: string;
   at: string;
-  /** Without a customer nothing can go to a store credit. */
+  /** Null for who gave no name: nothing can go to a store credit then. */
   customerName: string | null;
   grandTotal: number;
   refundedTotal: number;
@@ -45,8 +46,8 @@ export function loadRefundForm(context: RequestContext, saleId: string, chosen: 
   const sale = database.selectOne(
     `SELECT s.number, s.at, c.name AS customerName, s.grand_total AS grandTotal, s.refunded_total AS refundedTotal,
        coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
-     FROM sales s LEFT JOIN customers c ON c.id = s.customer_id WHERE s.id = ?`,
-    [saleId],
+     FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? WHERE s.id = ?`,
+    [walkInCustomer.id, saleId],
   ) as Omit<RefundForm, 'needsApproval' | 'lines' | 'preview'>;
   return {
     ...sale,

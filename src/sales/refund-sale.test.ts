@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { registerSaleHooks, type SaleHook } from '../catalog/pricing/sale-hooks.ts';
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { writeSetting } from '../core/settings.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -226,6 +227,8 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   const line = (saleItemId: unknown, qtyMilli: number) => ({ saleItemId: String(saleItemId), qtyMilli, restock: true });
   const [item] = sale.itemIds;
   const approve = (pin: string) => mend({ supervisorCredentials: { username: ' Citra', pin } });
+  // Somebody without a name has no balance either.
+  const nameCustomer = () => setSale('customer_id', addCustomer(store, '', { id: walkInCustomer.id }))();
 
   await expectRefusals(store, () => store.call.sales.refundSale(request), [
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
@@ -243,6 +246,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['NOT_FOUND', 'Barang transaksi tidak ditemukan', mend({ items: [line(item, 1_501)] })],
     ['INVALID', 'Jumlah retur Oli melebihi sisa (1.5)', mend({ items: [line(item, 1_500)] })],
     ['INVALID', 'Total retur melebihi nilai transaksi', setSale('refunded_total', '0')],
+    ['INVALID', 'Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan', nameCustomer],
     ['INVALID', 'Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan', mend({ method: 'CASH' })],
     ['SHIFT_REQUIRED', 'Refund tunai memerlukan shift yang terbuka', () => store.call.cash.openShift(0)],
   ]);

@@ -4,6 +4,7 @@ import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { type PostedRefund, saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
+import { memberIdOf } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -53,7 +54,7 @@ export interface RefundResult {
 export const refundSale = (context: RequestContext, request: RefundRequest): RefundResult =>
   postRefund(context, request, null);
 
-/** The same when somebody has approved it before. Nobody is asked again, so screens must not call this. */
+/** The same as a step of something that is allowed already. Nobody is asked again, so screens must not call this. */
 export function postRefund(context: RequestContext, request: RefundRequest, approvedBy: string | null): RefundResult {
   const { items, method, reason, idempotencyKey } = request;
   if (!isReasonGiven(reason)) throw invalidError('Alasan retur wajib diisi', 'reason');
@@ -95,7 +96,9 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
     method === 'CASH' && refundedAmount > 0
       ? requireOpenShift(context, 'Refund tunai memerlukan shift yang terbuka')
       : currentCashShift(context);
-  if (method === 'STORE_CREDIT' && sale.customer_id === null) {
+  // All who gave no name share one balance: only who pays the money out again at once may book it there.
+  const holder = approvedBefore === null ? memberIdOf(sale.customer_id) : sale.customer_id;
+  if (method === 'STORE_CREDIT' && holder === null) {
     throw invalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan');
   }
 

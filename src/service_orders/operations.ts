@@ -5,6 +5,8 @@ import { receiveDownPayment } from './order-deposit.ts';
 import { loadOrderList } from './order-list.ts';
 import { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto } from './photos/order-photos.ts';
 import { fetchPhotoUsage, loadPhotoStorage } from './photos/photo-storage.ts';
+import { pickUpOrder } from './pickup/pick-up-order.ts';
+import { loadPickupBill } from './pickup/pickup-bill.ts';
 import { sendPickupNotice } from './pickup-notice.ts';
 import { prepareTrackLinkMessage } from './track-message.ts';
 import { changeVehicleOwner, editVehicle } from './vehicles/change-vehicle.ts';
@@ -25,4 +27,5 @@ export const operations = {
     vehicleServiceHistory,
   }),
   ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice }),
+  ...forRight('services.operate', { loadPickupBill, pickUpOrder }),
 };

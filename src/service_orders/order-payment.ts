@@ -75,8 +75,11 @@ function openOrderState(
   // The deposit lies in the customer's balance, and may have been spent there.
   const held = Math.max(0, Math.min(order.deposit_amount, customerCreditBalance(database, order.customer_id)));
   if (lines.length === 0) {
-    const status = held > 0 ? 'PARTIAL' : 'NONE';
-    return paymentStateOf(order, { mode: 'DEPOSIT', status, billedTotal: 0, paidAmount: held, dueAmount: 0 });
+    const nothingBilled = { mode: 'DEPOSIT', billedTotal: 0, paidAmount: held, dueAmount: 0 } as const;
+    // Before the work is done it may still cost something.
+    return order.status === 'READY'
+      ? paymentStateOf(order, { ...nothingBilled, overpaidAmount: held })
+      : paymentStateOf(order, { ...nothingBilled, status: held > 0 ? 'PARTIAL' : 'NONE' });
   }
   const bill = billServiceOrder(context, order, lines, {
     discount: typedDiscount === undefined ? serviceOrderDiscount(order) : typedDiscount,

@@ -4,6 +4,8 @@ import { uuidV7 } from '../core/ids.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { getServiceOrderRow } from '../service_orders/order-records.ts';
+import { nextStatuses } from '../service_orders/order-statuses.ts';
 import { oneOf } from './pulled-rows.ts';
 import { payExpense } from './test-expenses.ts';
 import { intake, lineInput } from './test-intakes.ts';
@@ -203,6 +205,24 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
     return special_order === 1
       ? store.call.workshop.markSpecialPartArrived(order_id, id)
       : store.call.workshop.orderSpecialPart(order_id, id, { supplierId: null, eta: null });
+  },
+  async function handVehicleOver(store, random) {
+    const { id } = some(store, random, 'service_orders', "status NOT IN ('PICKED_UP', 'CANCELLED')");
+    for (const status of ['ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'READY'] as const) {
+      const order = getServiceOrderRow(store.database, id);
+      if (order.status !== 'READY' && nextStatuses(order.status, order.kind).includes(status)) {
+        await store.call.serviceOrders.changeServiceOrderStatus(id, status);
+      }
+    }
+    return store.call.serviceOrders.pickUpOrder(id, {
+      payments: [{ method: 'CASH', amount: thousands(random, 100) }],
+      allowPayLater: random(4) === 0,
+      discount: null,
+      useQuota: true,
+      excessMethod: oneOf(random, ['STORE_CREDIT', 'CASH', 'TRANSFER']),
+      idempotencyKey: uuidV7(),
+      supervisorCredentials: null,
+    });
   },
   async function inspectVehicle(store, random) {
     const { id } = some(store, random, 'service_orders');

@@ -1,7 +1,3 @@
-import { recordAccountTransaction } from '../cash/account-transactions.ts';
-import { requireOpenShift } from '../cash/booking-shift.ts';
-import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
-import { recordCashMovement } from '../cash/cash-movements.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
@@ -12,8 +8,8 @@ import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
+import { payBackFromBalance } from '../service_orders/order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
 
 export interface OrderCancellation {
@@ -45,8 +41,7 @@ export function cancelWorkshopOrder(
       throw invalidError('Pilih metode pengembalian DP');
     }
     const refunded = refundMethod === null ? 0 : refundDeposit(context, order, refundMethod, now);
-    const left = { status: 'CANCELLED', deposit_amount: order.deposit_amount - refunded, updated_at: now };
-    updateWhere(database, 'service_orders', left, 'id = ?', [orderId]);
+    updateWhere(database, 'service_orders', { status: 'CANCELLED', updated_at: now }, 'id = ?', [orderId]);
     const deposit =
       refunded > 0 ? `DP Rp ${groupThousands(refunded)} dikembalikan` : 'DP tetap sebagai saldo pelanggan';
     addServiceOrderEvent(context, orderId, {
@@ -80,29 +75,10 @@ function checkOrderCancellable(database: AppDatabase, { status, sale_id, prepaid
   }
 }
 
-/** The deposit lies in the customer's balance, and only what is left there can be given back. */
 function refundDeposit(context: RequestContext, order: ServiceOrder, method: string, now: string): number {
-  const { database, session } = context;
-  const { id, number, customer_id: customerId, deposit_amount: deposit } = order;
-  if (deposit <= 0) return 0;
+  if (order.deposit_amount <= 0) return 0;
   if (method === 'STORE_CREDIT') throw invalidError('Pilih metode pengembalian DP');
-  const amount = Math.min(deposit, customerCreditBalance(database, customerId));
-  if (amount <= 0) return 0;
-  const note = `Pengembalian DP ${number}`;
-  const booking = { at: now, refType: 'service_order', refId: id, note };
-  addCustomerCredit(context, { ...booking, customerId, amount: -amount, kind: 'ADJUST' });
-  const accountId = accountForPaymentMethod(database, method);
-  if (method === 'CASH') {
-    const shift = requireOpenShift(context, 'Buka shift terlebih dahulu untuk mengembalikan DP tunai');
-    recordCashMovement(context, { shiftId: shift.id, type: 'OUT', amount, at: now, reason: note });
-  }
-  recordAccountTransaction(database, {
-    ...booking,
-    accountId,
-    direction: 'OUT',
-    category: 'OTHER_OUT',
-    amount,
-    userId: session.userId,
-  });
-  return amount;
+  const note = `Pengembalian DP ${order.number}`;
+  const needsShift = 'Buka shift terlebih dahulu untuk mengembalikan DP tunai';
+  return payBackFromBalance(context, order, { amount: order.deposit_amount, method, note, needsShift }, now);
 }

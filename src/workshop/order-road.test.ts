@@ -32,6 +32,10 @@ test.each<[change: RowChange<'service_orders'>, steps: string[]]>([
   expect((await roadOf(order)).steps).toEqual([]);
 });
 
+test('who takes money hands the vehicle over', async () => {
+  expect((await roadOf(addOrder(store, { status: 'READY' }))).steps).toEqual(['pickup', 'remind', 'rework']);
+});
+
 test('an estimate goes on once everything has its price and its answer', async () => {
   const order = addOrder(store, { status: 'ESTIMATE' });
   const steps = async () => (await roadOf(order)).steps;

@@ -26,7 +26,7 @@ export interface OrderRoad {
   customerPage: CustomerPage | null;
 }
 
-export type OrderStep = 'answered' | 'start' | 'ready' | 'parts' | 'resume' | 'remind' | 'rework';
+export type OrderStep = 'answered' | 'start' | 'ready' | 'parts' | 'resume' | 'pickup' | 'remind' | 'rework';
 
 /** Where the customer follows the order. */
 export interface CustomerPage {
@@ -47,7 +47,7 @@ export function orderRoad(
   const isWorkshop = order.kind === 'WORKSHOP';
   const inspected = isWorkshop && order.status !== 'CANCELLED';
   return {
-    steps: canChange ? stepsFrom(order, isAnswered && hasPermission(context, 'sales.checkout')) : [],
+    steps: canChange ? stepsFrom(order, isAnswered, hasPermission(context, 'sales.checkout')) : [],
     lifts: isWorkshop && canChange ? workshopBays(settings) : [],
     inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id).map(({ grade }) => grade)) : null,
     nextService:
@@ -56,14 +56,14 @@ export function orderRoad(
   };
 }
 
-/** `canApprove` says that the customer has answered, and that this user may say so. */
-function stepsFrom({ status, kind }: ServiceOrder, canApprove: boolean): OrderStep[] {
+/** Mechanics neither speak for the customer nor take money. */
+function stepsFrom({ status, kind }: ServiceOrder, isAnswered: boolean, takesMoney: boolean): OrderStep[] {
   switch (status) {
     case 'RECEIVED':
       // What comes back under its warranty needs nobody's consent.
       return kind === 'WARRANTY' ? ['start'] : [];
     case 'ESTIMATE':
-      return canApprove ? ['answered'] : [];
+      return isAnswered && takesMoney ? ['answered'] : [];
     case 'APPROVED':
       return ['start'];
     case 'IN_PROGRESS':
@@ -71,7 +71,7 @@ function stepsFrom({ status, kind }: ServiceOrder, canApprove: boolean): OrderSt
     case 'WAITING_PARTS':
       return ['ready', 'resume'];
     case 'READY':
-      return ['remind', 'rework'];
+      return takesMoney ? ['pickup', 'remind', 'rework'] : ['remind', 'rework'];
     default:
       return [];
   }

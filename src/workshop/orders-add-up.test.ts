@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { errorText } from '../core/errors.ts';
 import { addCustomerCredit, customerCreditBalance, freeCreditBalance } from '../customers/store-credit.ts';
-import { postSale } from '../pos/post-sale.ts';
+import type { ExcessMethod } from '../pos/order-payment.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
-import { billServiceOrder } from '../service_orders/order-bill.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { serviceOrderPaymentState } from '../service_orders/order-payment.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
@@ -26,6 +25,10 @@ interface Books {
   balances: Map<string, number>;
   cash: number;
   bank: number;
+  /** What customers still owe for what they have taken home. */
+  debt: number;
+  /** How much of the part is still here. */
+  partMilli: number;
   partId: string;
 }
 
@@ -37,8 +40,20 @@ interface Noted {
   changes: number;
   deposit: number;
   /** The sale of its pickup, while that stands. */
-  sale: { id: string; total: number; cash: number; credit: number } | null;
+  sale: NotedSale | null;
   isCancelled: boolean;
+}
+
+interface NotedSale {
+  id: string;
+  total: number;
+  /** What the customer has brought back of it. */
+  returned: number;
+  cash: number;
+  bank: number;
+  credit: number;
+  debt: number;
+  partMilli: number;
 }
 
 interface NotedLine {
@@ -54,12 +69,30 @@ interface NotedLine {
 const prices = [0, 999, 50_000, 75_001];
 const quantities = [333, 500, 1000, 2500];
 
-function costOf({ lines }: Noted): number {
+/** What the customer has agreed to: everything while nobody was asked, and later also what costs nothing. */
+function billedLines({ lines }: Noted): NotedLine[] {
   const all = [...lines.values()];
   const wasAsked = all.some(({ decision }) => decision !== null);
-  return all
-    .filter(({ decision }) => !wasAsked || decision === 'APPROVED')
-    .reduce((sum, { price, qtyMilli }) => sum + Math.floor((price * qtyMilli) / 1000 + 0.5), 0);
+  return all.filter(
+    ({ decision, price }) => decision === 'APPROVED' || (decision === null && (!wasAsked || price === 0)),
+  );
+}
+
+const costOf = (order: Noted): number =>
+  billedLines(order).reduce((sum, { price, qtyMilli }) => sum + Math.floor((price * qtyMilli) / 1000 + 0.5), 0);
+
+const partMilliOf = (order: Noted): number =>
+  billedLines(order).reduce((sum, { isPart, qtyMilli }) => sum + (isPart ? qtyMilli : 0), 0);
+
+/** Who gave no name has no balance. */
+const waysBack = (customerId: string): ExcessMethod[] => [
+  'CASH',
+  isWalkInCustomer(customerId) ? 'TRANSFER' : 'STORE_CREDIT',
+];
+
+function payBack(books: Books, order: Noted, method: ExcessMethod, amount: number): void {
+  if (method === 'STORE_CREDIT') changeBalance(books, order, amount);
+  else books[method === 'CASH' ? 'cash' : 'bank'] -= amount;
 }
 
 function changeBalance({ balances }: Books, { customerId }: Noted, amount: number): void {
@@ -169,54 +202,119 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
     books[refundMethod === 'TRANSFER' ? 'bank' : 'cash'] -= refunded;
     books.orders.push(newOrder(store, order.customerId));
   },
-  /** The deposit pays its part, and cash the rest. */
-  pickUp({ context, database }, noted, random, books) {
-    const order = getServiceOrderRow(database, noted.id);
-    if (order.status !== 'READY') return;
-    const { lines } = billableServiceOrderLines(database, order);
-    const { depositUsed, dueAmount } = serviceOrderPaymentState(context, order);
-    if (lines.length > 0) {
-      const { saleId, grandTotal } = postSale(context, {
-        lines: billServiceOrder(context, order, lines, { discount: null }).cart,
-        customerId: order.customer_id,
-        payments: [
-          { method: 'STORE_CREDIT', amount: depositUsed },
-          { method: 'CASH', amount: dueAmount },
-        ],
-        idempotencyKey: `${order.id}-${random(1e9)}`,
-        allowPayLater: false,
-      });
-      noted.sale = { id: saleId, total: grandTotal, cash: dueAmount, credit: depositUsed };
-      changeBalance(books, noted, -depositUsed);
-      books.cash += dueAmount;
+  /** Whatever is still open gets its price and its answer, and the work is done. */
+  async finish({ call, database }, order) {
+    for (const [lineId, line] of order.lines) {
+      if (line.isFinding) {
+        await call.serviceOrders.changeOrderLines(order.id, { change: [{ id: lineId, unitPrice: 20_000 }] });
+        Object.assign(line, { isFinding: false, price: 20_000 });
+        order.changes++;
+      }
+      if (line.price > 0 && line.decision === null) {
+        await call.workshop.recordLineDecisions(order.id, [{ lineId, decision: 'APPROVED' }], 'IN_STORE', {});
+        line.decision = 'APPROVED';
+      }
     }
-    updateWhere(database, 'service_orders', { status: 'PICKED_UP', sale_id: noted.sale?.id ?? null }, 'id = ?', [
-      order.id,
-    ]);
+    for (const status of ['ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'READY'] as const) {
+      const { status: before, kind } = getServiceOrderRow(database, order.id);
+      if (before !== 'READY' && nextStatuses(before, kind).includes(status)) {
+        await call.serviceOrders.changeServiceOrderStatus(order.id, status);
+      }
+    }
+  },
+  async pickUp(store, order, random, books) {
+    const { call, database } = store;
+    const { customerId } = order;
+    if (getServiceOrderRow(database, order.id).status !== 'READY') return;
+    const isNamed = !isWalkInCustomer(customerId);
+    const total = costOf(order);
+    const held = Math.min(order.deposit, books.balances.get(customerId) ?? 0);
+    const deposit = Math.min(held, total);
+    const balance = isNamed ? random(1 + Math.min(total - deposit, freeCreditBalance(database, customerId))) : 0;
+    const bank = random(2) * random(1 + total - deposit - balance);
+    const rest = total - deposit - balance - bank;
+    const cash = isNamed ? oneOf(random, [0, random(rest + 1), rest]) : rest;
+    const change = cash === rest ? random(2) * 5_000 : 0;
+    const excessMethod = oneOf(random, waysBack(customerId));
+    const { sale, excessRefunded, excessKept } = await call.serviceOrders.pickUpOrder(order.id, {
+      payments: [
+        { method: 'STORE_CREDIT', amount: balance },
+        { method: 'CASH', amount: cash + change },
+        { method: 'TRANSFER', amount: bank },
+      ],
+      allowPayLater: isNamed,
+      discount: null,
+      useQuota: true,
+      excessMethod,
+      idempotencyKey: `pickup-${order.id}-${random(1e9)}`,
+      supervisorCredentials: null,
+    });
+    expect(excessRefunded + excessKept).toBe(held - deposit);
+    changeBalance(books, order, -excessRefunded);
+    payBack(books, order, excessMethod, excessRefunded);
+    order.deposit -= excessRefunded;
+    books.orders.push(newOrder(store, customerId));
+    if (!sale) return;
+    const paid = { cash, bank, credit: deposit + balance, debt: rest - cash, partMilli: partMilliOf(order) };
+    order.sale = { id: sale.saleId, total, returned: 0, ...paid };
+    bookSale(books, order, order.sale, 1);
+  },
+  async bringBack({ call, database }, order, random, books) {
+    if (!order.sale) return;
+    const items = database.selectAll<{ saleItemId: string; variantId: string; left: number }>(
+      `SELECT id AS saleItemId, variant_id AS variantId, qty_milli - refunded_qty_milli AS left FROM sale_items
+       WHERE sale_id = ? AND qty_milli > refunded_qty_milli`,
+      [order.sale.id],
+    );
+    if (items.length === 0) return;
+    const { saleItemId, variantId, left } = oneOf(random, items);
+    const qtyMilli = 1 + random(left);
+    const method = oneOf(random, waysBack(order.customerId));
+    const { total, receivableCredit, refundedAmount } = await call.sales.refundSale({
+      saleId: order.sale.id,
+      items: [{ saleItemId, qtyMilli, restock: true }],
+      method,
+      reason: 'Bocor',
+      idempotencyKey: `return-${random(1e9)}`,
+    });
+    order.sale.returned += total;
+    order.sale.debt -= receivableCredit;
+    books.debt -= receivableCredit;
+    payBack(books, order, method, refundedAmount);
+    if (variantId === books.partId) books.partMilli += qtyMilli;
   },
   async voidPickup({ call }, order, _random, books) {
     if (!order.sale) return;
     await call.sales.voidSale(order.sale.id, 'Salah input');
-    changeBalance(books, order, order.sale.credit);
-    books.cash -= order.sale.cash;
+    bookSale(books, order, order.sale, -1);
     order.sale = null;
   },
 };
 
+/** Notes where the money and the goods of a sale went, or takes it back. */
+function bookSale(books: Books, order: Noted, { cash, bank, credit, debt, partMilli }: NotedSale, sign: 1 | -1): void {
+  changeBalance(books, order, -sign * credit);
+  books.cash += sign * cash;
+  books.bank += sign * bank;
+  books.debt += sign * debt;
+  books.partMilli -= sign * partMilli;
+}
+
 /** What the customer has decided about, fetched or got back stays as it is, and the notes say so too. */
 const rightRefusals =
-  /sudah di(putuskan|ambil|batalkan|bayar)|sudah selesai|belum diberi harga|tidak perlu persetujuan|Hanya part dari katalog|ditolak pelanggan/;
+  /sudah di(putuskan|ambil|batalkan|bayar|retur)|sudah selesai|belum diberi harga|menunggu keputusan|tidak perlu persetujuan|Hanya part dari katalog|ditolak pelanggan/;
 
 function expectedPayment({ database }: TestStore, noted: Noted) {
   const order = getServiceOrderRow(database, noted.id);
   if (noted.isCancelled) return { billedTotal: 0, paidAmount: 0, dueAmount: 0, overpaidAmount: 0 };
   if (order.status === 'PICKED_UP') {
-    const total = noted.sale?.total ?? 0;
-    return { billedTotal: total, paidAmount: total, dueAmount: 0, overpaidAmount: 0 };
+    const { total, returned, debt } = noted.sale ?? { total: 0, returned: 0, debt: 0 };
+    const billedTotal = total - returned;
+    return { billedTotal, paidAmount: billedTotal - debt, dueAmount: debt, overpaidAmount: 0 };
   }
   const held = Math.min(noted.deposit, customerCreditBalance(database, order.customer_id));
   const cost = costOf(noted);
-  const isBilled = billableServiceOrderLines(database, order).lines.length > 0;
+  const isBilled = order.status === 'READY' || billableServiceOrderLines(database, order).lines.length > 0;
   return {
     billedTotal: cost,
     paidAmount: held,
@@ -225,11 +323,17 @@ function expectedPayment({ database }: TestStore, noted: Noted) {
   };
 }
 
-async function expectBooksToAgree(store: TestStore, { orders, balances, cash, bank }: Books): Promise<void> {
+async function expectBooksToAgree(store: TestStore, { orders, balances, ...books }: Books): Promise<void> {
   const { database, call } = store;
   const moneyOn = (method: string) => accountBalance(database, accountForPaymentMethod(database, method));
-  expect([moneyOn('CASH'), moneyOn('TRANSFER')]).toEqual([cash, bank]);
-  expect((await call.cash.loadDrawerToday()).cashInDrawer).toBe(cash);
+  expect([moneyOn('CASH'), moneyOn('TRANSFER')]).toEqual([books.cash, books.bank]);
+  expect((await call.cash.loadDrawerToday()).cashInDrawer).toBe(books.cash);
+  const stored = database.selectOne(
+    `SELECT (SELECT coalesce(sum(amount - paid_amount), 0) FROM receivables WHERE status = 'OPEN') AS debt,
+       (SELECT sum(on_hand_milli) FROM stock_levels WHERE variant_id = ?) AS partMilli`,
+    [books.partId],
+  );
+  expect(stored).toEqual({ debt: books.debt, partMilli: books.partMilli });
 
   const open = orders.filter(({ id }) => !['PICKED_UP', 'CANCELLED'].includes(getServiceOrderRow(database, id).status));
   for (const [customerId, balance] of balances) {
@@ -237,6 +341,8 @@ async function expectBooksToAgree(store: TestStore, { orders, balances, cash, ba
     const own = open.filter((order) => order.customerId === customerId);
     const promised = own.reduce((sum, { deposit }) => sum + deposit, 0);
     expect(freeCreditBalance(database, customerId)).toBe(Math.max(0, balance - promised));
+    // Nothing of strangers stays behind for other strangers.
+    if (isWalkInCustomer(customerId)) expect(balance).toBe(promised);
   }
   const awaited = open.flatMap(({ lines }) =>
     [...lines].filter(([, { isAwaited, decision }]) => isAwaited && decision !== 'DECLINED').map(([id]) => id),
@@ -244,23 +350,35 @@ async function expectBooksToAgree(store: TestStore, { orders, balances, cash, ba
   expect((await call.workshop.waitingSpecialOrderLines()).map(({ id }) => id).sort()).toEqual(awaited.sort());
 }
 
+/** What mostly happens to an order where it stands; anything else may happen too. */
+const usualWork: Record<string, string[]> & { others: string[] } = {
+  others: ['decide', 'orderPart', 'moveOn', 'moveOn', 'moveOn', 'finish'],
+  RECEIVED: ['addLines', 'addLines', 'payDeposit', 'moveOn'],
+  READY: ['pickUp'],
+  PICKED_UP: ['bringBack', 'bringBack', 'voidPickup'],
+};
+
+const seen = new Set<string>();
+const done = new Set<string>();
+
 test.each([1, 2, 3])('whatever happens to orders, their lines and money add up (%i)', async (seed) => {
   const store = openWorkshop();
   const { database } = store;
   const random = seededRandom(seed);
-  const customers = [addCustomer(store, 'Siti'), addCustomer(store, 'Budi')];
+  const customers = [addCustomer(store, 'Siti'), addCustomer(store, '', { id: walkInCustomer.id })];
   const books: Books = {
     orders: [...customers, ...customers].map((customer) => newOrder(store, customer)),
     balances: new Map(customers.map((id) => [id, 0])),
     cash: 0,
     bank: 0,
+    debt: 0,
+    partMilli: 1_000_000,
     partId: addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), initialStockMilli: 1_000_000 }),
   };
-  const seen = new Set<string>();
-  const done = new Set<string>();
   for (let step = 0; step < 300; step++) {
-    const noted = oneOf(random, books.orders);
-    const name = oneOf(random, [...Object.keys(work), 'moveOn', 'moveOn', 'pickUp']);
+    const noted = oneOf(random, books.orders.slice(-6));
+    const { status } = getServiceOrderRow(database, noted.id);
+    const name = oneOf(random, random(3) === 0 ? Object.keys(work) : (usualWork[status] ?? usualWork.others));
     if (noted.lines.size === 0 && ['changeLine', 'removeLine', 'decide', 'orderPart'].includes(name)) continue;
     try {
       await work[name]?.(store, noted, random, books);
@@ -283,6 +401,9 @@ test.each([1, 2, 3])('whatever happens to orders, their lines and money add up (
     }
     await expectBooksToAgree(store, books);
   }
+});
+
+test('all of that has happened', () => {
   expect([...seen].sort()).toEqual([
     'APPROVED',
     'CANCELLED',

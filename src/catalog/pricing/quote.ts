@@ -32,7 +32,7 @@ export interface QuoteRequest {
   couponCode?: string | null;
   /** Keys of lines, such as fees, that take no promotion, no hook discount and no share of the cart discount. */
   promotionExcludedKeys?: ReadonlySet<string>;
-  /** Bills what was agreed before, such as a service order: also goods that have left the catalogue since. */
+  /** Bills what was agreed and handed over before, such as a service order: also goods that are gone from the catalogue or the stock since. */
   agreedBefore?: boolean;
 }
 

@@ -15,18 +15,22 @@ import { OrderDiscountDialog } from './discount-dialog.tsx';
 
 interface OverpaymentChoiceProps {
   excess: number;
-  chosen: ExcessMethod | null;
+  /** Who gave no name has no balance in which it could stay. */
+  isNamed: boolean;
+  chosen: ExcessMethod;
   onChange: (method: ExcessMethod) => void;
 }
 
 /** What becomes of the money that was paid too much. */
-export const OverpaymentChoice = ({ excess, chosen, onChange }: OverpaymentChoiceProps) => (
+export const OverpaymentChoice = ({ excess, isNamed, chosen, onChange }: OverpaymentChoiceProps) => (
   <>
     <AmountRow label="Lebih bayar" value={formatRupiah(excess)} strong />
     <RadioGroup value={chosen} onChange={(_, method) => onChange(method as ExcessMethod)}>
-      {Object.entries(excessLabels).map(([method, label]) => (
-        <FormControlLabel key={method} value={method} label={label} control={<Radio />} sx={{ minHeight: 48 }} />
-      ))}
+      {Object.entries(excessLabels)
+        .filter(([method]) => isNamed || method !== 'STORE_CREDIT')
+        .map(([method, label]) => (
+          <FormControlLabel key={method} value={method} label={label} control={<Radio />} sx={{ minHeight: 48 }} />
+        ))}
     </RadioGroup>
   </>
 );

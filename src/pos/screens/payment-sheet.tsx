@@ -1,14 +1,11 @@
 import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { SwitchRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
 import { emptyApproval, SupervisorApprovalPanel } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { readings, useRead } from '../../core/screens/use-read.ts';
@@ -19,6 +16,7 @@ import type { CartBill } from '../cart-payment.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { enteredPayment, type PaymentEntry } from '../tender-entry.ts';
 import type { OpenSale } from './open-cart.ts';
+import { PaymentFoot } from './payment-foot.tsx';
 import { TenderFields } from './tender-fields.tsx';
 
 /** Takes the money for a cart and closes with the sale. */
@@ -110,31 +108,7 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
         )}
         {bill.needsApproval && <SupervisorApprovalPanel reason="Diskon melebihi batas kasir." form={form} />}
       </DialogContent>
-      {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
-      <Box sx={{ px: 3, pt: 1, minHeight: '3.25rem', flexShrink: 0 }}>
-        {payment.change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(payment.change)} />}
-        {payment.missing > 0 && (
-          <AmountRow
-            label={payment.becomesDebt ? 'Sisa jadi piutang' : 'Kurang'}
-            value={formatRupiah(payment.missing)}
-            strong
-          />
-        )}
-      </Box>
-      <DialogActions sx={{ px: 2, pb: 2 }}>
-        <Button disabled={busy} onClick={() => close()}>
-          Batal
-        </Button>
-        <SaveButton
-          data-testid="pay-finish"
-          busy={busy}
-          disabled={!payment.isEnough}
-          onClick={submit}
-          sx={{ minHeight: 52, flexGrow: 1, fontSize: '1.125rem' }}
-        >
-          Selesaikan
-        </SaveButton>
-      </DialogActions>
+      <PaymentFoot payment={payment} busy={busy} onFinish={submit} />
     </>
   );
 }

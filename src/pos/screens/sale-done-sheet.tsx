@@ -4,11 +4,18 @@ import { DoneSheet } from '../../core/screens/done-sheet.tsx';
 import { ReceiptActions } from '../../sales/screens/receipt-actions.tsx';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 
-export const SaleDoneSheet = ({ sale }: { sale: SaleCheckoutResult }) => (
+interface SaleDoneSheetProps {
+  sale: SaleCheckoutResult;
+  /** What was paid too much beforehand and goes back now. */
+  excess?: number;
+}
+
+export const SaleDoneSheet = ({ sale, excess = 0 }: SaleDoneSheetProps) => (
   <DoneSheet title="Transaksi tersimpan" actions={<ReceiptActions saleId={sale.saleId} />} doneId="sale-done">
     <AmountRow label="No. transaksi" value={sale.number} />
     <AmountRow label="Total" value={formatRupiah(sale.grandTotal)} />
     {sale.changeAmount > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(sale.changeAmount)} />}
+    {excess > 0 && <LargeAmountRow label="Dikembalikan" value={formatRupiah(excess)} />}
     {sale.dueAmount > 0 && <AmountRow label="Sisa (piutang)" value={formatRupiah(sale.dueAmount)} />}
   </DoneSheet>
 );

@@ -1,7 +1,9 @@
 import { scaleMilli } from '../../catalog/quantities.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { hasTable } from '../../core/database/rows.ts';
+import { hasTable, insertRow } from '../../core/database/rows.ts';
+import { uuidV7 } from '../../core/ids.ts';
 import { readTexts } from '../../core/json.ts';
+import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { mergedCustomerIds } from '../../customers/merged-customers.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
@@ -61,11 +63,40 @@ export function allocateLaundryQuota(
   return use;
 }
 
+/** Takes what a sale used from the customer's packages. */
+export function recordQuotaUse(
+  { database, session }: RequestContext,
+  { number, customer_id }: ServiceOrder,
+  { grants }: QuotaUse,
+  saleId: string,
+  at: string,
+): void {
+  for (const { grantId, packageId, qtyMilli } of grants) {
+    insertRow(database, 'laundry_quota_txns', {
+      id: uuidV7(),
+      customer_id,
+      package_id: packageId,
+      kind: 'USE',
+      qty_milli: -qtyMilli,
+      grant_id: grantId,
+      ref_type: 'sale',
+      ref_id: saleId,
+      note: `Order ${number}`,
+      user_id: session.userId,
+      at,
+      created_at: at,
+      updated_at: at,
+    });
+  }
+}
+
 export const quotaQtyUsed = (use: QuotaUse | null): number =>
   (use?.grants ?? []).reduce((sum, { qtyMilli }) => sum + qtyMilli, 0);
 
-/** In what the customer's packages count. */
-export function quotaUnitLabel(database: AppDatabase, customerId: string): 'pcs' | 'kg' {
+/** In what the customer's packages count; null where nothing is left of any. */
+export function quotaUnitLabel(database: AppDatabase, customerId: string): 'pcs' | 'kg' | null {
+  if (!hasTable(database, 'laundry_quota_txns')) return null;
   const grants = laundryQuotaGrants(database, customerId);
-  return grants.length > 0 && grants.every(({ unit }) => unit === 'pcs') ? 'pcs' : 'kg';
+  if (grants.length === 0) return null;
+  return grants.every(({ unit }) => unit === 'pcs') ? 'pcs' : 'kg';
 }

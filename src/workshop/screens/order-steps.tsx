@@ -2,6 +2,7 @@ import Build from '@mui/icons-material/BuildOutlined';
 import Chat from '@mui/icons-material/ChatOutlined';
 import Check from '@mui/icons-material/CheckCircleOutlined';
 import Parts from '@mui/icons-material/Inventory2Outlined';
+import Pay from '@mui/icons-material/PaymentsOutlined';
 import Resume from '@mui/icons-material/PlayArrowOutlined';
 import Rework from '@mui/icons-material/ReplayOutlined';
 import ThumbUp from '@mui/icons-material/ThumbUpOutlined';
@@ -13,6 +14,7 @@ import type { ComponentType } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
+import { usePickup } from '../../service_orders/screens/use-pickup.tsx';
 import type { OrderStep } from '../order-road.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { NextServiceDialog } from './next-service-dialog.tsx';
@@ -30,6 +32,7 @@ const buttons: Record<OrderStep, StepButton> = {
   ready: { id: 'order-ready', label: 'Selesai, siap diambil', icon: Check },
   parts: { id: 'order-parts', label: 'Minta part (menunggu part)', icon: Parts },
   resume: { id: 'order-resume', label: 'Part sudah ada, lanjut kerjakan', icon: Resume },
+  pickup: { id: 'order-pickup', label: 'Ambil & bayar', icon: Pay },
   remind: { id: 'order-wa-ready', label: 'Kirim WA "kendaraan siap"', icon: Chat },
   rework: { id: 'order-rework', label: 'Kerjakan lagi (komplain)', icon: Rework },
 };
@@ -39,6 +42,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { id, status, road, estimate, money } = order;
   const { showDialog } = useNavigator();
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
+  const pickUp = usePickup();
 
   const finish = async () => {
     const start = road.nextService;
@@ -51,6 +55,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     ready: finish,
     parts: () => showDialog(<PartRequestDialog orderId={id} />),
     resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
+    pickup: () => pickUp(id),
     remind: async () => sendOrderNotice(await call.serviceOrders.sendPickupNotice(id)),
     rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
   };
@@ -70,12 +75,12 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
             key={step}
             variant={isNext ? 'contained' : 'outlined'}
             startIcon={<Icon />}
-            disabled={take.busy}
+            disabled={take.busy || (step === 'pickup' && estimate.blocker !== null)}
             data-testid={key}
             onClick={() => take.run(step)}
             sx={isNext ? { width: '100%', minHeight: 56, fontSize: 18, fontWeight: 700 } : { flex: '1 1 9rem' }}
           >
-            {label}
+            {step === 'pickup' && money?.payment.status === 'PAID' ? 'Serahkan kendaraan' : label}
           </Button>
         );
       })}

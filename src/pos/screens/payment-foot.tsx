@@ -1,0 +1,44 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import DialogActions from '@mui/material/DialogActions';
+import { AmountRow, LargeAmountRow, useClose } from 'kovani_mobile_ui';
+import { formatRupiah } from '../../core/formats.ts';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import type { EnteredPayment } from '../tender-entry.ts';
+
+interface PaymentFootProps {
+  payment: EnteredPayment;
+  busy: boolean;
+  onFinish: () => unknown;
+}
+
+/** What is given back or still missing, and the button that takes the money. */
+export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
+  const { change, missing, becomesDebt, isEnough } = payment;
+  const close = useClose();
+  return (
+    <>
+      {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
+      <Box sx={{ px: 3, pt: 1, minHeight: '3.25rem', flexShrink: 0 }}>
+        {change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(change)} />}
+        {missing > 0 && (
+          <AmountRow label={becomesDebt ? 'Sisa jadi piutang' : 'Kurang'} value={formatRupiah(missing)} strong />
+        )}
+      </Box>
+      <DialogActions sx={{ px: 2, pb: 2 }}>
+        <Button disabled={busy} onClick={() => close()}>
+          Batal
+        </Button>
+        <SaveButton
+          data-testid="pay-finish"
+          busy={busy}
+          disabled={!isEnough}
+          onClick={onFinish}
+          sx={{ minHeight: 52, flexGrow: 1, fontSize: '1.125rem' }}
+        >
+          Selesaikan
+        </SaveButton>
+      </DialogActions>
+    </>
+  );
+}

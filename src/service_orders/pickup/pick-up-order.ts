@@ -1,0 +1,201 @@
+import { requireSupervisorApproval } from '../../core/approval.ts';
+import { writeAuditLog } from '../../core/audit.ts';
+import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { updateWhere } from '../../core/database/rows.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { AppError, invalidError } from '../../core/errors.ts';
+import { formatQtyMilli, groupThousands } from '../../core/formats.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { nowIso } from '../../core/time.ts';
+import { freeCreditBalance } from '../../customers/store-credit.ts';
+import { type ExcessMethod, excessLabels } from '../../pos/order-payment.ts';
+import { findPostedSale, type SaleCheckoutResult } from '../../pos/post-sale.ts';
+import { type PaymentInput, storeCreditUsed } from '../../pos/tender.ts';
+import { billableServiceOrderLines } from '../billable-lines.ts';
+import { freeServiceValue } from '../free-service.ts';
+import { serviceOrderDiscount } from '../order-discount.ts';
+import { pricingBlockerMessage, requireCashierRight, requireNotInTransfer } from '../order-guards.ts';
+import { payBackFromBalance } from '../order-money.ts';
+import { serviceOrderPaymentState } from '../order-payment.ts';
+import { addServiceOrderEvent, getServiceOrderRow, type OrderLine, type ServiceOrder } from '../order-records.ts';
+import { recordServiceMaterialUsage } from '../other-trades/material-usage.ts';
+import { settlePrepaidOrder } from '../other-trades/prepaid-pickup.ts';
+import type { ServiceOrderPaymentState } from '../payment-state.ts';
+import { setLineWarranties } from './line-warranties.ts';
+import { type PickupTerms, sellOrderLines } from './sell-order-lines.ts';
+
+export interface PickupRequest extends PickupTerms {
+  /** What becomes of money that was paid too much. */
+  excessMethod: ExcessMethod;
+}
+
+export interface PickupResult {
+  /** Null where nothing was to be paid. */
+  sale: SaleCheckoutResult | null;
+  /** What was paid too much: given back, or left in the customer's balance. */
+  excessRefunded: number;
+  excessKept: number;
+}
+
+/** How an order was paid, before it is handed over. */
+export interface Settlement {
+  sale: SaleCheckoutResult | null;
+  /** For the order's history. */
+  story: string;
+  /** What was paid too much. It lies in the customer's balance. */
+  excess: number;
+}
+
+/** The customer pays and takes the vehicle home: all of it is written or nothing. */
+export function pickUpOrder(context: RequestContext, orderId: string, request: PickupRequest): PickupResult {
+  requireCashierRight(context, 'Pengambilan & pembayaran');
+  if (request.idempotencyKey.length < 8) throw invalidError('Kunci transaksi tidak valid');
+  if (!Object.hasOwn(excessLabels, request.excessMethod)) {
+    throw invalidError('Cara pengembalian lebih bayar tidak valid');
+  }
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    requireNotInTransfer(context, order);
+    return findPickup(context, order, request) ?? postPickup(context, order, request);
+  });
+}
+
+/** The pickup that was made with the same key, for who never saw the answer. */
+function findPickup(
+  context: RequestContext,
+  { status, sale_id }: ServiceOrder,
+  { idempotencyKey }: PickupRequest,
+): PickupResult | null {
+  const sale = status === 'PICKED_UP' ? findPostedSale(context, idempotencyKey) : null;
+  return sale?.saleId === sale_id ? { sale, excessRefunded: 0, excessKept: 0 } : null;
+}
+
+function postPickup(context: RequestContext, order: ServiceOrder, request: PickupRequest): PickupResult {
+  const { database } = context;
+  if (order.status !== 'READY') {
+    throw invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
+  }
+  if (request.allowPayLater && isWalkInCustomer(order.customer_id)) {
+    throw invalidError('Piutang hanya untuk pelanggan bernama. Isi nama pelanggan dulu.');
+  }
+  const { lines, summary } = billableServiceOrderLines(database, order);
+  const blocker = pricingBlockerMessage(summary);
+  if (blocker !== null) throw new AppError('DECISION_PENDING', blocker);
+
+  const now = nowIso();
+  const { discount, useQuota } = request;
+  const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
+  const excessApprovedBy = approveExcess(context, order, payment, request);
+  const settle = payment.mode === 'PREPAID' ? settlePrepaidOrder : settleOrder;
+  const { sale, story, excess } = settle(context, order, lines, payment, request, now);
+  closeOrder(context, order, lines, sale?.saleId ?? null, story, now);
+  const excessRefunded =
+    request.excessMethod === 'STORE_CREDIT'
+      ? 0
+      : payBackExcess(context, order, excess, request.excessMethod, excessApprovedBy, now);
+  return { sale, excessRefunded, excessKept: excess - excessRefunded };
+}
+
+/** Who answers for money that goes back to the customer. */
+function approveExcess(
+  context: RequestContext,
+  { customer_id }: ServiceOrder,
+  { overpaidAmount }: ServiceOrderPaymentState,
+  { excessMethod, supervisorCredentials }: PickupRequest,
+): string {
+  if (overpaidAmount < 1) return context.session.userId;
+  if (excessMethod !== 'STORE_CREDIT') {
+    return requireSupervisorApproval(context, 'services.manage', supervisorCredentials);
+  }
+  // All who gave no name share one balance: whatever one of them left there, the next would spend.
+  if (isWalkInCustomer(customer_id)) {
+    throw invalidError('Pelanggan tanpa nama tidak punya saldo. Kembalikan uangnya tunai atau lewat transfer.');
+  }
+  return context.session.userId;
+}
+
+/** The deposit pays first, then what else the customer spends of the balance, then the money on the counter. */
+function settleOrder(
+  context: RequestContext,
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  { depositUsed, dueAmount, overpaidAmount }: ServiceOrderPaymentState,
+  request: PickupRequest,
+  now: string,
+): Settlement {
+  if (lines.length === 0) return { sale: null, story: 'Diambil tanpa biaya', excess: overpaidAmount };
+  const spent = Math.min(balanceToSpend(context.database, order.customer_id, request.payments), dueAmount);
+  const { sale, quotaQtyMilli, reduction } = sellOrderLines(
+    context,
+    order,
+    {
+      lines,
+      free: freeServiceValue(context.database, order, lines),
+      agreed: serviceOrderDiscount(order),
+      credit: depositUsed + spent,
+      note: `Order ${order.number}`,
+    },
+    request,
+    now,
+  );
+  const deposit = depositUsed > 0 ? ` (DP terpakai Rp ${groupThousands(depositUsed)})` : '';
+  const quota = quotaQtyMilli > 0 ? ` (kuota paket ${formatQtyMilli(quotaQtyMilli)} kg)` : '';
+  return { sale, story: `Diambil & dibayar: ${sale.number}${deposit}${quota}${reduction}`, excess: overpaidAmount };
+}
+
+/** Deposits for other work in progress can't be spent, and this order's own is counted apart. */
+function balanceToSpend(database: AppDatabase, customerId: string, payments: readonly PaymentInput[]): number {
+  const asked = storeCreditUsed(payments);
+  const free = isWalkInCustomer(customerId) ? 0 : freeCreditBalance(database, customerId);
+  if (asked > free) {
+    throw new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (saldo bebas Rp ${groupThousands(free)})`);
+  }
+  return asked;
+}
+
+function closeOrder(
+  context: RequestContext,
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  saleId: string | null,
+  story: string,
+  now: string,
+): void {
+  const { database, session } = context;
+  recordServiceMaterialUsage(context, order, now);
+  setLineWarranties(database, order, lines, now);
+  const closed = { status: 'PICKED_UP', picked_up_at: now, sale_id: saleId, updated_at: now };
+  updateWhere(database, 'service_orders', closed, 'id = ?', [order.id]);
+  addServiceOrderEvent(context, order.id, { at: now, status: 'PICKED_UP', note: story });
+  writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {
+    entityId: order.id,
+    before: { status: order.status },
+    after: { status: 'PICKED_UP', saleId },
+  });
+}
+
+/** Gives what went back. */
+function payBackExcess(
+  context: RequestContext,
+  order: ServiceOrder,
+  excess: number,
+  method: Exclude<ExcessMethod, 'STORE_CREDIT'>,
+  approvedBy: string,
+  now: string,
+): number {
+  const { database, session } = context;
+  const { id, number } = order;
+  const note = `Pengembalian lebih bayar ${number}`;
+  const needsShift = 'Buka shift terlebih dahulu untuk mengembalikan uang tunai';
+  const amount = payBackFromBalance(context, order, { amount: excess, method, note, needsShift }, now);
+  if (amount === 0) return 0;
+  const how = excessLabels[method].toLowerCase();
+  addServiceOrderEvent(context, id, { at: now, note: `Lebih bayar Rp ${groupThousands(amount)}: ${how}` });
+  writeAuditLog(database, session.userId, 'REFUND_EXCESS', 'service_orders', {
+    entityId: id,
+    after: { amount, method, approvedBy },
+  });
+  return amount;
+}

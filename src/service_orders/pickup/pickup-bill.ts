@@ -1,0 +1,82 @@
+import type { PaymentMethod } from '../../cash/payment-methods.ts';
+import { paymentSettings } from '../../cash/payment-settings.ts';
+import { hasPermission } from '../../core/access.ts';
+import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { isModuleOn } from '../../core/settings.ts';
+import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
+import { freeCreditBalance } from '../../customers/store-credit.ts';
+import type { OrderDiscount } from '../../pos/order-payment.ts';
+import { serviceOrderDiscount } from '../order-discount.ts';
+import { requireCashierRight } from '../order-guards.ts';
+import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../order-payment.ts';
+import { getServiceOrderRow } from '../order-records.ts';
+import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
+import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
+import type { ServiceOrderPaymentState } from '../payment-state.ts';
+
+/** What the cashier may decide before an order is paid. */
+export interface PickupChoices {
+  /** Given now, in place of what was agreed before; null leaves that. */
+  discount: OrderDiscount | null;
+  /** Whether packages that the customer has bought may pay a part. */
+  useQuota: boolean;
+}
+
+/** Everything that the cashier sees before an order is paid. */
+export interface PickupBill {
+  kind: string;
+  /** Who gave no name has no balance, and can't owe anything. */
+  isNamed: boolean;
+  payment: ServiceOrderPaymentState;
+  /** What was agreed before. */
+  agreedDiscount: OrderDiscount | null;
+  /** What packages and promotions take off; null for what was paid beforehand. */
+  savings: QuotaPreview | null;
+  /** In what the customer's packages count; null without any. */
+  quotaUnit: string | null;
+  /** What the customer may spend beyond the deposit. */
+  credit: number;
+  mayPayLater: boolean;
+  methods: PaymentMethod[];
+  /** What this cashier can't decide alone. */
+  needsApproval: { discount: boolean; excess: boolean };
+  points: { earned: number; tier: string | null } | null;
+}
+
+export function loadPickupBill(
+  context: RequestContext,
+  orderId: string,
+  { discount, useQuota }: PickupChoices,
+): PickupBill {
+  requireCashierRight(context, 'Pengambilan & pembayaran');
+  const { database } = context;
+  const order = getServiceOrderRow(database, orderId);
+  const { customer_id: customerId } = order;
+  const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
+  const agreed = serviceOrderDiscount(order);
+  const isNamed = !isWalkInCustomer(customerId);
+  const isPrepaid = payment.mode === 'PREPAID';
+  const { customer } = loyaltySnapshot(database, customerId, payment.billedTotal - payment.depositUsed);
+  return {
+    kind: order.kind,
+    isNamed,
+    payment,
+    agreedDiscount: agreed && { discount: agreed, reason: agreed.reason },
+    savings: isPrepaid ? null : serviceOrderQuotaPreview(context, order, useQuota),
+    quotaUnit: quotaUnitLabel(database, customerId),
+    credit: isNamed && !isPrepaid ? freeCreditBalance(database, customerId) : 0,
+    mayPayLater: isNamed && isModuleOn(database, 'finance'),
+    methods: paymentSettings(database).enabledMethods,
+    needsApproval: {
+      discount: Boolean(
+        discount?.discount && cashierDiscountNeedsApproval(context, order, discount.discount, useQuota),
+      ),
+      excess: payment.overpaidAmount > 0 && !hasPermission(context, 'services.manage'),
+    },
+    points:
+      isPrepaid || !customer || customer.earnPreview === 0
+        ? null
+        : { earned: customer.earnPreview, tier: customer.tierName },
+  };
+}

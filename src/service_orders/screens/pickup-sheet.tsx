@@ -1,0 +1,204 @@
+import Box from '@mui/material/Box';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { uuidV7 } from '../../core/ids.ts';
+import { call } from '../../core/screens/call.ts';
+import { SwitchRow } from '../../core/screens/fields.tsx';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../core/screens/supervisor-approval-panel.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { readings, useRead } from '../../core/screens/use-read.ts';
+import type { ExcessMethod } from '../../pos/order-payment.ts';
+import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
+import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
+import { TenderFields } from '../../pos/screens/tender-fields.tsx';
+import { enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
+import type { PickupResult } from '../pickup/pick-up-order.ts';
+import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
+import { PrepaidChanges } from './prepaid-changes.tsx';
+
+/** Takes what is still to be paid for an order and hands it over. Closes with what came of it. */
+export function PickupSheet({ orderId }: { orderId: string }) {
+  const [choices, setChoices] = useState<PickupChoices>({ discount: null, useQuota: true });
+  const bill = useRead(call.serviceOrders.loadPickupBill, orderId, choices);
+  return (
+    <>
+      <DialogTitle sx={{ pb: 0.5 }}>Ambil & bayar</DialogTitle>
+      {bill && (
+        <Payment
+          orderId={orderId}
+          bill={bill}
+          choices={choices}
+          onChoose={(part) => setChoices((earlier) => ({ ...earlier, ...part }))}
+        />
+      )}
+    </>
+  );
+}
+
+interface PaymentProps {
+  orderId: string;
+  bill: PickupBill;
+  choices: PickupChoices;
+  onChoose: (part: Partial<PickupChoices>) => void;
+}
+
+function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
+  const close = useClose<PickupResult>();
+  const [idempotencyKey] = useState(() => `pickup-${uuidV7()}`);
+  const [entry, setEntry] = useState<PaymentEntry>({
+    tenders: [{ method: 'CASH', amount: '' }],
+    usesCredit: false,
+    received: true,
+    paysLater: false,
+  });
+  const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
+  const [excessMethod, setExcessMethod] = useState<ExcessMethod>(bill.isNamed ? 'STORE_CREDIT' : 'CASH');
+
+  const { payment, credit, mayPayLater } = bill;
+  const entered = enteredPayment({ total: payment.dueAmount, credit, mayPayLater }, entry);
+  const needsExcessApproval = bill.needsApproval.excess && excessMethod !== 'STORE_CREDIT';
+  const needsApproval = bill.needsApproval.discount || needsExcessApproval;
+
+  const form = useForm({ approval: emptyApproval }, async ({ approval }) => {
+    const result = await call.serviceOrders.pickUpOrder(orderId, {
+      ...choices,
+      payments: entered.payments,
+      allowPayLater: entered.becomesDebt,
+      excessMethod,
+      idempotencyKey,
+      supervisorCredentials: needsApproval ? completeApproval(approval) : null,
+    });
+    close(result);
+  });
+  useStayOpen(form.busy);
+  const submit = async () => {
+    // What was refused may rest on what somebody else has changed since the sheet was opened.
+    if (!(await form.submit())) await readings.invalidateQueries();
+  };
+
+  return (
+    <>
+      {/* In sight while somebody types what was handed over. */}
+      {(payment.mode !== 'PREPAID' || entered.due > 0) && (
+        <Box sx={{ px: 3 }}>
+          <AmountRow
+            label={dueLabel(payment.paidInFull && entered.due > 0, entered.creditUsed > 0)}
+            value={entered.due > 0 ? formatRupiah(entered.due) : 'LUNAS'}
+            strong
+          />
+        </Box>
+      )}
+      <DialogContent ref={form.ref} sx={{ pt: 0 }}>
+        {payment.mode === 'PREPAID' ? (
+          <PrepaidChanges kind={bill.kind} payment={payment} />
+        ) : (
+          <Savings bill={bill} useQuota={choices.useQuota} onChange={(useQuota) => onChoose({ useQuota })} />
+        )}
+        {(payment.mode !== 'PREPAID' || payment.extraLines.length > 0) && (
+          <PaymentAdjustmentPanel
+            orderKind={bill.kind}
+            chosen={choices.discount}
+            stored={payment.mode === 'PREPAID' ? null : bill.agreedDiscount}
+            discountAmount={payment.manualDiscountAmount}
+            freeServiceAmount={payment.freeServiceAmount}
+            onChange={(discount) => onChoose({ discount })}
+          />
+        )}
+        {payment.mode !== 'PREPAID' && (
+          <AmountRow label="Total (termasuk pajak)" value={formatRupiah(payment.billedTotal)} />
+        )}
+        {payment.depositUsed > 0 && <AmountRow label="DP terpakai" value={`-${formatRupiah(payment.depositUsed)}`} />}
+        {credit > 0 && payment.dueAmount > 0 && (
+          <SwitchRow
+            id="pickup-saldo"
+            label={`Pakai saldo pelanggan (${formatRupiah(credit)})`}
+            hint={entered.creditUsed > 0 ? `Dipakai ${formatRupiah(entered.creditUsed)}` : undefined}
+            checked={entry.usesCredit}
+            onChange={(usesCredit) => change({ usesCredit })}
+          />
+        )}
+        {payment.overpaidAmount > 0 && (
+          <OverpaymentChoice
+            excess={payment.overpaidAmount}
+            isNamed={bill.isNamed}
+            chosen={excessMethod}
+            onChange={setExcessMethod}
+          />
+        )}
+        {needsApproval && (
+          <SupervisorApprovalPanel
+            reason={
+              bill.needsApproval.discount
+                ? 'Diskon melebihi batas kasir.'
+                : 'Anda tidak punya hak mengembalikan uang ke pelanggan.'
+            }
+            form={form}
+          />
+        )}
+        {entered.due > 0 && (
+          <TenderFields
+            tenders={entry.tenders}
+            methods={bill.methods}
+            due={entered.due}
+            isRestOpen={entered.becomesDebt}
+            onChange={(tenders) => change({ tenders })}
+          />
+        )}
+        {entered.due > 0 && mayPayLater && (
+          <SwitchRow
+            label="Sisa jadi piutang (bayar nanti)"
+            checked={entry.paysLater}
+            onChange={(paysLater) => change({ paysLater })}
+          />
+        )}
+        {bill.points && (
+          <AmountRow
+            label={bill.points.tier ? `Poin yang didapat (${bill.points.tier})` : 'Poin yang didapat'}
+            value={`+${bill.points.earned} poin`}
+          />
+        )}
+      </DialogContent>
+      <PaymentFoot payment={entered} busy={form.busy} onFinish={submit} />
+    </>
+  );
+}
+
+function dueLabel(hasGrown: boolean, paysWithBalance: boolean): string {
+  if (hasGrown) return 'Kurang bayar';
+  return paysWithBalance ? 'Sisa dibayar' : 'Harus dibayar';
+}
+
+interface SavingsProps {
+  bill: PickupBill;
+  useQuota: boolean;
+  onChange: (useQuota: boolean) => void;
+}
+
+/** What packages that the customer has bought pay, and what promotions take off. */
+function Savings({ bill: { savings, quotaUnit }, useQuota, onChange }: SavingsProps) {
+  if (!savings) return null;
+  const { quotaQtyMilli, quotaValue, promoDiscount, promoNames } = savings;
+  const used = `${formatQtyMilli(quotaQtyMilli)} ${quotaUnit} · hemat ${formatRupiah(quotaValue)}`;
+  return (
+    <Box>
+      {quotaUnit && (
+        <SwitchRow
+          label="Pakai kuota paket"
+          hint={quotaQtyMilli > 0 ? used : undefined}
+          checked={useQuota}
+          onChange={onChange}
+        />
+      )}
+      {promoDiscount > 0 && (
+        <AmountRow label={`Promo (${promoNames.join(', ')})`} value={`-${formatRupiah(promoDiscount)}`} />
+      )}
+    </Box>
+  );
+}

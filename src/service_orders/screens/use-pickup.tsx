@@ -1,0 +1,29 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { SaleDoneSheet } from '../../pos/screens/sale-done-sheet.tsx';
+import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import type { PickupResult } from '../pickup/pick-up-order.ts';
+import { PickupSheet } from './pickup-sheet.tsx';
+
+/** Lets a customer pay for an order and take it home, with a receipt. */
+export function usePickup(): (orderId: string) => Promise<void> {
+  const { showSheet } = useNavigator();
+  const { showMessage } = useFeedback();
+  const ensureCanTakeCash = useCashCheck();
+  const canPrint = useCanPrint();
+  const receipt = usePrintOrShare(call.sales.loadSaleReceipt);
+  return async (orderId) => {
+    if (!(await ensureCanTakeCash())) return;
+    const result = await showSheet<PickupResult>(<PickupSheet orderId={orderId} />);
+    if (!result) return;
+    const { sale, excessRefunded, excessKept } = result;
+    if (excessRefunded > 0) showMessage(`Lebih bayar ${formatRupiah(excessRefunded)} dikembalikan`);
+    else if (excessKept > 0) showMessage(`Lebih bayar ${formatRupiah(excessKept)} jadi saldo pelanggan`);
+    if (!sale) return;
+    if (canPrint) void receipt.run(sale.saleId, { cashAmount: excessRefunded });
+    await showSheet(<SaleDoneSheet sale={sale} excess={excessRefunded} />);
+  };
+}
