@@ -224,7 +224,9 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   serviceOrders: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
+      'acceptOrderTransfer',
       'addOrderPhoto',
+      'cancelOrderTransfer',
       'changeOrderLines',
       'changeServiceOrderStatus',
       'changeVehicleOwner',
@@ -236,6 +238,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadPickupBill',
       'pickUpOrder',
       'searchVehicles',
+      'sendOrderTransfer',
       'vehicleServiceHistory',
       'prepareTrackLinkMessage',
       'receiveDownPayment',

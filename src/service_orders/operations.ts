@@ -3,6 +3,7 @@ import { changeOrderLines } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
 import { receiveDownPayment } from './order-deposit.ts';
 import { loadOrderList } from './order-list.ts';
+import { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer } from './order-transfers.ts';
 import { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto } from './photos/order-photos.ts';
 import { fetchPhotoUsage, loadPhotoStorage } from './photos/photo-storage.ts';
 import { pickUpOrder } from './pickup/pick-up-order.ts';
@@ -28,4 +29,5 @@ export const operations = {
   }),
   ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice }),
   ...forRight('services.operate', { loadPickupBill, pickUpOrder }),
+  ...forRight('services.operate', { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer }),
 };

@@ -12,7 +12,7 @@ import { intake, lineInput } from './test-intakes.ts';
 import { addGoods } from './test-products.ts';
 import { addSupplier, delivery } from './test-purchases.ts';
 import { sell, takeBack } from './test-sales.ts';
-import { addStaff } from './test-staff.ts';
+import { addOutlet, addStaff } from './test-staff.ts';
 import { type TestStore, testPin } from './test-store.ts';
 
 type Random = (limit: number) => number;
@@ -223,6 +223,12 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
       idempotencyKey: uuidV7(),
       supervisorCredentials: null,
     });
+  },
+  function sendOrderOn(store, random) {
+    const { id } = some(store, random, 'service_orders');
+    if (!isThere(store, 'locations', 'is_default = 0')) addOutlet(store, 'Bekasi');
+    const outlet = some(store, random, 'locations', 'is_default = 0');
+    return store.call.serviceOrders.sendOrderTransfer(id, outlet.id, 'Alatnya di sana');
   },
   async function inspectVehicle(store, random) {
     const { id } = some(store, random, 'service_orders');

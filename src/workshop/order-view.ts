@@ -4,10 +4,16 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { orNull, readJsonObject } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { StampProgress } from '../core/stamp-progress.ts';
-import { getServiceOrderDetail, type OrderEventView, type OrderSale } from '../service_orders/order-detail.ts';
+import {
+  getServiceOrderDetail,
+  type OrderEventView,
+  type OrderSale,
+  type ServiceOrderDetail,
+} from '../service_orders/order-detail.ts';
 import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
 import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
 import { isClosed } from '../service_orders/order-statuses.ts';
+import { type OutletChoice, transferTargets } from '../service_orders/order-transfers.ts';
 import type { ServiceOrderPaymentState } from '../service_orders/payment-state.ts';
 import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
@@ -23,6 +29,10 @@ export interface ServiceOrderView extends ServiceOrderListItem {
   /** Something can still be changed about it, and at this outlet. */
   canChange: boolean;
   otherBranchNotice: string | null;
+  /** On its way to another outlet, which has not taken it in yet. */
+  transfer: ServiceOrderDetail['pendingTransfer'];
+  /** The outlets to which it could go. */
+  transferTargets: OutletChoice[];
   /** How many vehicles come before it; null when it doesn't wait. */
   queueAhead: number | null;
   vehicleFacts: VehicleFact[];
@@ -67,6 +77,8 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     note: order.note,
     canChange,
     otherBranchNotice,
+    transfer: pendingTransfer,
+    transferTargets: canChange ? transferTargets(database, order) : [],
     queueAhead: details.queueNo === null ? null : queuePosition(database, orderId),
     vehicleFacts: vehicleFacts(details, true),
     claim: order.kind === 'WARRANTY' ? readJsonObject(order.details_json, claimShape) : null,

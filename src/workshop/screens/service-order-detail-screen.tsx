@@ -13,6 +13,7 @@ import { OrderMenu } from './order-menu.tsx';
 import { OrderPayments } from './order-payments.tsx';
 import { OrderPhotoSection } from './order-photo-section.tsx';
 import { OrderSteps } from './order-steps.tsx';
+import { OrderTransfer } from './order-transfer.tsx';
 import { OtherBranchNotice } from './other-branch-notice.tsx';
 
 interface ServiceOrderDetailScreenProps {
@@ -34,6 +35,7 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
       <MaxWidthContainer maxWidth={840}>
         <Stack sx={{ gap: 2 }}>
           <OtherBranchNotice order={order} />
+          <OrderTransfer order={order} />
           <OrderHeader order={order} />
           <OrderFacts order={order} />
           <OrderEstimatePanel order={order} />

@@ -1,0 +1,117 @@
+import { beforeEach, expect, test } from 'vitest';
+import { currentLocationId } from '../core/location.ts';
+import { writeSetting } from '../core/settings.ts';
+import { addOrder } from '../testing/test-orders.ts';
+import { expectRefusals } from '../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { pendingOrderTransfer } from './order-guards.ts';
+import { getServiceOrderRow } from './order-records.ts';
+
+let store: TestStore;
+let here: string;
+let branch: string;
+let order: string;
+beforeEach(() => {
+  store = openWorkshop();
+  here = currentLocationId(store.database);
+  branch = addOutlet(store, 'Bekasi');
+  order = addOrder(store);
+});
+
+const send = (reason = 'Alatnya di sana', to = branch) => store.call.serviceOrders.sendOrderTransfer(order, to, reason);
+const transferId = () => String(pendingOrderTransfer(store.database, order)?.id);
+const outlet = () => getServiceOrderRow(store.database, order).location_id;
+const notes = () =>
+  store.database
+    .selectAll<{ note: string }>('SELECT note FROM service_order_events ORDER BY rowid')
+    .map(({ note }) => note);
+/** Puts the device into another outlet. */
+const standAt = (locationId: string) => writeSetting(store.database, 'device.location', { locationId });
+const beCashier = (...outlets: string[]) =>
+  workAs(store, addStaff(store, 'Budi', 'CASHIER', { location_ids_json: JSON.stringify(outlets) }));
+
+test('an owner sends an order on at once', async () => {
+  expect(await send(' Alatnya di sana ')).toBe(true);
+  expect(outlet()).toBe(branch);
+  expect(notes()).toEqual(['Dipindah ke Bekasi: Alatnya di sana', 'Diterima di Bekasi']);
+  expect(store.database.selectOne('SELECT status, version, paid_state FROM service_order_transfers')).toEqual({
+    status: 'RECEIVED',
+    version: 2,
+    paid_state: 'UNPAID',
+  });
+});
+
+test('anybody else’s order waits for the other outlet, which must have the vehicle', async () => {
+  beCashier(here, branch);
+  expect(await send()).toBe(false);
+  const transfer = transferId();
+  await expect(store.call.serviceOrders.changeServiceOrderStatus(order, 'ESTIMATE')).rejects.toMatchObject({
+    code: 'IN_TRANSFER',
+  });
+  const accept = () => store.call.serviceOrders.acceptOrderTransfer(transfer);
+  await expect(accept()).rejects.toThrow('Terima order ini dari perangkat outlet Bekasi');
+  standAt(branch);
+  await accept();
+  expect(outlet()).toBe(branch);
+  await expect(store.call.serviceOrders.cancelOrderTransfer(transfer)).rejects.toThrow('sudah selesai atau dibatalkan');
+});
+
+test('a move that is taken back leaves the order where it was, and another can follow', async () => {
+  beCashier(here);
+  await send();
+  await expect(store.call.serviceOrders.acceptOrderTransfer(transferId())).rejects.toThrow(
+    'Outlet tujuan di luar akses Anda',
+  );
+  await store.call.serviceOrders.cancelOrderTransfer(transferId());
+  expect(notes().at(-1)).toBe('Pemindahan ke Bekasi dibatalkan');
+  expect(outlet()).toBe(here);
+  await send();
+});
+
+test('what keeps an order from moving is told, and leaves it as it was', async () => {
+  beCashier(branch);
+  const set = (sql: string) => () => store.database.execute(`UPDATE ${sql}`);
+  let [to, reason] = ['?', 'x'.repeat(201)];
+  set("service_orders SET status = 'PICKED_UP'")();
+  set("locations SET archived_at = '2026' WHERE name = 'Bekasi'")();
+  await expectRefusals(store, () => send(reason, to), [
+    [
+      'VALIDATION',
+      'Maksimal 200 karakter',
+      () => {
+        reason = ' '.repeat(200);
+      },
+    ],
+    [
+      'NOT_FOUND',
+      'Outlet tidak ditemukan',
+      () => {
+        to = here;
+      },
+    ],
+    [
+      'INVALID',
+      'Order yang sudah diambil atau dibatalkan tidak bisa dipindah',
+      set("service_orders SET status = 'READY'"),
+    ],
+    [
+      'INVALID',
+      'Pilih outlet tujuan yang lain',
+      () => {
+        to = branch;
+      },
+    ],
+    ['INVALID', 'Outlet tujuan tidak aktif', set('locations SET archived_at = NULL')],
+    [
+      'INVALID',
+      'Isi alasan pemindahan',
+      () => {
+        reason = 'Alat';
+      },
+    ],
+    ['FORBIDDEN', 'Order ini di outlet di luar akses Anda', set('users SET location_ids_json = NULL')],
+  ]);
+  await send();
+  await expect(send()).rejects.toThrow('Order ini sedang dipindah.');
+});

@@ -1,0 +1,169 @@
+import { allowedLocationIds } from '../core/access.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { AppError, invalidError, notFoundError, validationError } from '../core/errors.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
+import { findLocation } from '../core/outlets.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { requireOutletRow } from '../store/outlet-row.ts';
+import { pendingOrderTransfer } from './order-guards.ts';
+import { serviceOrderPaymentState } from './order-payment.ts';
+import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
+import { isClosed } from './order-statuses.ts';
+import type { ServiceOrderPaymentState } from './payment-state.ts';
+
+export interface OutletChoice {
+  id: string;
+  name: string;
+}
+
+/** Where an order could go on from its outlet. */
+export const transferTargets = (database: AppDatabase, order: Pick<ServiceOrder, 'location_id'>): OutletChoice[] =>
+  database.selectAll(
+    `SELECT id, name FROM locations
+     WHERE type = 'STORE' AND active = 1 AND deleted_at IS NULL AND archived_at IS NULL AND id <> ? ORDER BY name`,
+    [outletOf(database, order)],
+  );
+
+const outletOf = (database: AppDatabase, { location_id }: Pick<ServiceOrder, 'location_id'>): string =>
+  location_id ?? currentLocationId(database);
+
+/**
+ * Sends an order on to another outlet. Until that one takes it in nobody changes it, but for an owner, whose word counts
+ * at both. What was paid stays in the books of who took the money. Tells whether the order has moved already.
+ */
+export function sendOrderTransfer(
+  context: RequestContext,
+  orderId: string,
+  toLocationId: string,
+  typedReason: string,
+): boolean {
+  if (typedReason.length > 200) throw validationError('Maksimal 200 karakter', 'reason');
+  const { database, session } = context;
+  return runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    const fromLocationId = outletOf(database, order);
+    const target = requireOutletRow(database, toLocationId, 'Outlet');
+    const reason = typedReason.trim();
+    requireTransferable(context, order, target, reason);
+    const now = nowIso();
+    const transferId = uuidV7();
+    insertRow(database, 'service_order_transfers', {
+      id: transferId,
+      order_id: orderId,
+      from_location_id: fromLocationId,
+      to_location_id: toLocationId,
+      reason,
+      paid_state: paidState(serviceOrderPaymentState(context, order)),
+      sent_by_user_id: session.userId,
+      sent_at: now,
+      created_at: now,
+      updated_at: now,
+    });
+    addServiceOrderEvent(context, orderId, { at: now, note: `Dipindah ke ${target.name}: ${reason}` });
+    writeAuditLog(database, session.userId, 'TRANSFER_SEND', 'service_orders', {
+      entityId: orderId,
+      after: { fromLocationId, toLocationId, reason },
+    });
+    const isOwner = session.systemRole === 'OWNER';
+    if (isOwner) receiveOrder(context, getPendingTransfer(database, transferId), now);
+    return isOwner;
+  });
+}
+
+/** The first reason that keeps an order where it is. */
+function requireTransferable(
+  context: RequestContext,
+  order: ServiceOrder,
+  target: Row<'locations'>,
+  reason: string,
+): void {
+  const { database } = context;
+  const from = outletOf(database, order);
+  if (isClosed(order.status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak bisa dipindah');
+  if (pendingOrderTransfer(database, order.id)) {
+    throw invalidError('Order ini sedang dipindah. Terima atau batalkan pemindahan sebelumnya dulu.');
+  }
+  if (target.id === from) throw invalidError('Pilih outlet tujuan yang lain', 'toLocationId');
+  if (target.type !== 'STORE' || target.active !== 1 || target.archived_at !== null) {
+    throw invalidError('Outlet tujuan tidak aktif', 'toLocationId');
+  }
+  if (reason === '') throw invalidError('Isi alasan pemindahan', 'reason');
+  requireOutlet(context, from, 'Order ini di outlet di luar akses Anda');
+}
+
+const paidState = ({ paidAmount, billedTotal }: ServiceOrderPaymentState): 'UNPAID' | 'PARTIAL' | 'PAID' => {
+  if (paidAmount <= 0) return 'UNPAID';
+  return paidAmount < billedTotal ? 'PARTIAL' : 'PAID';
+};
+
+/** The other outlet has the vehicle now. */
+export function acceptOrderTransfer(context: RequestContext, transferId: string): void {
+  const { database, session } = context;
+  runInTransaction(database, () => {
+    const transfer = getPendingTransfer(database, transferId);
+    const { to_location_id: target } = transfer;
+    requireOutlet(context, target, 'Outlet tujuan di luar akses Anda');
+    if (session.systemRole !== 'OWNER' && currentLocationId(database) !== target) {
+      throw invalidError(`Terima order ini dari perangkat outlet ${nameOf(database, target)}`);
+    }
+    receiveOrder(context, transfer, nowIso());
+  });
+}
+
+/** The order stays where it is after all. */
+export function cancelOrderTransfer(context: RequestContext, transferId: string): void {
+  const { database, session } = context;
+  runInTransaction(database, () => {
+    const transfer = getPendingTransfer(database, transferId);
+    const { order_id: orderId, from_location_id: from, to_location_id: toLocationId } = transfer;
+    requireOutlet(context, from, 'Outlet asal di luar akses Anda');
+    const now = nowIso();
+    const cancelled = { status: 'CANCELLED', cancelled_at: now, ...touched(transfer, now) };
+    updateWhere(database, 'service_order_transfers', cancelled, 'id = ?', [transferId]);
+    addServiceOrderEvent(context, orderId, {
+      at: now,
+      note: `Pemindahan ke ${nameOf(database, toLocationId)} dibatalkan`,
+    });
+    writeAuditLog(database, session.userId, 'TRANSFER_CANCEL', 'service_orders', {
+      entityId: orderId,
+      after: { toLocationId },
+    });
+  });
+}
+
+function receiveOrder(context: RequestContext, transfer: Row<'service_order_transfers'>, now: string): void {
+  const { database, session } = context;
+  const { id, order_id: orderId, from_location_id: from, to_location_id: target } = transfer;
+  const received = { status: 'RECEIVED', received_by_user_id: session.userId, received_at: now };
+  updateWhere(database, 'service_order_transfers', { ...received, ...touched(transfer, now) }, 'id = ?', [id]);
+  updateWhere(database, 'service_orders', { location_id: target, updated_at: now }, 'id = ?', [orderId]);
+  addServiceOrderEvent(context, orderId, { at: now, note: `Diterima di ${nameOf(database, target)}` });
+  writeAuditLog(database, session.userId, 'TRANSFER_RECEIVE', 'service_orders', {
+    entityId: orderId,
+    before: { locationId: from },
+    after: { locationId: target },
+  });
+}
+
+function getPendingTransfer(database: AppDatabase, transferId: string): Row<'service_order_transfers'> {
+  const transfer = database.selectOne<Row<'service_order_transfers'>>(
+    'SELECT * FROM service_order_transfers WHERE id = ? AND deleted_at IS NULL',
+    [transferId],
+  );
+  if (!transfer) throw notFoundError('Pemindahan order');
+  if (transfer.status !== 'SENT') throw invalidError('Pemindahan ini sudah selesai atau dibatalkan');
+  return transfer;
+}
+
+function requireOutlet({ database, session }: RequestContext, locationId: string, refusal: string): void {
+  const allowed = allowedLocationIds(database, session.userId);
+  if (allowed !== null && !allowed.includes(locationId)) throw new AppError('FORBIDDEN', refusal);
+}
+
+const nameOf = (database: AppDatabase, locationId: string): string => findLocation(database, locationId)?.name ?? '-';

@@ -1,0 +1,53 @@
+import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
+import { useClose } from 'kovani_mobile_ui';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import type { OutletChoice } from '../order-transfers.ts';
+
+interface MoveOrderDialogProps {
+  order: { id: string; number: string };
+  targets: readonly OutletChoice[];
+}
+
+const longestReason = 200;
+
+/** Sends an order on to another outlet. */
+export function MoveOrderDialog({ order: { id, number }, targets }: MoveOrderDialogProps) {
+  const close = useClose();
+  const { showMessage } = useFeedback();
+  const form = useForm({ toLocationId: null as string | null, reason: '' }, async ({ toLocationId, reason }) => {
+    if (toLocationId === null) return;
+    const hasMoved = await call.serviceOrders.sendOrderTransfer(id, toLocationId, reason);
+    close();
+    showMessage(hasMoved ? 'Order dipindah' : 'Order dikirim — menunggu diterima outlet tujuan');
+  });
+  const { toLocationId, reason } = form.values;
+  return (
+    <FormDialog
+      form={form}
+      title={`Pindah ${number}`}
+      submitLabel="Kirim"
+      submitId="transfer-send"
+      isReady={toLocationId !== null}
+    >
+      <Typography>
+        Order pindah setelah diterima outlet tujuan (pemindahan oleh Pemilik langsung diterima). Pembayaran yang sudah
+        masuk tetap tercatat di outlet penerima uangnya.
+      </Typography>
+      <SelectField id="transfer-to" label="Outlet tujuan" options={targets} {...form.choice('toLocationId')} />
+      <TextField
+        label="Alasan"
+        placeholder="mis. dicuci di pusat produksi"
+        multiline
+        {...form.field('reason', `${reason.length}/${longestReason}`)}
+        slotProps={{
+          htmlInput: { maxLength: longestReason, autoCapitalize: 'sentences', 'data-testid': 'transfer-reason' },
+        }}
+      />
+    </FormDialog>
+  );
+}

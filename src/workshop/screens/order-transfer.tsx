@@ -1,0 +1,32 @@
+import Move from '@mui/icons-material/SwapHorizOutlined';
+import Alert from '@mui/material/Alert';
+import AlertTitle from '@mui/material/AlertTitle';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+
+/** Says that an order is on its way to another outlet, which takes it in here. */
+export const OrderTransfer = ({ order: { transfer } }: { order: ServiceOrderView }) =>
+  transfer && <PendingTransfer {...transfer} />;
+
+function PendingTransfer({ id, target, reason }: NonNullable<ServiceOrderView['transfer']>) {
+  const accept = useAction(call.serviceOrders.acceptOrderTransfer, 'Order diterima di outlet ini');
+  const cancel = useAction(call.serviceOrders.cancelOrderTransfer, 'Pemindahan dibatalkan');
+  const busy = accept.busy || cancel.busy;
+  return (
+    <Alert severity="info" icon={<Move />} data-testid="order-transfer">
+      <AlertTitle>Sedang dipindah ke {target}</AlertTitle>
+      {reason}. Order terkunci sampai diterima.
+      <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1, mt: 1 }}>
+        <Button variant="contained" disabled={busy} data-testid="transfer-receive" onClick={() => accept.run(id)}>
+          Terima di sini
+        </Button>
+        <Button disabled={busy} data-testid="transfer-cancel" onClick={() => cancel.run(id)}>
+          Batalkan pemindahan
+        </Button>
+      </Stack>
+    </Alert>
+  );
+}
