@@ -27,6 +27,7 @@ import { loadWorkshopBoard } from '../src/workshop/job-board.ts';
 import { loadServiceOrder } from '../src/workshop/order-view.ts';
 import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
 import { dueServiceReminders } from '../src/workshop/service-reminders.ts';
+import { claimableLines } from '../src/workshop/warranty/claimable-lines.ts';
 import { loadWorkshopHome } from '../src/workshop/workshop-home.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import { measureSync } from './measure-sync.ts';
@@ -64,6 +65,7 @@ function measureEverydayWork(past: Past): Measured[] {
       .selectAll<{ id: string }>(`SELECT id FROM ${table} ORDER BY rowid DESC LIMIT ?`, [count])
       .map(({ id }) => id);
   const [variants, sales, visits] = [idsOf('item_variants', 30_000), idsOf('sales', 100), idsOf('service_orders', 100)];
+  const vehicles = idsOf('vehicles', 100);
   const cart = (size: number, round: number) =>
     Array.from({ length: size }, (_, line) => ({
       key: `${line}`,
@@ -146,6 +148,11 @@ function measureEverydayWork(past: Past): Measured[] {
       name: 'Order as it is paid',
       target: 50,
       ...timeReads((round) => loadPickupBill(context, oneOf(visits, round), { discount: null, useQuota: true })),
+    },
+    {
+      name: 'What a vehicle has under warranty',
+      target: 50,
+      ...timeReads((round) => claimableLines(context, oneOf(vehicles, round), 12_000)),
     },
     {
       name: 'Check-in: a plate while it is typed',

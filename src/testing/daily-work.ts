@@ -4,6 +4,7 @@ import { uuidV7 } from '../core/ids.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { nextStatuses } from '../service_orders/order-statuses.ts';
 import { oneOf } from './pulled-rows.ts';
@@ -223,6 +224,12 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
       idempotencyKey: uuidV7(),
       supervisorCredentials: null,
     });
+  },
+  function claimWarranty(store, random) {
+    const { id, order_id } = some(store, random, 'service_order_lines', 'warranty_until_date IS NOT NULL');
+    const { vehicleId } = workshopDetails(some(store, random, 'service_orders', `id = '${order_id}'`));
+    const claim = { vehicleId: String(vehicleId), lineIds: [id], problem: 'Masih bunyi', odometer: null };
+    return store.call.workshop.createWarrantyClaim(claim);
   },
   function sendOrderOn(store, random) {
     const { id } = some(store, random, 'service_orders');

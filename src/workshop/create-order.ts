@@ -17,57 +17,74 @@ import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../
 import { newTrackCode } from '../service_orders/track-link.ts';
 import { checkWorkshopDetails } from './check-details.ts';
 import { requireFreeServiceAllowed } from './stamp-card.ts';
-import { updateVehicleOdometer } from './vehicle-odometer.ts';
+import { type Reading, updateVehicleOdometer } from './vehicle-odometer.ts';
 
 interface NewOrder {
   id: string;
   customerId: string;
-  details: WorkshopOrderDetails;
   lines: readonly OrderLineInput[];
   /** When the customer may fetch the vehicle. */
-  promisedAt: string | null;
-  note: string | null;
+  promisedAt?: string | null;
+  note?: string | null;
 }
 
 /** Opens the order of a vehicle that has come in. */
-export function createWorkshopOrder(context: RequestContext, order: NewOrder): ServiceOrder {
-  const { database, session } = context;
-  const { id, promisedAt } = order;
-  const kind = 'WORKSHOP';
-  return runInTransaction(database, () => {
-    const customerId = getLiveCustomer(database, order.customerId).id;
+export function createWorkshopOrder(
+  context: RequestContext,
+  order: NewOrder & { details: WorkshopOrderDetails },
+): ServiceOrder {
+  return runInTransaction(context.database, () => {
     const details = checkWorkshopDetails(order.details);
-    if (details.freeService) requireFreeServiceAllowed(database, details.vehicleId);
-    const now = nowIso();
-    if (promisedAt !== null && promisedAt < now) {
-      throw invalidError('Tanggal janji selesai tidak boleh sebelum tanggal terima', 'promisedAt');
-    }
-    const locationId = currentLocationId(database);
-    const lines = normalizeOrderLines(context, order.lines, { locationId });
-    const number = nextDocumentNumber(database, orderKindRules(kind).prefix);
-    insertRow(database, 'service_orders', {
-      id,
-      number,
-      kind,
-      customer_id: customerId,
-      location_id: locationId,
-      received_at: now,
-      promised_at: promisedAt,
-      details_json: JSON.stringify(details),
-      estimate_total: estimateTotalOfLines(lines),
-      note: trimOrNull(order.note),
-      user_id: session.userId,
-      track_code: newTrackCode(),
-      created_at: now,
-      updated_at: now,
-    });
-    insertOrderLines(database, id, lines, now);
-    updateVehicleOdometer(context, id, details, null, now);
-    addServiceOrderEvent(context, id, { at: now, note: 'Order diterima', status: 'RECEIVED' });
-    writeAuditLog(database, session.userId, 'CREATE', 'service_orders', {
-      entityId: id,
-      after: { number, kind, customerId, lines: lines.length },
-    });
-    return getServiceOrderRow(database, id);
+    if (details.freeService) requireFreeServiceAllowed(context.database, details.vehicleId);
+    return insertServiceOrder(context, { ...order, kind: 'WORKSHOP', details });
   });
+}
+
+interface OrderRecord extends NewOrder {
+  kind: 'WORKSHOP' | 'WARRANTY';
+  /** Checked by the caller. */
+  details: Reading & Record<string, unknown>;
+  /** The caller answers for the prices. */
+  trusted?: boolean;
+}
+
+/** Writes an order with its number and its lines, and tells the vehicle what its odometer showed. */
+export function insertServiceOrder(
+  context: RequestContext,
+  { id, kind, customerId, details, lines: inputs, promisedAt = null, note = null, trusted }: OrderRecord,
+): ServiceOrder {
+  const { database, session } = context;
+  const customer = getLiveCustomer(database, customerId);
+  const now = nowIso();
+  if (promisedAt !== null && promisedAt < now) {
+    throw invalidError('Tanggal janji selesai tidak boleh sebelum tanggal terima', 'promisedAt');
+  }
+  const locationId = currentLocationId(database);
+  const lines = normalizeOrderLines(context, inputs, { locationId, trusted });
+  const { prefix, isTracked } = orderKindRules(kind);
+  const number = nextDocumentNumber(database, prefix);
+  insertRow(database, 'service_orders', {
+    id,
+    number,
+    kind,
+    customer_id: customer.id,
+    location_id: locationId,
+    received_at: now,
+    promised_at: promisedAt,
+    details_json: JSON.stringify(details),
+    estimate_total: estimateTotalOfLines(lines),
+    note: trimOrNull(note),
+    user_id: session.userId,
+    track_code: isTracked ? newTrackCode() : null,
+    created_at: now,
+    updated_at: now,
+  });
+  insertOrderLines(database, id, lines, now);
+  updateVehicleOdometer(context, id, { odometerReset: null, ...details }, null, now);
+  addServiceOrderEvent(context, id, { at: now, note: 'Order diterima', status: 'RECEIVED' });
+  writeAuditLog(database, session.userId, 'CREATE', 'service_orders', {
+    entityId: id,
+    after: { number, kind, customerId: customer.id, lines: lines.length },
+  });
+  return getServiceOrderRow(database, id);
 }

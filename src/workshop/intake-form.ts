@@ -115,7 +115,7 @@ export const isCarIntake = (form: IntakeForm, known: Vehicle | null, mode: Works
   vehicleModeOfType(vehicleOnForm(form, known).type, mode) === 'CAR';
 
 /** "12.500" as 12500; null when it is no number. */
-function wholeNumberFromField(text: string): number | null {
+export function wholeNumberFromField(text: string): number | null {
   const digits = text.replace(/[.\s]/g, '');
   return /^\d+$/.test(digits) ? Number(digits) : null;
 }

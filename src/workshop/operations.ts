@@ -16,6 +16,7 @@ import {
 import { loadIntakeDone } from './intake-done.ts';
 import { loadIntakeStart } from './intake-start.ts';
 import { groupOrdersByBay, loadMyBoard, loadWorkshopBoard } from './job-board.ts';
+import { loadJobCard } from './job-card.ts';
 import { setKeepPhotos } from './keep-photos.ts';
 import { loadKeyTag } from './key-tag.ts';
 import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
@@ -34,12 +35,15 @@ import { recordFinding } from './record-finding.ts';
 import { requestPartsForOrder } from './request-parts.ts';
 import { saveNextService } from './save-next-service.ts';
 import { noteReminderSent, sendServiceReminder } from './send-reminder.ts';
+import { loadServiceReceipt } from './service-receipt.ts';
 import { dueServiceReminders } from './service-reminders.ts';
 import { setUpWorkshop } from './set-up-workshop.ts';
 import { loadWorkshopSettings } from './settings-page.ts';
 import { splitLine } from './split-line.ts';
 import { loadStampCard, saveStampCard } from './stamp-card-settings.ts';
 import { postVehicleIntake } from './vehicle-intake.ts';
+import { claimableLines } from './warranty/claimable-lines.ts';
+import { createWarrantyClaim } from './warranty/create-claim.ts';
 import { loadWorkOrder } from './work-order.ts';
 import { countDueVehicles, loadWorkshopHome } from './workshop-home.ts';
 
@@ -67,6 +71,8 @@ export const operations = {
     splitLine,
     workshopMechanics,
   }),
+  ...forRight('services.operate', { claimableLines, createWarrantyClaim, loadJobCard }),
+  ...forRight('sales.checkout', { loadServiceReceipt }),
   ...forRight('catalog.view', {
     createPartFromOrder,
     expandServicePackage,

@@ -6,7 +6,7 @@ import type { Row } from '../core/schema/contract.ts';
 import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
 import { validateOdometer } from './odometer.ts';
 
-type Reading = Pick<WorkshopOrderDetails, 'vehicleId' | 'odometer'>;
+export type Reading = Pick<WorkshopOrderDetails, 'vehicleId' | 'odometer'>;
 
 /**
  * Tells the vehicle what its odometer showed when it came in. An order that is saved again with the same reading says

@@ -110,6 +110,8 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
 interface OptionProps {
   label: string;
   hint?: string | undefined;
+  /** Why it can't be chosen. */
+  problem?: string | null;
   /** The stable key of the row. */
   id?: string;
 }
@@ -132,11 +134,11 @@ export const SwitchRow = ({ label, hint, id, checked, disabled, onChange }: Swit
 );
 
 /** One of several things that may be ticked. */
-export const CheckRow = ({ label, hint, id, checked, disabled, onChange }: SwitchRowProps) => (
+export const CheckRow = ({ label, hint, problem, id, checked, disabled, onChange }: SwitchRowProps) => (
   <FormControlLabel
     data-testid={id}
     disabled={disabled}
-    label={<HintedLabel label={label} hint={hint} />}
+    label={<HintedLabel label={label} hint={hint} problem={problem} />}
     control={<Checkbox checked={checked} onChange={(_, isTicked) => onChange(isTicked)} />}
     sx={{ display: 'flex', minHeight: 48 }}
   />
@@ -177,12 +179,17 @@ export const RadioRows = <Value extends string>(props: RadioRowsProps<Value>) =>
   );
 };
 
-const HintedLabel = ({ label, hint }: OptionProps) => (
+const HintedLabel = ({ label, hint, problem }: OptionProps) => (
   <>
     {label}
     {hint && (
       <Typography variant="body2" color="textSecondary">
         {hint}
+      </Typography>
+    )}
+    {problem && (
+      <Typography variant="body2" color="error">
+        {problem}
       </Typography>
     )}
   </>

@@ -4,6 +4,7 @@ import { call } from '../../core/screens/call.ts';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { CustomerLinkCard } from './customer-link-card.tsx';
+import { OrderAftercare } from './order-aftercare.tsx';
 import { OrderEstimatePanel } from './order-estimate-panel.tsx';
 import { OrderFacts } from './order-facts.tsx';
 import { OrderFloor } from './order-floor.tsx';
@@ -43,6 +44,7 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
           <OrderPhotoSection order={order} photoAtOnce={photoAtOnce} />
           <OrderPayments order={order} />
           <CustomerLinkCard order={order} />
+          <OrderAftercare order={order} />
           <OrderHistory order={order} />
         </Stack>
       </MaxWidthContainer>

@@ -1,0 +1,120 @@
+import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
+import { formatQtyMilli, formatRupiah, groupThousands } from '../core/formats.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { freeServiceLabel } from '../pos/order-payment.ts';
+import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
+import {
+  formatNumericDateTime,
+  type ReceiptLayout,
+  type ReceiptLine,
+  receiptLayout,
+  receiptLine,
+} from '../printing/receipt-lines.ts';
+import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { estimateTotalOfLines, lineTotal } from '../service_orders/line-totals.ts';
+import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
+import { workshopDetails } from '../service_orders/order-details.ts';
+import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
+import type { ServiceOrderPaymentState } from '../service_orders/payment-state.ts';
+import { serviceDueText } from '../service_orders/service-due-text.ts';
+import { staffNames } from '../service_orders/staff-names.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+import { partsAmong } from './estimate-totals.ts';
+import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines } from './order-papers.ts';
+
+/** What the customer takes home with the vehicle: what was done, what it cost, and how long it is good for. */
+function serviceReceiptLines(context: RequestContext, orderId: string, columns: number): ReceiptLine[] {
+  const { database } = context;
+  const { order, summary, pickupSale, payment } = getServiceOrderDetail(context, orderId);
+  const { showMechanic, warrantyTerms } = workshopSettings(database);
+  const { odometer, nextService } = workshopDetails(order);
+  const layout = receiptLayout(columns);
+  const { dashes, centered, pair, paragraph } = layout;
+  const { lines: billed } = billableServiceOrderLines(database, order);
+  const parts = partsAmong(database, billed);
+  const work = billed.filter(({ id }) => !parts.has(id));
+  const goods = billed.filter(({ id }) => parts.has(id));
+  const mechanics = showMechanic ? staffNames(database) : new Map<string, string>();
+  const total = estimateTotalOfLines(billed);
+
+  const lines = [
+    ...orderLocationHeaderLines(context, order, layout),
+    ...queueTicketLines(order, 'NOTA SERVIS', layout),
+    pair('Pelanggan', isWalkInCustomer(summary.customerId) ? walkInCustomer.name : summary.customerName),
+    pair('Tanggal', formatNumericDateTime(order.picked_up_at ?? order.received_at)),
+  ];
+  if (odometer !== null) lines.push(pair('KM masuk', `${groupThousands(odometer)} km`));
+  if (pickupSale) lines.push(pair('No. transaksi', pickupSale.number));
+  lines.push(
+    ...block('JASA', work, mechanics, layout),
+    ...block('PART', goods, new Map(), layout),
+    dashes,
+    pair('Total jasa', formatRupiah(estimateTotalOfLines(work))),
+    pair('Total part', formatRupiah(estimateTotalOfLines(goods))),
+    pair('Total', formatRupiah(total), { bold: true }),
+    ...paymentLines(order.kind, payment, billed.length > 0 && payment.billedTotal !== total, layout),
+    dashes,
+    ...paragraph(warrantyTerms),
+  );
+  const due = nextService && serviceDueText(nextService.date, nextService.km);
+  if (due) lines.push(...paragraph(`Servis berikutnya: ${due}`));
+  if (nextService?.advice) lines.push(...paragraph(`Saran: ${nextService.advice}`));
+  lines.push(
+    ...trackLinkQrLines(context, order, 'Cek garansi & riwayat servis (scan QR):', layout),
+    ...centered('Terima kasih.'),
+  );
+  return lines;
+}
+
+function block(
+  title: string,
+  lines: readonly OrderLine[],
+  mechanics: ReadonlyMap<string, string>,
+  layout: ReceiptLayout,
+): ReceiptLine[] {
+  if (lines.length === 0) return [];
+  const { dashes, pair, paragraph } = layout;
+  const printed = [dashes, receiptLine(title, { bold: true })];
+  for (const line of lines) {
+    const mechanic = mechanics.get(line.staff_user_id ?? '');
+    const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);
+    printed.push(
+      ...paragraph(line.description),
+      pair(`  ${formatQtyMilli(line.qty_milli)} x ${formatRupiah(line.unit_price)}`, formatRupiah(lineTotal(line))),
+      ...(mechanic ? [receiptLine(`  Mekanik: ${mechanic}`)] : []),
+      ...(warranty ? paragraph(`Garansi s.d. ${warranty}`) : []),
+    );
+  }
+  return printed;
+}
+
+/** How the bill was paid. Tax, rounding and discounts may have made it another sum than that of the lines. */
+function paymentLines(
+  kind: string,
+  payment: ServiceOrderPaymentState,
+  isOtherTotal: boolean,
+  { dashes, centered, pair }: ReceiptLayout,
+): ReceiptLine[] {
+  const { mode, status, billedTotal, paidAmount, dueAmount, overpaidAmount, paidInFull, prepaidSale } = payment;
+  const rows: [label: string, value: string, isShown: boolean, bold?: boolean][] = [
+    [freeServiceLabel(kind), `-${formatRupiah(payment.freeServiceAmount)}`, payment.freeServiceAmount > 0],
+    ['Diskon', `-${formatRupiah(payment.manualDiscountAmount)}`, payment.manualDiscountAmount > 0],
+    ['Total tagihan', formatRupiah(billedTotal), isOtherTotal && billedTotal > 0, true],
+    [mode === 'DEPOSIT' && status !== 'PAID' ? 'DP' : 'Dibayar', formatRupiah(paidAmount), paidAmount > 0],
+    ['No. transaksi', prepaidSale?.number ?? '', prepaidSale !== null],
+    [paidInFull ? 'Kurang bayar' : 'Sisa bayar', formatRupiah(dueAmount), dueAmount > 0 && paidAmount > 0, true],
+    ['Lebih bayar', formatRupiah(overpaidAmount), overpaidAmount > 0, true],
+  ];
+  return [
+    ...rows.filter(([, , isShown]) => isShown).map(([label, value, , bold = false]) => pair(label, value, { bold })),
+    ...(status === 'PAID' ? [dashes, ...centered('*** LUNAS ***', true, true)] : []),
+  ];
+}
+
+export const loadServiceReceipt = (context: RequestContext, orderId: string): ReadyDocument =>
+  readyDocument(
+    context,
+    `Nota ${getServiceOrderRow(context.database, orderId).number}`,
+    (columns) => serviceReceiptLines(context, orderId, columns),
+    { forCustomer: true },
+  );

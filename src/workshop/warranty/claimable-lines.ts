@@ -1,0 +1,62 @@
+import type { AppDatabase } from '../../core/database/database.ts';
+import { type DayKey, localDateOf } from '../../core/dates.ts';
+import { groupThousands } from '../../core/formats.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { nowIso } from '../../core/time.ts';
+import { billableLinesOfOrders } from '../../service_orders/billable-lines.ts';
+import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
+import { serviceDueText } from '../../service_orders/service-due-text.ts';
+
+/** Work or a part of an earlier visit, with which the customer may come back. */
+export interface ClaimableLine {
+  id: string;
+  orderId: string;
+  description: string;
+  /** "INV-1 · s.d. 13.000 km atau 28/02/2026" */
+  terms: string;
+  /** Why it is no longer under warranty, or null. */
+  blockReason: string | null;
+}
+
+type PaidOrder = ServiceOrder & { sale_number: string | null };
+
+/** What a vehicle ever had under warranty, from its last visit back. Without a reading only the days count. */
+export function claimableLines({ database }: RequestContext, vehicleId: string, km: number | null): ClaimableLine[] {
+  const today = localDateOf(nowIso());
+  const orders = database.selectAll<PaidOrder>(
+    `SELECT o.*, s.number AS sale_number FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
+     WHERE o.kind = 'WORKSHOP' AND o.status = 'PICKED_UP' AND json_extract(o.details_json, '$.vehicleId') = ?
+     ORDER BY o.picked_up_at DESC`,
+    [vehicleId],
+  );
+  const billed = billableLinesOfOrders(database, orders);
+  return orders.flatMap(({ id: orderId, number, sale_number }) =>
+    (billed.get(orderId)?.lines ?? []).flatMap((line) => {
+      const until = serviceDueText(line.warranty_until_date, line.warranty_until_km);
+      if (until === '') return [];
+      const { id, description } = line;
+      const terms = `${sale_number ?? number} · s.d. ${until}`;
+      return [{ id, orderId, description, terms, blockReason: warrantyBlockReason(line, today, km) }];
+    }),
+  );
+}
+
+type Warranty = Pick<OrderLine, 'warranty_until_date' | 'warranty_until_km'>;
+
+/** The last day and the last kilometre still count. */
+export function warrantyBlockReason(
+  { warranty_until_date: date, warranty_until_km: limit }: Warranty,
+  today: DayKey,
+  km: number | null,
+): string | null {
+  if (!date && limit === null) return 'Item ini tidak bergaransi';
+  if (date && today > date) return `Garansi sudah lewat (berlaku s.d. ${date})`;
+  if (limit !== null && km !== null && km > limit) {
+    return `Garansi sudah lewat (berlaku s.d. ${groupThousands(limit)} km)`;
+  }
+  return null;
+}
+
+export const saleNumberOf = (database: AppDatabase, saleId: string | null): string | null =>
+  database.selectOne<Pick<Row<'sales'>, 'number'>>('SELECT number FROM sales WHERE id = ?', [saleId])?.number ?? null;

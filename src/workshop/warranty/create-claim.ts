@@ -1,0 +1,89 @@
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { localDateOf } from '../../core/dates.ts';
+import { invalidError, notFoundError } from '../../core/errors.ts';
+import { uuidV7 } from '../../core/ids.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { nowIso } from '../../core/time.ts';
+import { billableServiceOrderLines } from '../../service_orders/billable-lines.ts';
+import { workshopDetails } from '../../service_orders/order-details.ts';
+import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../../service_orders/order-records.ts';
+import { getVehicle } from '../../service_orders/vehicles/vehicle-records.ts';
+import { insertServiceOrder } from '../create-order.ts';
+import { saleNumberOf, warrantyBlockReason } from './claimable-lines.ts';
+
+export interface WarrantyClaim {
+  vehicleId: string;
+  /** Lines of one earlier order. */
+  lineIds: readonly string[];
+  /** What the customer complains about. */
+  problem: string;
+  odometer: number | null;
+}
+
+/** The vehicle comes back with work that is under warranty: an order that does the same again, for nothing. */
+export function createWarrantyClaim(
+  context: RequestContext,
+  claim: WarrantyClaim,
+): Pick<ServiceOrder, 'id' | 'number'> {
+  const { vehicleId, odometer } = claim;
+  const lineIds = [...new Set(claim.lineIds)];
+  const problem = claim.problem.trim();
+  if (lineIds.length === 0) throw invalidError('Pilih item yang diklaim');
+  if (lineIds.length > 100) throw invalidError('Item klaim tidak valid');
+  if (problem.length < 3) throw invalidError('Keluhan / kerusakan wajib diisi', 'problem');
+  if (problem.length > 1000) throw invalidError('Keluhan / kerusakan maksimal 1000 karakter', 'problem');
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const { plate, customer_id } = getVehicle(database, vehicleId);
+    const { order, lines } = claimedLines(context, vehicleId, lineIds, odometer);
+    const saleNumber = saleNumberOf(database, order.sale_id);
+    const { id, number } = insertServiceOrder(context, {
+      id: uuidV7(),
+      kind: 'WARRANTY',
+      customerId: customer_id ?? order.customer_id,
+      details: { saleNumber, saleId: order.sale_id, problem, vehicleId, plate, claimLineIds: lineIds, odometer },
+      lines: lines.map(({ variant_id, description, qty_milli }) => ({
+        variantId: variant_id,
+        description,
+        qtyMilli: qty_milli,
+        unitPrice: 0,
+        staffUserId: null,
+        needsPrice: false,
+        packageVariantId: null,
+        packageName: null,
+      })),
+      trusted: true,
+    });
+    return { id, number };
+  });
+}
+
+/** The lines in the order in which they were chosen, when all of them can be claimed. */
+function claimedLines(
+  { database }: RequestContext,
+  vehicleId: string,
+  lineIds: readonly string[],
+  odometer: number | null,
+): { order: ServiceOrder; lines: OrderLine[] } {
+  const found = database.selectAll<OrderLine>(
+    'SELECT * FROM service_order_lines WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(lineIds)],
+  );
+  const [first] = found;
+  if (!first || found.length < lineIds.length) throw notFoundError('Item yang diklaim');
+  if (found.some(({ order_id }) => order_id !== first.order_id)) {
+    throw invalidError('Klaim garansi hanya untuk item dari satu nota');
+  }
+  const order = getServiceOrderRow(database, first.order_id);
+  if (order.kind !== 'WORKSHOP' || order.status !== 'PICKED_UP' || workshopDetails(order).vehicleId !== vehicleId) {
+    throw invalidError('Item ini bukan dari servis kendaraan ini yang sudah diambil');
+  }
+  const { billed } = billableServiceOrderLines(database, order).summary;
+  const today = localDateOf(nowIso());
+  for (const line of found) {
+    if (!billed.includes(line.id)) throw invalidError(`"${line.description}" tidak ditagih di nota ini`);
+    const reason = warrantyBlockReason(line, today, odometer);
+    if (reason !== null) throw invalidError(`${line.description}: ${reason}`);
+  }
+  return { order, lines: found.sort((a, b) => lineIds.indexOf(a.id) - lineIds.indexOf(b.id)) };
+}

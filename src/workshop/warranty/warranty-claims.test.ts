@@ -1,0 +1,97 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { RowChange } from '../../core/schema/contract.ts';
+import { workshopDetails } from '../../service_orders/order-details.ts';
+import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
+import { addCustomer } from '../../testing/test-customers.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { addService } from '../../testing/test-products.ts';
+import { expectRefusals } from '../../testing/test-sales.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { addVehicle } from '../../testing/test-vehicles.ts';
+import { warrantyBlockReason } from './claimable-lines.ts';
+import type { WarrantyClaim } from './create-claim.ts';
+
+test.each<[until: [string | null, number | null], km: number | null, reason: string | null]>([
+  [[null, null], null, 'Item ini tidak bergaransi'],
+  [['2026-03-01', null], 9_999_999, null],
+  [['2026-02-28', 5000], 1, 'Garansi sudah lewat (berlaku s.d. 2026-02-28)'],
+  [[null, 5000], 5000, null],
+  [[null, 5000], 5001, 'Garansi sudah lewat (berlaku s.d. 5.000 km)'],
+  [[null, 5000], null, null],
+])('a warranty until %j holds on 1 March at %s km, or says "%s"', ([date, limit], km, reason) => {
+  const until = { warranty_until_date: date, warranty_until_km: limit };
+  expect(warrantyBlockReason(until, '2026-03-01', km)).toBe(reason);
+});
+
+let store: TestStore;
+let vehicleId: string;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 1, 10) });
+  store = openWorkshop();
+  vehicleId = addVehicle(store, { plate: 'B 1 A', customerId: addCustomer(store, 'Siti'), odometer: 10_000 });
+  return () => vi.useRealTimers();
+});
+
+const addDoneOrder = (change: RowChange<'service_orders'> = {}) =>
+  addOrder(store, { status: 'PICKED_UP', details: { vehicleId, estimateRev: 0 }, ...change } as never);
+const addWarranty = (orderId: string, description: string, change: RowChange<'service_order_lines'> = {}) =>
+  addOrderLine(store, orderId, { description, warranty_until_date: '2026-03-07', ...change });
+
+test('work under warranty comes back as an order that costs nothing', async () => {
+  const order = addDoneOrder();
+  const brakes = addService(store, 'Servis rem', 90_000);
+  const [first, second] = [
+    addWarranty(order, 'Servis rem', { variant_id: brakes, unit_price: 90_000, qty_milli: 2000 }),
+    addWarranty(order, 'Las', { warranty_until_date: null, warranty_until_km: 10_500 }),
+  ];
+  addWarranty(order, 'Tanpa garansi', { warranty_until_date: null });
+  expect(await store.call.workshop.claimableLines(vehicleId, 10_600)).toMatchObject([
+    { id: first, terms: 'WO-1 · s.d. 07/03/2026', blockReason: null },
+    { id: second, blockReason: 'Garansi sudah lewat (berlaku s.d. 10.500 km)' },
+  ]);
+  const claim = { vehicleId, lineIds: [second, first], problem: ' Bunyi lagi ', odometer: 10_500 };
+  const { id, number } = await store.call.workshop.createWarrantyClaim(claim);
+  expect(number).toBe('WRN-20260301-0001');
+  const row = getServiceOrderRow(store.database, id);
+  expect(row).toMatchObject({ kind: 'WARRANTY', status: 'RECEIVED', estimate_total: 0, track_code: null });
+  expect(workshopDetails(row)).toMatchObject({ vehicleId, plate: 'B 1 A', odometer: 10_500 });
+  expect(JSON.parse(String(row.details_json))).toMatchObject({ problem: 'Bunyi lagi', claimLineIds: [second, first] });
+  expect(serviceOrderLines(store.database, id)).toMatchObject([
+    { description: 'Las', unit_price: 0 },
+    { description: 'Servis rem', variant_id: brakes, unit_price: 0, qty_milli: 2000 },
+  ]);
+});
+
+test('what keeps a claim from being taken is told, and leaves everything as it was', async () => {
+  const [order, other] = [addDoneOrder({ status: 'READY' }), addDoneOrder()];
+  const line = addWarranty(order, 'Rem', { warranty_until_date: '2026-02-28' });
+  const foreign = addWarranty(other, 'Las');
+  addLineApproval(store, line, 'DECLINED');
+  const claim: WarrantyClaim = { vehicleId: '?', lineIds: [], problem: ' ab ', odometer: 9_999 };
+  const mend = (part: Partial<WarrantyClaim>) => () => Object.assign(claim, part);
+  const set = (sql: string) => () => store.database.execute(sql);
+  await expectRefusals(store, () => store.call.workshop.createWarrantyClaim(claim), [
+    ['INVALID', 'Pilih item yang diklaim', mend({ lineIds: ['?', line] })],
+    ['INVALID', 'Keluhan / kerusakan wajib diisi', mend({ problem: 'Bunyi' })],
+    ['NOT_FOUND', 'Kendaraan tidak ditemukan', mend({ vehicleId })],
+    ['NOT_FOUND', 'Item yang diklaim tidak ditemukan', mend({ lineIds: [line, foreign] })],
+    ['INVALID', 'Klaim garansi hanya untuk item dari satu nota', mend({ lineIds: [line] })],
+    [
+      'INVALID',
+      'Item ini bukan dari servis kendaraan ini yang sudah diambil',
+      set("UPDATE service_orders SET status = 'PICKED_UP'"),
+    ],
+    ['INVALID', '"Rem" tidak ditagih di nota ini', set('DELETE FROM service_order_approvals')],
+    [
+      'INVALID',
+      'Rem: Garansi sudah lewat (berlaku s.d. 2026-02-28)',
+      set("UPDATE service_order_lines SET warranty_until_date = '2026-03-01'"),
+    ],
+    [
+      'INVALID',
+      expect.stringContaining('KM tidak boleh lebih kecil dari KM terakhir (10.000 km)') as never,
+      mend({ odometer: null }),
+    ],
+  ]);
+  await store.call.workshop.createWarrantyClaim(claim);
+});
