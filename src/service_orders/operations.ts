@@ -6,7 +6,7 @@ import { loadOrderList } from './order-list.ts';
 import { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer } from './order-transfers.ts';
 import { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto } from './photos/order-photos.ts';
 import { fetchPhotoUsage, loadPhotoStorage } from './photos/photo-storage.ts';
-import { pickUpOrder } from './pickup/pick-up-order.ts';
+import { pickUpUnderClaim } from './pickup/claimed-pickup.ts';
 import { loadPickupBill } from './pickup/pickup-bill.ts';
 import { sendPickupNotice } from './pickup-notice.ts';
 import { prepareTrackLinkMessage } from './track-message.ts';
@@ -28,6 +28,6 @@ export const operations = {
     vehicleServiceHistory,
   }),
   ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice }),
-  ...forRight('services.operate', { loadPickupBill, pickUpOrder }),
+  ...forRight('services.operate', { loadPickupBill, pickUpOrder: pickUpUnderClaim }),
   ...forRight('services.operate', { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer }),
 };
