@@ -1,16 +1,33 @@
+import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createApi } from '../server/api.ts';
+import { createServer } from '../server/app.ts';
+import { createOrderPages } from '../server/order-page/routes.ts';
+import { readSettings } from '../server/settings.ts';
+import { database } from '../server/testing/test-database.ts';
 import { Phone } from './support/phone.ts';
 import { addGoods, fillSetupWizard } from './support/steps.ts';
 
+const context = { database, settings: readSettings({ SECRET_KEY: 'k' }) };
+const server = new Hono()
+  .route('/', createApi(context))
+  .route('/', createOrderPages(context))
+  .route('/', createServer('dist/app'));
 let phone: Phone;
 let page: Page;
 
 beforeEach(async () => {
   phone = new Phone();
-  await phone.connect();
+  await phone.connect(server);
   page = await phone.open();
   await fillSetupWizard(page);
+  await openSync();
+  await page.getByRole('button', { name: 'Cadangkan ke server' }).click();
+  await page.getByRole('button', { name: 'Aktifkan' }).click();
+  await page.getByText('0 perubahan').waitFor();
+  await page.goBack();
+  await page.goBack();
 });
 
 afterEach(async () => {
@@ -20,6 +37,30 @@ afterEach(async () => {
 const tap = (id: string) => page.getByTestId(id).click();
 const fill = (id: string, text: string) => page.getByTestId(id).fill(text);
 const seeText = (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor();
+
+async function openSync(): Promise<void> {
+  await tap('home-settings');
+  await tap('settings-sync');
+}
+
+/** On the page of the server that the link in a message leads to. */
+async function customerAgrees(): Promise<void> {
+  await tap('wo-send-wa');
+  await page.context().route('https://wa.me/**', (route) => route.fulfill({ body: 'WhatsApp' }));
+  const chat = page.waitForEvent('popup');
+  await tap('estimate-sync');
+  await (await chat).close();
+  const link = new URL(await page.getByTestId('track-link-url').innerText());
+  const customer = await page.context().newPage();
+  await customer.goto(new URL(link.pathname, page.url()).href);
+  await customer.getByLabel('4 angka terakhir nomor HP Anda').fill('7890');
+  await customer.getByRole('button', { name: 'Setujui yang dicentang' }).click();
+  await customer.getByText('Terima kasih, jawaban Anda sudah kami terima.').waitFor();
+  await customer.close();
+  // The phone hears of it with its next exchange.
+  await page.getByRole('button', { name: 'Buka' }).waitFor({ timeout: 60_000 });
+  await tap('order-answered');
+}
 
 /** A part that was ordered for somebody comes in, and is paid later. */
 async function receivePart(name: string, cost: string): Promise<void> {
@@ -56,6 +97,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await fill('entry-km', '12000');
   await tap('complaint-Rem');
   await fill('owner-name', 'Siti');
+  await fill('owner-phone', '0812 3456 7890');
   await fill('entry-dp', '30000');
   await tap('entry-save');
   await tap('done-open');
@@ -77,7 +119,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await tap('wo-line-Piringan');
   await tap('line-order-part');
   await tap('order-part-save');
-  await tap('wo-approve-phone');
+  await customerAgrees();
   await tap('order-start');
   await seeText('Order menunggu part');
   await page.goBack();
@@ -140,4 +182,4 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await page.getByText('4 pcs').waitFor();
   await page.getByText('0 pcs').waitFor();
   expect(phone.problems).toEqual([]);
-});
+}, 300_000);
