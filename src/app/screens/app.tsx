@@ -19,14 +19,15 @@ import { StoreConnection, useStoreConnection } from './store-connection.ts';
 
 const theme = buildTheme(appIdentity.seedColor);
 
-/** Takes the place of the start page as soon as there is something to show. */
+/** The app is drawn under the start page, which goes as soon as there is something to show. */
 export function showApp(worker: Worker): void {
   const connection = new StoreConnection(worker);
   watchUncaughtErrors();
   const stopWaiting = connection.watch(() => {
     stopWaiting();
-    createRoot(document.getElementById('app') as HTMLElement).render(<App connection={connection} />);
+    document.getElementById('start')?.remove();
   });
+  createRoot(document.getElementById('app') as HTMLElement).render(<App connection={connection} />);
 }
 
 /** The app's frame: the first screen and all that is opened over it, or why there is none. */
@@ -37,7 +38,7 @@ function App({ connection }: { connection: StoreConnection }) {
   return (
     <ThemeProvider theme={theme} noSsr>
       <CssBaseline />
-      {(store.state === 'open' || isLost) && (
+      {(store.state === 'opening' || store.state === 'open' || isLost) && (
         <QueryClientProvider client={readings}>
           <NavigatorProvider>
             <Feedback>

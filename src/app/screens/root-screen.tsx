@@ -21,26 +21,31 @@ import { usePushMessages } from './use-push-messages.ts';
 /** All screens, for whoever works here now. */
 export function Screens() {
   const root = useRead(call.app.loadRootState);
-  if (!root) return null;
   return (
-    <SessionProvider session={root.session}>
+    <SessionProvider session={root?.session ?? null}>
       <OrderScreenContext value={ServiceOrderDetailScreen}>
-        <NavigatorView first={<RootScreen {...root} />} frame={ScreenFrame} />
+        <NavigatorView first={<RootScreen root={root} />} frame={ScreenFrame} />
       </OrderScreenContext>
-      {root.session && <ReplyNotice key={root.session.userId} />}
-      {root.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}
+      {root?.session && <ReplyNotice key={root.session.userId} />}
+      {root?.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}
     </SessionProvider>
   );
 }
 
 /** Decides which screen a user sees first. It changes by itself when the store is set up or somebody signs in or out. */
-function RootScreen(root: RootState) {
-  const { setupComplete, branchChoiceNeeded, session, businessName, outletName } = root;
-  if (!setupComplete) return <WelcomeScreen />;
-  if (branchChoiceNeeded) return <DeviceOutletChooser businessName={businessName} />;
-  const title = [businessName, outletName].filter(Boolean).join(' · ');
-  if (!session) return <SignInScreen businessName={title} />;
-  return <Home key={session.userId} {...root} session={session} businessName={title} />;
+function RootScreen({ root }: { root: RootState | undefined }) {
+  const title = [root?.businessName, root?.outletName].filter(Boolean).join(' · ');
+  if (root && !root.setupComplete) return <WelcomeScreen />;
+  if (root?.branchChoiceNeeded) return <DeviceOutletChooser businessName={root.businessName} />;
+  if (!root?.session) {
+    // Most starts lead here: the sign-in is drawn while the store still opens, and seen when that is sure.
+    return (
+      <div style={{ display: 'contents', visibility: root ? 'inherit' : 'hidden' }}>
+        <SignInScreen businessName={title} />
+      </div>
+    );
+  }
+  return <Home key={root.session.userId} {...root} session={root.session} businessName={title} />;
 }
 
 /** Of whoever has signed in. */
