@@ -31,8 +31,9 @@ import { claimableLines } from '../src/workshop/warranty/claimable-lines.ts';
 import { loadWorkshopHome } from '../src/workshop/workshop-home.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import { measureSync } from './measure-sync.ts';
+import { measureOldPhone } from './old-phone.ts';
 import type { Past } from './past.ts';
-import { openStoreWithPast, sqlite } from './store-with-past.ts';
+import { openStoreWithPast, sqlite, storeFileWithPast } from './store-with-past.ts';
 
 interface Measured extends Timing {
   name: string;
@@ -249,3 +250,13 @@ for (const [way, { rows, rowsPerSecond, wait }] of Object.entries(sync)) {
     `  ${way}: ${count} rows, ${rate} a second; a sale waits ${inMs(wait.median)} for its turn, at worst ${inMs(wait.worst)}`,
   );
 }
+const { coldStart, search } = await measureOldPhone(storeFileWithPast(old));
+const printSlow = (name: string, target: number, { median, worst }: Timing) =>
+  print(name, inMs(median), inMs(worst), `${median <= target ? '' : 'OVER '}${inMs(target)}`);
+
+console.log(`
+The built app with the old store, in a browser that is slowed with all its pages and workers.
+`);
+print('', 'median', 'worst', 'target');
+printSlow('Six times slower: start until the sign-in', 2500, coldStart);
+printSlow('Four times slower: goods after the last letter', 300, search);

@@ -56,9 +56,9 @@ export function timeWritesAndTheirSql(
 const everyRound = <Result>(run: (round: number) => Result): Result[] =>
   Array.from({ length: warmUps + rounds }, (_, round) => run(round)).slice(warmUps);
 
-function timingOf(times: number[]): Timing {
+export function timingOf(times: number[]): Timing {
   const sorted = times.toSorted((a, b) => a - b);
-  return { median: sorted[rounds >> 1] as number, worst: sorted.at(-1) as number };
+  return { median: sorted[sorted.length >> 1] as number, worst: sorted.at(-1) as number };
 }
 
 function stopwatch(work: () => unknown): number {

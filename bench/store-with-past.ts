@@ -7,6 +7,7 @@ import type { AppDatabase } from '../src/core/database/database.ts';
 import { openDatabase } from '../src/core/database/open.ts';
 import { fillTextIndexes } from '../src/core/database/text-index.ts';
 import { appIdentity } from '../src/core/identity.ts';
+import { hashPinInBackground } from '../src/core/pin.ts';
 import { type RequestContext, requireRequestContext } from '../src/core/request-context.ts';
 import { schemaContract } from '../src/core/schema/contract.ts';
 import type { AppServices } from '../src/core/services.ts';
@@ -20,6 +21,7 @@ import { memoryDevice } from '../src/testing/memory-device.ts';
 import { type Past, writePast } from './past.ts';
 
 export const sqlite = await sqlite3InitModule();
+const pinHash = await hashPinInBackground('1234');
 
 interface StoreWithPast {
   /** That of its owner. */
@@ -44,7 +46,7 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   const tables = contract.tables.map(({ indexes: _indexes, syncKey: _syncKey, ...table }) => table);
   const empty = openDatabase(sqlite, connection, { ...contract, marker: 'rows only', tables });
   const owner = { name: 'Ani', phone: null, username: 'ani', pin: '1234' };
-  const ownerId = createStore(empty, { name: 'Bengkel Maju', address: null, phone: null }, owner, 'no hash');
+  const ownerId = createStore(empty, { name: 'Bengkel Maju', address: null, phone: null }, owner, pinHash);
   writeSetting(empty, 'cash', { mode: 'NO_SHIFT' });
   writePast(empty, currentBusinessDate(empty), past);
 
@@ -55,4 +57,12 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   keepDrawerCheckpoints(services.database);
   for (const _ of fillTextIndexes(services.database, [variantTexts, customerTexts, orderTexts, vehicleTexts]));
   return { context: requireRequestContext(services), start };
+}
+
+/** The same workshop as the bytes of its file. */
+export function storeFileWithPast(past: Past): Uint8Array {
+  const { database } = openStoreWithPast(past).context;
+  const file = sqlite.capi.sqlite3_js_db_export(database.connection);
+  database.close();
+  return file;
 }

@@ -4,12 +4,11 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { setTimeout as pause } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { createServer } from '../../server/app.ts';
 import { findChromium } from './chromium.ts';
-
-const executable = findChromium();
 
 const browserOptions = [
   '--headless',
@@ -35,10 +34,19 @@ export class Phone {
   private server: ReturnType<typeof serve> | undefined;
   private port = 0;
 
+  get address(): string {
+    return `http://localhost:${this.port}/`;
+  }
+
+  /** Starts the browser, unless it runs already. */
+  async switchOn(): Promise<BrowserContext> {
+    this.browser ??= await this.startBrowser();
+    return this.browser.contexts()[0] as BrowserContext;
+  }
+
   /** Starts the app in a new window, as after a tap on its icon. */
   async open({ width, height } = { width: 360, height: 800 }): Promise<Page> {
-    this.browser ??= await this.startBrowser();
-    const page = (await this.browser.contexts()[0]?.newPage()) as Page;
+    const page = await (await this.switchOn()).newPage();
     page.setDefaultTimeout(15_000);
     await page.setViewportSize({ width, height });
     page.on('pageerror', (error) => this.problems.push(String(error)));
@@ -47,7 +55,7 @@ export class Phone {
       const isConnection = !this.server && message.text().includes('net::ERR_');
       if (message.type() === 'error' && !isConnection) this.problems.push(message.text());
     });
-    await page.goto(`http://localhost:${this.port}/`);
+    await page.goto(this.address);
     return page;
   }
 
@@ -68,6 +76,30 @@ export class Phone {
     await closed;
   }
 
+  /**
+   * Does something on a phone that is so many times slower. All the browser's processes run for a moment and then stand
+   * still for the rest of their turn: its own throttling would spare the worker, which does most of the work.
+   */
+  async whileSlower<Result>(times: number, work: () => Promise<Result>): Promise<Result> {
+    const group = -(this.process?.pid as number);
+    let isDone = false;
+    const turns = (async () => {
+      while (!isDone) {
+        const start = performance.now();
+        await pause(4);
+        process.kill(group, 'SIGSTOP');
+        await pause((times - 1) * (performance.now() - start));
+        process.kill(group, 'SIGCONT');
+      }
+    })();
+    try {
+      return await work();
+    } finally {
+      isDone = true;
+      await turns;
+    }
+  }
+
   /** The battery is dead: no page and no worker gets to finish anything. */
   async kill(): Promise<void> {
     const { process: running } = this;
@@ -86,7 +118,7 @@ export class Phone {
   }
 
   private async startBrowser(): Promise<Browser> {
-    this.process = spawn(executable, [...browserOptions, `--user-data-dir=${this.storage}`, 'about:blank'], {
+    this.process = spawn(findChromium(), [...browserOptions, `--user-data-dir=${this.storage}`, 'about:blank'], {
       detached: true,
       env: { ...process.env, TZ: 'Asia/Jakarta' },
       stdio: ['ignore', 'ignore', 'pipe'],
