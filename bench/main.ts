@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { loadDailyDrawerScreen } from '../src/cash/drawer-screens.ts';
 import { findVariantByCode } from '../src/catalog/catalog-search.ts';
 import { loadInventoryList } from '../src/catalog/inventory-list.ts';
@@ -33,7 +36,7 @@ import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './mea
 import { measureSync } from './measure-sync.ts';
 import { measureOldPhone } from './old-phone.ts';
 import type { Past } from './past.ts';
-import { openStoreWithPast, sqlite, storeFileWithPast } from './store-with-past.ts';
+import { openStoreWithPast, sqlite, writeStoreFile } from './store-with-past.ts';
 
 interface Measured extends Timing {
   name: string;
@@ -250,7 +253,11 @@ for (const [way, { rows, rowsPerSecond, wait }] of Object.entries(sync)) {
     `  ${way}: ${count} rows, ${rate} a second; a sale waits ${inMs(wait.median)} for its turn, at worst ${inMs(wait.worst)}`,
   );
 }
-const { coldStart, search } = await measureOldPhone(storeFileWithPast(old));
+
+const folder = mkdtempSync(join(tmpdir(), 'kovani-bench-'));
+const storeFile = join(folder, 'store.db');
+writeStoreFile(old, storeFile);
+const { coldStart, search } = await measureOldPhone(storeFile).finally(() => rmSync(folder, { recursive: true }));
 const printSlow = (name: string, target: number, { median, worst }: Timing) =>
   print(name, inMs(median), inMs(worst), `${median <= target ? '' : 'OVER '}${inMs(target)}`);
 

@@ -10,10 +10,10 @@ import { type Timing, timingOf } from './measure.ts';
 const rounds = 7;
 
 /** What a user of a slow phone waits for, in the built app with this store. */
-export async function measureOldPhone(store: Uint8Array): Promise<{ coldStart: Timing; search: Timing }> {
+export async function measureOldPhone(storeFile: string): Promise<{ coldStart: Timing; search: Timing }> {
   installChromium();
   const phone = new Phone();
-  await phone.connect(serverWithStore(store));
+  await phone.connect(serverWithStore(storeFile));
   await importStore(phone);
   // The first start makes the indexes, and keeps the app on the phone.
   await (await phone.open()).evaluate(() => navigator.serviceWorker.ready);
@@ -37,10 +37,10 @@ export async function measureOldPhone(store: Uint8Array): Promise<{ coldStart: T
   return { coldStart: timingOf(coldStarts), search: timingOf(searches) };
 }
 
-function serverWithStore(store: Uint8Array) {
+function serverWithStore(storeFile: string) {
   const sqliteFolder = 'node_modules/@sqlite.org/sqlite-wasm/dist';
   const server = createServer('dist/app');
-  server.get('/bench/store', (context) => context.body(store as Uint8Array<ArrayBuffer>));
+  server.get('/bench/store', serveStatic({ path: storeFile }));
   server.get('/bench/import-store.js', serveStatic({ root: '.' }));
   server.get(
     '/bench/sqlite/*',

@@ -1,3 +1,4 @@
+import { closeSync, openSync, writeSync } from 'node:fs';
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import { startServices } from '../src/app/start-up.ts';
 import { currentBusinessDate } from '../src/cash/cash-settings.ts';
@@ -59,10 +60,13 @@ export function openStoreWithPast(past: Past): StoreWithPast {
   return { context: requireRequestContext(services), start };
 }
 
-/** The same workshop as the bytes of its file. */
-export function storeFileWithPast(past: Past): Uint8Array {
+/** The same workshop as a file, page by page: SQLite's own export would need all the memory twice. */
+export function writeStoreFile(past: Past, path: string): void {
   const { database } = openStoreWithPast(past).context;
-  const file = sqlite.capi.sqlite3_js_db_export(database.connection);
+  const pages = database.connection.prepare('SELECT data FROM sqlite_dbpage ORDER BY pgno');
+  const file = openSync(path, 'w');
+  while (pages.step()) writeSync(file, pages.getBlob(0) as Uint8Array);
+  closeSync(file);
+  pages.finalize();
   database.close();
-  return file;
 }
