@@ -6,6 +6,7 @@ import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { stockTotalsSchema } from '../catalog/stock-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { bringDeviceSchema } from '../core/database/device-schema.ts';
 import { loadDeviceIdentity, loadDeviceInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
 import { draftsSchema } from '../core/drafts.ts';
@@ -38,7 +39,6 @@ interface Platform
 
 /**
  * What the device adds for itself to the schema that all devices share, so that it finds its way through years of data.
- * Each start makes what is missing.
  */
 const deviceSchema = [
   draftsSchema,
@@ -82,7 +82,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     readRegionFile: platform.readRegionFile,
     session: null,
   };
-  database.execute(deviceSchema);
+  bringDeviceSchema(database, deviceSchema);
   startSync(services);
   return services;
 }

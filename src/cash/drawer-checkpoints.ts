@@ -42,8 +42,7 @@ const foundations: Record<string, { columns: string[]; isBefore: (row: ChangedRo
 
 /**
  * A checkpoint tells what lay in an outlet's drawer when a day began, so that nobody needs to add up the years before.
- * Whatever changes in its past deletes it, be it a void or a late sale of another device. The triggers are made at each
- * start, so that none of an older version stays.
+ * Whatever changes in its past deletes it, be it a void or a late sale of another device.
  */
 export const drawerCheckpointsSchema = `
   CREATE TABLE IF NOT EXISTS drawer_checkpoints (
@@ -52,7 +51,7 @@ export const drawerCheckpointsSchema = `
   ${Object.entries(foundations)
     .flatMap(([table, { columns, isBefore }]) => {
       const forget = (event: string, when: string, ...rows: ChangedRow[]) =>
-        `CREATE TEMP TRIGGER IF NOT EXISTS drawer_checkpoints_${table}_${event.slice(0, 6)} AFTER ${event} ON ${table} ${when}
+        `CREATE TRIGGER IF NOT EXISTS drawer_checkpoints_${table}_${event.slice(0, 6)} AFTER ${event} ON ${table} ${when}
          BEGIN DELETE FROM drawer_checkpoints WHERE ${rows.map(isBefore).join(' OR ')}; END;`;
       const changed = columns.map((column) => `OLD.${column} IS NOT NEW.${column}`).join(' OR ');
       return [
