@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
+import { deviceSchemaKey } from '../../core/database/device-schema.ts';
 import { openDatabase } from '../../core/database/open.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
@@ -35,7 +36,7 @@ export function adoptBackup(storeFile: StoreFile, contract: AppDatabase['contrac
 function dropForeignCode(connection: ReturnType<StoreFile['openCopy']>): void {
   const found = connection.selectArrays("SELECT type, name FROM sqlite_schema WHERE type IN ('trigger', 'view')");
   for (const [type, name] of found) connection.exec(`DROP ${type} IF EXISTS ${quoted(String(name))}`);
-  connection.exec("DELETE FROM mobile_meta WHERE key = 'contract_tables'");
+  connection.exec(`DELETE FROM mobile_meta WHERE key IN ('contract_tables', '${deviceSchemaKey}')`);
 }
 
 /** What tells this device from others, towards the server and in document numbers. */

@@ -91,6 +91,9 @@ test('another device takes the data over, and not who the first one was', async 
 });
 
 test('a trigger or a view that somebody put into a backup is gone before it does anything', async () => {
+  const triggersOf = ({ database }: TestStore) =>
+    database.selectAll("SELECT name FROM sqlite_schema WHERE type = 'trigger' ORDER BY name");
+  const own = triggersOf(store);
   store.database.execute(`
     CREATE TRIGGER "a ""free"" drink" AFTER INSERT ON settings BEGIN UPDATE users SET name = 'Mallory'; END;
     DROP TABLE units; CREATE VIEW units AS SELECT 1 AS id;
@@ -100,6 +103,7 @@ test('a trigger or a view that somebody put into a backup is gone before it does
   expect(restored.database.selectOne('SELECT name FROM users')).toEqual({ name: 'Ani' });
   expect(restored.database.selectAll('SELECT id FROM units')).toEqual([]);
   // The app's own are there again.
+  expect(triggersOf(restored)).toEqual(own);
   setSyncFlag(restored.database, 'enabled', '1');
   restored.database.execute("UPDATE users SET name = 'Ana'");
   expect(restored.database.selectOne('SELECT table_name AS changed FROM sync_outbox')).toEqual({ changed: 'users' });
