@@ -1,53 +1,47 @@
 import { expect, test } from 'vitest';
-import { Phone } from './support/phone.ts';
-import { addGoods, fillSetupWizard } from './support/steps.ts';
+import { beginWithNewShop, page, phone } from './support/new-shop.ts';
+import { addGoods } from './support/steps.ts';
+
+beginWithNewShop();
 
 test('in the evening the owner closes the day, looks into the drawer and has the figures mailed', async () => {
-  const phone = new Phone();
-  try {
-    await phone.connect();
-    const page = await phone.open();
-    await fillSetupWizard(page);
-    await addGoods(page, { name: 'Aki', price: '350000', stock: '2' });
-    await page.getByTestId('home-goods').click();
-    await page.getByText('Aki').click();
-    await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
-    await page.getByTestId('sale-pay').click();
-    await page.getByLabel('Uang diterima').fill('400000');
-    await page.getByTestId('pay-finish').click();
-    await page.getByTestId('sale-done').click();
-    await page.goBack();
+  await addGoods(page, { name: 'Aki', price: '350000', stock: '2' });
+  await page.getByTestId('home-goods').click();
+  await page.getByText('Aki').click();
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByTestId('sale-pay').click();
+  await page.getByLabel('Uang diterima').fill('400000');
+  await page.getByTestId('pay-finish').click();
+  await page.getByTestId('sale-done').click();
+  await page.goBack();
 
-    await page.getByTestId('home-eod').click();
-    await page.getByText('Tunai (1×)').waitFor();
-    // The drawer of the day opened by itself, and closes by itself.
-    await page.getByText('Shift (1)').waitFor();
-    expect(await page.getByText('belum ditutup').count()).toBe(0);
-    await page.getByText('Kemarin').click();
-    await page.getByText('Belum ada pembayaran').waitFor();
-    await page.goBack();
+  await page.getByTestId('home-eod').click();
+  await page.getByText('Tunai (1×)').waitFor();
+  // The drawer of the day opened by itself, and closes by itself.
+  await page.getByText('Shift (1)').waitFor();
+  expect(await page.getByText('belum ditutup').count()).toBe(0);
+  await page.getByText('Kemarin').click();
+  await page.getByText('Belum ada pembayaran').waitFor();
+  await page.goBack();
 
-    await page.getByTestId('home-report').click();
-    await page.getByTestId('report-revenue').getByText('Rp350.000').waitFor();
-    await page.getByTestId('open-shift-recap').click();
-    await page.getByText('Sisa kemarin Rp0 · masuk Rp350.000 · keluar Rp0').waitFor();
-    const saved = page.waitForEvent('download');
-    await page.getByRole('button', { name: 'Ekspor' }).click();
-    await page.getByText('Ekspor Excel (.xlsx)').click();
-    expect((await saved).suggestedFilename()).toMatch(/^uang-laci_[\d-]+\.xlsx$/);
-    await page.goBack();
-    await page.goBack();
+  await page.getByTestId('home-report').click();
+  await page.getByTestId('report-revenue').getByText('Rp350.000').waitFor();
+  await page.getByTestId('open-shift-recap').click();
+  await page.getByText('Sisa kemarin Rp0 · masuk Rp350.000 · keluar Rp0').waitFor();
+  const saved = page.waitForEvent('download');
+  await page.getByRole('button', { name: 'Ekspor' }).click();
+  await page.getByText('Ekspor Excel (.xlsx)').click();
+  expect((await saved).suggestedFilename()).toMatch(/^uang-laci_[\d-]+\.xlsx$/);
+  await page.goBack();
+  await page.goBack();
 
-    await page.getByTestId('home-settings').click();
-    await page.getByTestId('settings-daily-mail').click();
-    await page.getByLabel('Kirim laporan harian otomatis').click();
-    await page.getByRole('button', { name: 'Simpan' }).click();
-    await page.getByText('Isi alamat e-mail penerima laporan').waitFor();
-    await page.keyboard.type('ani@bengkel.id');
-    await page.getByRole('button', { name: 'Simpan' }).click();
-    await page.getByText('Pengaturan laporan harian disimpan').waitFor();
-    expect(phone.problems).toEqual([]);
-  } finally {
-    await phone.discard();
-  }
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-daily-mail').click();
+  await page.getByLabel('Kirim laporan harian otomatis').click();
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Isi alamat e-mail penerima laporan').waitFor();
+  await page.keyboard.type('ani@bengkel.id');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Pengaturan laporan harian disimpan').waitFor();
+  expect(phone.problems).toEqual([]);
 });

@@ -1,21 +1,7 @@
-import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { Phone } from './support/phone.ts';
-import { fillSetupWizard } from './support/steps.ts';
+import { expect, test } from 'vitest';
+import { beginWithNewShop, page, phone } from './support/new-shop.ts';
 
-let phone: Phone;
-let page: Page;
-
-beforeEach(async () => {
-  phone = new Phone();
-  await phone.connect();
-  page = await phone.open();
-  await fillSetupWizard(page);
-});
-
-afterEach(async () => {
-  await phone.discard();
-});
+beginWithNewShop();
 
 const open = (tile: string) => page.getByTestId(tile).click();
 const fillAmount = (amount: string) => page.getByLabel('Nominal').fill(amount);

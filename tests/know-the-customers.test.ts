@@ -1,21 +1,11 @@
-import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { Phone } from './support/phone.ts';
-import { addGoods, fillSetupWizard } from './support/steps.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { beginWithNewShop, page, phone } from './support/new-shop.ts';
+import { addGoods } from './support/steps.ts';
 
-let phone: Phone;
-let page: Page;
+beginWithNewShop();
 
 beforeEach(async () => {
-  phone = new Phone();
-  await phone.connect();
-  page = await phone.open();
-  await fillSetupWizard(page);
   await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
-});
-
-afterEach(async () => {
-  await phone.discard();
 });
 
 /** From the list of customers to the new one's own screen. */

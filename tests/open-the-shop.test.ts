@@ -49,16 +49,16 @@ test('the shop opens without a connection, in one window at a time', async () =>
   await second.getByText('Siapa yang bertugas?').waitFor();
 });
 
-test.each(['index', 'app', 'worker'])('a start that lost its %s script says what to do', async (lost) => {
+test.each(['index', 'app', 'worker', 'sqlite3'])('a start that lost its %s file says what to do', async (lost) => {
   await phone.disconnect();
   const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => context.notFound());
   await phone.connect(server.route('/', createServer('dist/app')));
   const page = await phone.open();
-  await page.getByText('Aplikasi belum bisa dibuka').waitFor({ timeout: 30_000 });
+  await page.getByText('Periksa koneksi internet dan sisa penyimpanan HP').waitFor({ timeout: 30_000 });
 
   await phone.disconnect();
   await phone.connect();
-  await page.getByRole('link', { name: 'Coba lagi' }).click();
+  await page.getByText('Coba lagi', { exact: true }).click();
   await page.getByRole('button', { name: 'Buat toko baru' }).waitFor();
 });
 

@@ -1,21 +1,11 @@
-import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { Phone } from './support/phone.ts';
-import { addGoods, beginNewGoods, doubleTap, fillSetupWizard, signIn } from './support/steps.ts';
+import { beforeEach, expect, test } from 'vitest';
+import { beginWithNewShop, openAgain, page, phone } from './support/new-shop.ts';
+import { addGoods, beginNewGoods, doubleTap, signIn } from './support/steps.ts';
 
-let phone: Phone;
-let page: Page;
+beginWithNewShop();
 
 beforeEach(async () => {
-  phone = new Phone();
-  await phone.connect();
-  page = await phone.open();
-  await fillSetupWizard(page);
   await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
-});
-
-afterEach(async () => {
-  await phone.discard();
 });
 
 async function takeOil(pieces: number): Promise<void> {
@@ -134,7 +124,7 @@ test('a battery that dies during a payment leaves the whole sale or none of it, 
     await new Promise((resolve) => setTimeout(resolve, millisecondsToLive));
     await phone.kill();
 
-    page = await phone.open();
+    await openAgain();
     await signIn(page);
     await page.getByTestId('home-products').click();
     const stock = await page.getByText(/^\d+ pcs$/).innerText();

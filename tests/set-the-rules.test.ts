@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Phone } from './support/phone.ts';
-import { addGoods, fillSetupWizard } from './support/steps.ts';
+import { beginWithNewShop, page, phone } from './support/new-shop.ts';
+import { addGoods } from './support/steps.ts';
 
 /** The smallest picture there is. */
 const qrisPicture = {
@@ -12,38 +12,32 @@ const qrisPicture = {
   ),
 };
 
+beginWithNewShop();
+
 test('what the owner sets is there when the next customer pays', async () => {
-  const phone = new Phone();
-  try {
-    await phone.connect();
-    const page = await phone.open();
-    await fillSetupWizard(page);
-    await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
-    await page.getByTestId('home-settings').click();
+  await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
+  await page.getByTestId('home-settings').click();
 
-    await page.getByTestId('settings-profile').click();
-    await page.getByLabel('Pajak (%)').fill('11');
-    await page.getByText('Harga sudah termasuk pajak').click();
-    await page.getByRole('button', { name: 'Simpan' }).click();
-    await page.getByText('Profil disimpan').waitFor();
+  await page.getByTestId('settings-profile').click();
+  await page.getByLabel('Pajak (%)').fill('11');
+  await page.getByText('Harga sudah termasuk pajak').click();
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Profil disimpan').waitFor();
 
-    await page.getByTestId('settings-payments').click();
-    const picking = page.waitForEvent('filechooser');
-    await page.getByRole('button', { name: 'Pilih gambar' }).click();
-    await (await picking).setFiles(qrisPicture);
-    await page.getByText('Gambar QRIS disimpan').waitFor();
-    await page.goBack();
-    await page.goBack();
+  await page.getByTestId('settings-payments').click();
+  const picking = page.waitForEvent('filechooser');
+  await page.getByRole('button', { name: 'Pilih gambar' }).click();
+  await (await picking).setFiles(qrisPicture);
+  await page.getByText('Gambar QRIS disimpan').waitFor();
+  await page.goBack();
+  await page.goBack();
 
-    await page.getByTestId('home-goods').click();
-    await page.getByText('Oli mesin').click();
-    await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
-    await page.getByTestId('sale-pay').click();
-    await page.getByRole('dialog').getByText('Rp55.500').first().waitFor();
-    await page.getByLabel('Cara bayar').selectOption('QRIS (statis)');
-    await page.getByRole('img', { name: 'QRIS toko' }).waitFor();
-    expect(phone.problems).toEqual([]);
-  } finally {
-    await phone.discard();
-  }
+  await page.getByTestId('home-goods').click();
+  await page.getByText('Oli mesin').click();
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByTestId('sale-pay').click();
+  await page.getByRole('dialog').getByText('Rp55.500').first().waitFor();
+  await page.getByLabel('Cara bayar').selectOption('QRIS (statis)');
+  await page.getByRole('img', { name: 'QRIS toko' }).waitFor();
+  expect(phone.problems).toEqual([]);
 });

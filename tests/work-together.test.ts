@@ -1,21 +1,8 @@
-import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
-import { Phone } from './support/phone.ts';
-import { addStaff, fillSetupWizard, handOver } from './support/steps.ts';
+import { expect, test } from 'vitest';
+import { beginWithNewShop, page, phone } from './support/new-shop.ts';
+import { addStaff, handOver } from './support/steps.ts';
 
-let phone: Phone;
-let page: Page;
-
-beforeEach(async () => {
-  phone = new Phone();
-  await phone.connect();
-  page = await phone.open();
-  await fillSetupWizard(page);
-});
-
-afterEach(async () => {
-  await phone.discard();
-});
+beginWithNewShop();
 
 async function changeOwnPin(from: string, to: string): Promise<void> {
   await page.getByLabel('PIN sekarang').fill(from);

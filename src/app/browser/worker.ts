@@ -2,7 +2,7 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
 import * as Comlink from 'comlink';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { openDatabase } from '../../core/database/open.ts';
-import { hasCode } from '../../core/errors.ts';
+import { AppError, errorText, hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
@@ -44,7 +44,7 @@ const opening = open();
 /** All that the app keeps on this device. */
 async function openFiles() {
   const [sqlite, photoFiles, storePictures, supportPhotos, backupFiles] = await Promise.all([
-    sqlite3InitModule(),
+    loadSqlite(),
     openPhotoFiles('photos'),
     openPhotoFiles('store-pictures'),
     openPhotoFiles('support'),
@@ -55,6 +55,19 @@ async function openFiles() {
     }),
   ]);
   return { photoFiles, storePictures, supportPhotos, backupFiles, storeFile: await openStoreFile(sqlite), startAgain };
+}
+
+/** Its program is a file of its own, which may not have come. */
+async function loadSqlite() {
+  try {
+    return await sqlite3InitModule();
+  } catch (error) {
+    throw new AppError(
+      'APP_INCOMPLETE',
+      'Sebagian aplikasi belum termuat. Periksa koneksi internet dan sisa penyimpanan HP, lalu coba lagi. Data toko tidak hilang.',
+      errorText(error),
+    );
+  }
 }
 
 function startAgain(): Promise<never> {

@@ -9,12 +9,11 @@ import Late from '@mui/icons-material/ScheduleOutlined';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import { useNavigator } from 'kovani_mobile_ui';
-import type { ComponentType } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { NoticeCard } from '../../core/screens/home-pieces.tsx';
 import { RevenueCard } from '../../core/screens/revenue-card.tsx';
-import { StatusCardGrid } from '../../core/screens/status-cards.tsx';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
+import { BoardCounts } from '../../workshop/screens/board-counts.tsx';
 import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
 import { useVehicleIntake } from '../../workshop/screens/use-vehicle-intake.tsx';
 import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
@@ -85,35 +84,21 @@ export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHom
   );
 }
 
-function JobCounters({ jobs }: { jobs: JobCounts }) {
-  const { push } = useNavigator();
-  const card = (
-    id: string,
-    label: string,
-    icon: ComponentType,
-    count: number,
-    opened?: 'working' | 'parts' | 'ready',
-  ) => ({
-    id,
-    label,
-    icon,
-    value: String(count),
-    open: () => push(<WorkshopBoardScreen opened={opened} />),
-  });
-  const urgent = (id: string, label: string, icon: ComponentType, count: number) => ({
-    ...card(id, label, icon, count),
-    alert: count > 0,
-  });
-  return (
-    <StatusCardGrid
-      cards={[
-        card('home-waiting', 'Menunggu', Waiting, jobs.queued),
-        card('home-working', 'Dikerjakan', Build, jobs.inProgress, 'working'),
-        urgent('home-approval', 'Menunggu persetujuan', Approval, jobs.awaitingApproval),
-        card('home-parts', 'Menunggu part', Parts, jobs.waitingForParts, 'parts'),
-        card('home-ready', 'Siap diambil', Ready, jobs.ready, 'ready'),
-        urgent('home-late', 'Terlambat', Late, jobs.overdue),
-      ]}
-    />
-  );
-}
+const JobCounters = ({ jobs }: { jobs: JobCounts }) => (
+  <BoardCounts
+    counts={[
+      { id: 'home-waiting', label: 'Menunggu', icon: Waiting, count: jobs.queued },
+      { id: 'home-working', label: 'Dikerjakan', icon: Build, count: jobs.inProgress, opened: 'working' },
+      {
+        id: 'home-approval',
+        label: 'Menunggu persetujuan',
+        icon: Approval,
+        count: jobs.awaitingApproval,
+        isUrgent: true,
+      },
+      { id: 'home-parts', label: 'Menunggu part', icon: Parts, count: jobs.waitingForParts, opened: 'parts' },
+      { id: 'home-ready', label: 'Siap diambil', icon: Ready, count: jobs.ready, opened: 'ready' },
+      { id: 'home-late', label: 'Terlambat', icon: Late, count: jobs.overdue, isUrgent: true },
+    ]}
+  />
+);

@@ -10,7 +10,7 @@ import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
-import { type ComponentType, useState } from 'react';
+import { useState } from 'react';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
 import { type PeriodSelection, periodLabel, selectPeriodPreset } from '../../core/periods.ts';
@@ -20,10 +20,9 @@ import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { RevenueCard } from '../../core/screens/revenue-card.tsx';
-import { StatusCardGrid } from '../../core/screens/status-cards.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { useShareFile } from '../../core/screens/use-share-file.ts';
-import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
+import { BoardCounts } from '../../workshop/screens/board-counts.tsx';
 import { averageTimeText, type WorkshopReportMechanic } from '../mechanic-work.ts';
 import type { SoldWork, VehicleGroup } from '../picked-up-work.ts';
 import type { WorkshopReport } from '../workshop-report.ts';
@@ -155,32 +154,16 @@ function Report({ report, period }: { report: WorkshopReport; period: PeriodSele
 }
 
 /** What is being done at this moment, and a tap shows it. */
-function WorkNow({ report: { inProgress, waitingParts, ready, overdue } }: { report: WorkshopReport }) {
-  const { push } = useNavigator();
-  const card = (
-    id: string,
-    label: string,
-    icon: ComponentType,
-    count: number,
-    opened?: 'working' | 'parts' | 'ready',
-  ) => ({
-    id,
-    label,
-    icon,
-    value: `${count}`,
-    open: () => push(<WorkshopBoardScreen opened={opened} />),
-  });
-  return (
-    <StatusCardGrid
-      cards={[
-        card('report-working', 'Dikerjakan', Build, inProgress, 'working'),
-        card('report-waiting', 'Menunggu part', Waiting, waitingParts, 'parts'),
-        card('report-ready', 'Siap diambil', Ready, ready, 'ready'),
-        { ...card('report-late', 'Terlambat', Late, overdue), alert: overdue > 0 },
-      ]}
-    />
-  );
-}
+const WorkNow = ({ report: { inProgress, waitingParts, ready, overdue } }: { report: WorkshopReport }) => (
+  <BoardCounts
+    counts={[
+      { id: 'report-working', label: 'Dikerjakan', icon: Build, count: inProgress, opened: 'working' },
+      { id: 'report-waiting', label: 'Menunggu part', icon: Waiting, count: waitingParts, opened: 'parts' },
+      { id: 'report-ready', label: 'Siap diambil', icon: Ready, count: ready, opened: 'ready' },
+      { id: 'report-late', label: 'Terlambat', icon: Late, count: overdue, isUrgent: true },
+    ]}
+  />
+);
 
 const Mechanics = ({ mechanics }: { mechanics: readonly WorkshopReportMechanic[] }) => (
   <ReportCard title="Per mekanik" empty={mechanics.length === 0 && 'Belum ada pekerjaan dengan mekanik'}>
