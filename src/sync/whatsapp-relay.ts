@@ -63,6 +63,7 @@ const answerShape = v.object({
 type RelayResult = v.InferOutput<typeof answerShape>['results'][number];
 
 async function sendRelayBatch({ database, serverAccess }: AppServices, batch: readonly OutgoingMessage[]) {
+  const startedAt = nowIso();
   const messages = batch.map(({ id, to, body }) => ({ id, to, body }));
   let results: RelayResult[] = [];
   let failure = 'gagal';
@@ -85,23 +86,27 @@ async function sendRelayBatch({ database, serverAccess }: AppServices, batch: re
   runInTransaction(database, () => {
     for (const { id } of batch) {
       const result = results.find((given) => given.id === id);
-      applyRelayResult(database, id, { status: 'RETRY', ...result, error: result?.error ?? failure });
+      applyRelayResult(database, id, { status: 'RETRY', ...result, error: result?.error ?? failure }, startedAt);
     }
   });
 }
 
 /** A message may have been changed while it was on its way, so it is read again. */
-function applyRelayResult(database: AppDatabase, id: string, { status, error }: Omit<RelayResult, 'id'>): void {
+function applyRelayResult(
+  database: AppDatabase,
+  id: string,
+  { status, error }: Omit<RelayResult, 'id'>,
+  at: string,
+): void {
   const message = database.selectOne<OutgoingMessage>('SELECT * FROM outgoing_messages WHERE id = ?', [id]);
   if (message?.status !== 'PENDING') return;
-  const now = nowIso();
   const attempts = failedAttempts(message.error) + 1;
   const mayRetry = status === 'RETRY' && attempts < mostAttempts;
   const change =
     status === 'SENT'
-      ? { status: 'SENT', sent_at: now, error: null }
+      ? { status: 'SENT', sent_at: at, error: null }
       : { status: mayRetry ? 'PENDING' : 'FAILED', error: `#${attempts} ${error}`.slice(0, 500) };
-  updateWhere(database, 'outgoing_messages', { ...change, updated_at: now }, 'id = ?', [id]);
+  updateWhere(database, 'outgoing_messages', { ...change, updated_at: at }, 'id = ?', [id]);
 }
 
 /** How many messages wait on this device, were sent, and have failed for good. */

@@ -80,6 +80,7 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
         {payment.due > 0 && (
           <>
             <TenderFields
+              addLabel="Tambah cara bayar lain"
               tenders={entry.tenders}
               methods={bill.methods}
               due={payment.due}

@@ -19,11 +19,12 @@ interface TenderFieldsProps {
   due: number;
   /** An empty field then pays nothing. */
   isRestOpen: boolean;
+  addLabel: string;
   onChange: (tenders: PaymentTender[]) => void;
 }
 
 /** The ways in which one customer pays. */
-export function TenderFields({ tenders, methods, due, isRestOpen, onChange }: TenderFieldsProps) {
+export function TenderFields({ tenders, methods, due, isRestOpen, addLabel, onChange }: TenderFieldsProps) {
   const last = tenders.length - 1;
   const change = (index: number, part: Partial<PaymentTender>) =>
     onChange(tenders.map((tender, at) => (at === index ? { ...tender, ...part } : tender)));
@@ -75,7 +76,7 @@ export function TenderFields({ tenders, methods, due, isRestOpen, onChange }: Te
       ))}
       {methods.length > 1 && tenders.length < mostTenders && (
         <Button data-testid="tender-add" startIcon={<Add />} onClick={addTender}>
-          Tambah cara bayar lain
+          {addLabel}
         </Button>
       )}
     </>

@@ -144,6 +144,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
         )}
         {entered.due > 0 && (
           <TenderFields
+            addLabel="Tambah cara bayar lain (bayar campur)"
             tenders={entry.tenders}
             methods={bill.methods}
             due={entered.due}
