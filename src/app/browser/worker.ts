@@ -21,15 +21,13 @@ import { readPlatformInfo } from '../../platform/browser/device-info.ts';
 import { sendRequest } from '../../platform/browser/http.ts';
 import { openPhotoFiles } from '../../platform/browser/photo-files.ts';
 import { readRegionFile } from '../../platform/browser/region-file.ts';
+import { serverAddress } from '../../platform/browser/server-address.ts';
 import { claimStore, openStoreFile } from '../../platform/browser/store-file.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { AppView, keepRunning } from '../job-runner.ts';
 import { type Job, jobs } from '../jobs.ts';
 import { runOperation } from '../operations.ts';
 import { startServices } from '../start-up.ts';
-
-/** The address of the server for syncing and support; the app works without it. */
-const serverAddress = import.meta.env.VITE_SERVER_ADDRESS ?? self.location.origin;
 
 let listener: StoreListener | undefined;
 let isElsewhere = false;
