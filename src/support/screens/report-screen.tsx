@@ -18,6 +18,7 @@ import { mostLetters, mostPhotoBytes, mostPictures } from '../report-limits.ts';
 import { type SupportCategory, supportCategories } from '../ticket.ts';
 import { ReportPhoto } from './report-photo.tsx';
 import { ReportSentSheet } from './report-sent-sheet.tsx';
+import { SupportHoursNote } from './support-hours-note.tsx';
 import { TechnicalInfo } from './technical-info.tsx';
 
 export interface ReportScreenProps {
@@ -57,6 +58,7 @@ export function ReportScreen({ lastScreen, category, text = '' }: ReportScreenPr
         <MaxWidthContainer>
           <Stack ref={form.ref} sx={{ gap: 2 }}>
             <Typography>Ceritakan apa yang terjadi. Tim Kovani akan membalas di sini.</Typography>
+            <SupportHoursNote />
             <Typography component="h2" sx={{ fontWeight: 600 }}>
               Jenis kendala
             </Typography>

@@ -12,6 +12,7 @@ import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { TicketRow } from '../tickets.ts';
 import { supportWhatsAppNumber, useSupportChat } from './support-chat.ts';
+import { SupportHoursNote } from './support-hours-note.tsx';
 import { TicketListScreen } from './ticket-list-screen.tsx';
 import { useReport } from './ticket-screen.tsx';
 
@@ -49,6 +50,7 @@ export function SupportHelpScreen() {
             />
           )}
         </List>
+        <SupportHoursNote />
       </MaxWidthContainer>
     </Screen>
   );
