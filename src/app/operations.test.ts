@@ -364,6 +364,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'decidePendingPoint',
       'loadPendingPoint',
       'loadPointProposal',
+      'loadProfileEditor',
       'proposePendingPoint',
       'saveMapProfile',
     ],
@@ -392,6 +393,7 @@ const refusedInside: Record<string, unknown[]> = {
   'cash.closeShiftByOwner': [],
   'cash.saveCashDisplaySettings': [{}],
   'directory.decidePendingPoint': [],
+  'directory.loadProfileEditor': [],
   'directory.saveMapProfile': [],
   'printing.setInviteFooterShown': [],
 };

@@ -15,3 +15,6 @@ export function mapProfileDenial(context: RequestContext, locationId: string): s
 }
 
 export const outsideAccess = 'Outlet ini di luar akses Anda';
+
+/** Whoever may change a profile may also take an outlet off the map; to put it there is its owner's decision. */
+export const mayListOutlets = (context: RequestContext): boolean => currentOutletAccess(context).systemRole === 'OWNER';

@@ -1,6 +1,7 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { decidePendingPoint, loadPendingPoint } from './pending-point.ts';
 import { loadPointProposal, proposePendingPoint } from './point-proposal.ts';
+import { loadProfileEditor } from './profile-editor.ts';
 import { listPublicCatalogItems, setPublicPriceItems, topSellingItemIds } from './public-price-items.ts';
 import { findRegions, listOtherCountries, listVillages } from './regions/find-regions.ts';
 import { saveMapProfile } from './save-profile.ts';
@@ -14,6 +15,7 @@ export const operations = {
     decidePendingPoint,
     loadPendingPoint,
     loadPointProposal,
+    loadProfileEditor,
     proposePendingPoint,
     saveMapProfile,
   }),

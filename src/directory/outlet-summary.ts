@@ -41,7 +41,7 @@ export const regionSummaryText = ({
 }: Pick<MapProfile, 'subarea' | 'area' | 'city' | 'region'>): string =>
   [subarea, area, city, region].flatMap((place) => place?.name || []).join(', ');
 
-interface OutletNames {
+export interface OutletNames {
   outletName: string;
   businessName: string;
   severalOutlets: boolean;

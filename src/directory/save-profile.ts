@@ -5,10 +5,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row, RowChange } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
-import { currentOutletAccess } from '../staff/outlet-access.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
-import { mapProfileDenial } from './map-profile-access.ts';
+import { mapProfileDenial, mayListOutlets } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
 import { requireValidProfile } from './validate-profile.ts';
@@ -41,7 +40,7 @@ export function saveMapProfile(
   return runInTransaction(database, () => {
     const outlet = requireOutletRow(database, locationId, 'Outlet');
     const before = mapProfileFromRow(outlet);
-    if (profile.listed && !before.listed && currentOutletAccess(context).systemRole !== 'OWNER') {
+    if (profile.listed && !before.listed && !mayListOutlets(context)) {
       throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa menyalakan "Tampilkan di peta Kovani"');
     }
     requireValidProfile(profile, outlet.type);

@@ -10,10 +10,11 @@ interface CurrentLocationButtonProps {
   /** The point that this button has given before, while the screen still uses it. */
   picked: GpsPoint | null;
   onPicked: (point: GpsPoint) => void;
+  id?: string;
 }
 
 /** Takes a place from where the device is. */
-export function CurrentLocationButton({ picked, onPicked }: CurrentLocationButtonProps) {
+export function CurrentLocationButton({ picked, onPicked, id }: CurrentLocationButtonProps) {
   const location = useCurrentLocation();
   const isWeak = picked !== null && !isGoodGpsAccuracy(picked.accuracyM);
   const pick = async () => {
@@ -23,6 +24,7 @@ export function CurrentLocationButton({ picked, onPicked }: CurrentLocationButto
   return (
     <Button
       variant="outlined"
+      data-testid={id}
       color={isWeak ? 'warning' : 'primary'}
       disabled={location.busy}
       startIcon={location.busy ? <CircularProgress size={18} /> : <MyLocation />}

@@ -5,6 +5,8 @@ import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 
 export interface SearchFieldProps {
+  /** For a field that stands among others; the hint is then an example. */
+  label?: string;
   /** What can be typed: "Cari nama, SKU, atau barcode". */
   hint: string;
   value: string;
@@ -13,10 +15,11 @@ export interface SearchFieldProps {
   autoFocus?: boolean;
 }
 
-export function SearchField({ hint, value, onChange, id, autoFocus }: SearchFieldProps) {
+export function SearchField({ label, hint, value, onChange, id, autoFocus }: SearchFieldProps) {
   return (
     <TextField
       size="small"
+      label={label}
       placeholder={hint}
       autoFocus={autoFocus}
       value={value}
@@ -24,7 +27,7 @@ export function SearchField({ hint, value, onChange, id, autoFocus }: SearchFiel
       onFocus={(event) => event.target.select()}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{
-        htmlInput: { 'aria-label': hint, autoComplete: 'off', enterKeyHint: 'search', 'data-testid': id },
+        htmlInput: { 'aria-label': label ?? hint, autoComplete: 'off', enterKeyHint: 'search', 'data-testid': id },
         input: {
           sx: { height: 48, pr: 0 },
           startAdornment: (

@@ -1,7 +1,7 @@
-import FormHelperText from '@mui/material/FormHelperText';
 import ToggleButton from '@mui/material/ToggleButton';
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import type { ReactNode } from 'react';
+import { MarkedGroup } from './marked-group.tsx';
 
 interface ToggleChoiceProps<Value extends string> {
   options: Readonly<Partial<Record<Value, ReactNode>>>;
@@ -16,9 +16,9 @@ interface ToggleChoiceProps<Value extends string> {
 
 /** Two or three things of which one holds, side by side. */
 export const ToggleChoice = <Value extends string>(props: ToggleChoiceProps<Value>) => {
-  const { options, value, onChange, id, error = false, helperText } = props;
+  const { options, value, onChange, id, error, helperText } = props;
   return (
-    <div aria-invalid={error} tabIndex={-1}>
+    <MarkedGroup error={error} helperText={helperText}>
       <ToggleButtonGroup
         exclusive
         fullWidth
@@ -34,7 +34,6 @@ export const ToggleChoice = <Value extends string>(props: ToggleChoiceProps<Valu
           </ToggleButton>
         ))}
       </ToggleButtonGroup>
-      {helperText && <FormHelperText error={error}>{helperText}</FormHelperText>}
-    </div>
+    </MarkedGroup>
   );
 };

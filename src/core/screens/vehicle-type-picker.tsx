@@ -3,11 +3,11 @@ import Commute from '@mui/icons-material/CommuteOutlined';
 import DirectionsCar from '@mui/icons-material/DirectionsCarOutlined';
 import TwoWheeler from '@mui/icons-material/TwoWheeler';
 import Chip from '@mui/material/Chip';
-import FormHelperText from '@mui/material/FormHelperText';
 import type { SvgIconProps } from '@mui/material/SvgIcon';
 import type { ComponentType } from 'react';
 import { isVehicleType, type VehicleType, vehicleTypeLabels } from '../config/vehicle-types.ts';
 import { ChipRow } from './filters.tsx';
+import { MarkedGroup } from './marked-group.tsx';
 
 const icons: Record<VehicleType, ComponentType<SvgIconProps>> = {
   MOTOR: TwoWheeler,
@@ -29,8 +29,8 @@ interface VehicleTypePickerProps {
   helperText?: string;
 }
 
-export const VehicleTypePicker = ({ value, onChange, error = false, helperText }: VehicleTypePickerProps) => (
-  <div aria-invalid={error} tabIndex={-1}>
+export const VehicleTypePicker = ({ value, onChange, error, helperText }: VehicleTypePickerProps) => (
+  <MarkedGroup error={error} helperText={helperText}>
     <ChipRow>
       {(Object.keys(icons) as VehicleType[]).map((type) => (
         <Chip
@@ -45,6 +45,5 @@ export const VehicleTypePicker = ({ value, onChange, error = false, helperText }
         />
       ))}
     </ChipRow>
-    {helperText && <FormHelperText error={error}>{helperText}</FormHelperText>}
-  </div>
+  </MarkedGroup>
 );

@@ -1,3 +1,4 @@
+import { AppError, fail } from '../../core/errors.ts';
 import { isIndonesia } from '../../core/formats.ts';
 import type { AppServices } from '../../core/services.ts';
 import type { ReadRegionFile } from '../../platform/region-file.ts';
@@ -30,7 +31,11 @@ const loading = new WeakMap<ReadRegionFile, Promise<RegionDataset>>();
 function loadRegionDataset(read: ReadRegionFile): Promise<RegionDataset> {
   const current = loading.get(read);
   if (current) return current;
-  const dataset = read().then(parseRegionDataset);
+  const dataset = read()
+    .catch(() =>
+      fail(new AppError('OFFLINE', 'Data wilayah belum ada di HP ini. Sambungkan internet, lalu coba lagi.')),
+    )
+    .then(parseRegionDataset);
   loading.set(read, dataset);
   dataset.catch(() => loading.delete(read));
   return dataset;

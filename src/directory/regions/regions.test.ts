@@ -51,7 +51,7 @@ test('a region file of another format is refused, and read again for the next se
   expect(() => parseRegionDataset('{"format":2}')).toThrow('regions-id.json: format 2 tidak dikenal');
   const readRegionFile = vi.fn(async () => smallRegionFile).mockRejectedValueOnce(new Error('offline'));
   const services = { ...store.services, readRegionFile };
-  await expect(findRegions(services, 'cibiru', null)).rejects.toThrow('offline');
+  await expect(findRegions(services, 'cibiru', null)).rejects.toMatchObject({ code: 'OFFLINE' });
   await Promise.all([findRegions(services, 'cibiru', null), findRegions(services, 'cibiru', null)]);
   expect(readRegionFile).toHaveBeenCalledTimes(2);
 });
