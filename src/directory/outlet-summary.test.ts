@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest';
-import { openingHoursToday, publicDisplayName, regionSummaryText } from './outlet-summary.ts';
+import { expect, test, vi } from 'vitest';
+import {
+  hoursSummary,
+  openingHoursToday,
+  placeSummary,
+  publicDisplayName,
+  regionSummaryText,
+} from './outlet-summary.ts';
 
 const day = (open: string, close: string, closed = false) => ({ open, close, closed });
 
@@ -22,6 +28,15 @@ test.each([
   expect(openingHoursToday(JSON.stringify(hours), new Date(now))).toEqual({ text, isOpen });
 });
 
+test('from the day after a closing on the hours count again, also before seven in the morning', () => {
+  vi.setSystemTime('2026-01-06T06:30:00+07:00');
+  const hours = JSON.stringify({ tue: day('08:00', '17:00') });
+  expect(hoursSummary({ tempClosedUntil: '2026-01-06' }, hours)).toBe('Tutup sementara s/d 2026-01-06');
+  expect(hoursSummary({ tempClosedUntil: '2026-01-05' }, hours)).toBe('Jam buka 08:00–17:00');
+  expect(hoursSummary({ tempClosedUntil: null }, null)).toBe('Jam buka belum diatur');
+  vi.useRealTimers();
+});
+
 test.each([null, '', '{}', '{"mon":null}', '{"mon":{"open":"8:00","close":"17:00"}}'])('%s are no hours', (hours) => {
   expect(openingHoursToday(hours)).toBeNull();
 });
@@ -34,4 +49,9 @@ test('an outlet is called and found by what is known of it', () => {
   const place = (name: string) => ({ id: null, code: '32', name });
   const chosen = { subarea: null, area: place('Sukasari'), city: place(''), region: place('Jawa Barat') };
   expect(regionSummaryText(chosen)).toBe('Sukasari, Jawa Barat');
+  const home = { ...chosen, address: 'Jl. Merdeka 1', hideExact: false };
+  expect(placeSummary(home)).toBe('Jl. Merdeka 1 · Sukasari, Jawa Barat');
+  expect(placeSummary({ ...home, hideExact: true })).toBe('Sukasari, Jawa Barat · alamat persis disembunyikan');
+  const nowhere = { subarea: null, area: null, city: null, region: null };
+  expect(placeSummary({ ...home, ...nowhere, hideExact: true })).toBe('Wilayah belum dipilih');
 });

@@ -1,5 +1,7 @@
 import { timeText, weekdayOf, ymdText } from '../core/dates.ts';
 import { type OpeningDay, openingDays, parseOpeningHours } from '../store/opening-hours.ts';
+import { isClosedForNow } from '../store/outlet-text.ts';
+import { categoryLabel } from './categories/categories.ts';
 import type { MapProfile } from './map-profile.ts';
 
 interface OpeningHoursToday {
@@ -32,13 +34,10 @@ export function openingHoursToday(hoursJson: string | null, now = new Date()): O
 /** From 00:00 to 00:00 is a whole day. */
 const endsNextDay = ({ open, close }: OpeningDay): boolean => open >= close;
 
+type Places = Pick<MapProfile, 'subarea' | 'area' | 'city' | 'region'>;
+
 /** "Sukasari, Kota Bandung, Jawa Barat" */
-export const regionSummaryText = ({
-  subarea,
-  area,
-  city,
-  region,
-}: Pick<MapProfile, 'subarea' | 'area' | 'city' | 'region'>): string =>
+export const regionSummaryText = ({ subarea, area, city, region }: Places): string =>
   [subarea, area, city, region].flatMap((place) => place?.name || []).join(', ');
 
 export interface OutletNames {
@@ -52,3 +51,25 @@ export const publicDisplayName = (
   { outletName, businessName, severalOutlets }: OutletNames,
   { name }: Pick<MapProfile, 'name'>,
 ): string => name?.trim() || (severalOutlets ? `${businessName} · ${outletName}` : businessName);
+
+export const categorySummary = ({ group, types }: Pick<MapProfile, 'group' | 'types'>): string =>
+  categoryLabel(types[0] ?? group ?? '') || 'Kategori belum dipilih';
+
+interface OutletPlace extends Places {
+  address: string;
+  hideExact: boolean;
+}
+
+export function placeSummary({ hideExact, address, ...places }: OutletPlace): string {
+  const region = regionSummaryText(places);
+  if (hideExact) return region ? `${region} · alamat persis disembunyikan` : 'Wilayah belum dipilih';
+  return [address.trim(), region].filter(Boolean).join(' · ') || 'Alamat belum diisi';
+}
+
+export const hoursSummary = (
+  { tempClosedUntil }: Pick<MapProfile, 'tempClosedUntil'>,
+  openingHoursJson: string | null,
+): string =>
+  isClosedForNow(tempClosedUntil)
+    ? `Tutup sementara s/d ${tempClosedUntil}`
+    : (openingHoursToday(openingHoursJson)?.text ?? 'Jam buka belum diatur');

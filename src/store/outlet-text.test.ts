@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { OutletRow } from './outlet-list.ts';
 import { outletDetails, publicMapStatusText } from './outlet-text.ts';
 
-beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-10-19T03:00:00Z'), toFake: ['Date'] }));
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-10-19T06:30:00+07:00'), toFake: ['Date'] }));
 afterEach(() => void vi.useRealTimers());
 
 const listed = {

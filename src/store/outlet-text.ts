@@ -1,6 +1,6 @@
+import { type DayKey, ymdText } from '../core/dates.ts';
 import { isIndonesia, joinWithAnd } from '../core/formats.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { nowIso } from '../core/time.ts';
 import type { OutletRow } from './outlet-list.ts';
 
 /** What stands below an outlet's name: "Cabang utama · HP ini · … · Jl. Merdeka 1" */
@@ -36,8 +36,7 @@ type MapProfile = Pick<
 export function publicMapStatusText(outlet: MapProfile): string {
   if (outlet.type === 'WAREHOUSE') return 'Gudang tidak tampil di peta';
   if (outlet.public_listed === 1) {
-    const isClosed = outlet.temp_closed_until !== null && outlet.temp_closed_until >= nowIso().slice(0, 10);
-    return isClosed ? 'Tampil di peta · tutup sementara' : 'Tampil di peta Kovani';
+    return isClosedForNow(outlet.temp_closed_until) ? 'Tampil di peta · tutup sementara' : 'Tampil di peta Kovani';
   }
   const hasRegion =
     outlet.region_id !== null &&
@@ -50,3 +49,7 @@ export function publicMapStatusText(outlet: MapProfile): string {
   ].filter((part) => part !== false);
   return missing.length === 0 ? 'Belum tampil di peta' : `Belum tampil · belum ada ${joinWithAnd(missing)}`;
 }
+
+/** Whether an outlet that closes until some day, that day included, is closed today. */
+export const isClosedForNow = (lastDay: DayKey | null): lastDay is DayKey =>
+  lastDay !== null && lastDay >= ymdText(new Date());
