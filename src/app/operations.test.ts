@@ -357,7 +357,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     OWNER: ['exportAllData'],
   },
   directory: {
-    anybody: ['findRegions', 'listOtherCountries', 'listVillages'],
+    anybody: ['findRegions', 'listOtherCountries', 'listVillages', 'nameRegions'],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': ['listPublicCatalogItems', 'topSellingItemIds'],
     'OWNER ADMIN': ['setPublicPriceItems'],
     'signed-in': [

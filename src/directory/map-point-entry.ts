@@ -25,6 +25,12 @@ export const mapPointEntry = ({ latitudeE6: latE6, longitudeE6: lngE6 }: Profile
 
 export const gpsPointEntry = (gps: GpsPoint): MapPointEntry => ({ text: pointText(gps), gps });
 
+/** Why a filled-in place can't be used; null also for an empty one. */
+export function mapPointProblem({ text }: MapPointEntry, countryCode: string | null): string | null {
+  const read = parseMapPoint(text, countryCode);
+  return read.ok || text.trim() === '' ? null : read.message;
+}
+
 /** What a filled-in place says. An untouched one stays as it is stored, and so does one that can't be read. */
 export function profilePointOf(
   { text, gps }: MapPointEntry,
@@ -36,13 +42,14 @@ export function profilePointOf(
     const { latE6: latitudeE6, lngE6: longitudeE6, accuracyM } = gps;
     return { latitudeE6, longitudeE6, locationSource: 'GPS', locationAccuracyM: Math.round(accuracyM) };
   }
+  const { latitudeE6, longitudeE6, locationSource, locationAccuracyM } = stored;
   const read = parseMapPoint(text, countryCode);
-  if (!read.ok) return stored;
+  if (!read.ok) return { latitudeE6, longitudeE6, locationSource, locationAccuracyM };
   const isUntouched = text === mapPointEntry(stored).text;
   return {
     latitudeE6: read.latE6,
     longitudeE6: read.lngE6,
-    locationSource: (isUntouched && stored.locationSource) || read.source,
-    locationAccuracyM: isUntouched ? stored.locationAccuracyM : null,
+    locationSource: (isUntouched && locationSource) || read.source,
+    locationAccuracyM: isUntouched ? locationAccuracyM : null,
   };
 }

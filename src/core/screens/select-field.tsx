@@ -13,16 +13,19 @@ interface SelectFieldProps<Id extends string | null> {
   placeholder?: string;
   error?: boolean;
   helperText?: string;
+  /** The stable key of the line below. */
+  lineId?: string;
 }
 
 /** The browser's own list: Android's back button closes it, and not the form behind it. */
 export function SelectField<Id extends string | null>(props: SelectFieldProps<Id>) {
-  const { label, value, options, onChange, id: key, placeholder, ...marks } = props;
+  const { label, value, options, onChange, id: key, placeholder, helperText, lineId, ...marks } = props;
   const chosen = options.findIndex(({ id }) => id === value);
   return (
     <TextField
       select
       {...marks}
+      helperText={helperText && <span data-testid={lineId}>{helperText}</span>}
       label={label}
       value={chosen === -1 ? '' : chosen}
       onChange={(event) => {

@@ -74,18 +74,24 @@ export function useForm<Values extends object>(
   /** Saves, or does something else with what was filled in. Tells whether that went well. */
   const submit = async (work = save): Promise<boolean> => (await action.run(work)) === true;
 
+  /** What was wrong with these fields, or with any, doesn't hold any more. */
+  const unmark = (names?: readonly string[]) =>
+    setProblems((now) => {
+      const others = Object.entries(now).filter(([name]) => !names?.includes(name.split('.')[0] as string));
+      return names ? Object.fromEntries(others) : {};
+    });
   const change = (part: Partial<Values>) => {
     draft.change((earlier) => ({ ...earlier, ...part }));
-    setProblems((now) =>
-      Object.fromEntries(Object.entries(now).filter(([name]) => !((name.split('.')[0] as string) in part))),
-    );
+    unmark(Object.keys(part));
   };
   /** Takes back what was filled in: the fields are again as they are known. */
-  const forget = (names: readonly (keyof Values)[]) =>
+  const forget = (names: readonly (keyof Values & string)[]) => {
     draft.change((earlier) => {
-      const kept = Object.entries(earlier).filter(([name]) => !names.includes(name as keyof Values));
+      const kept = Object.entries(earlier).filter(([name]) => !names.some((forgotten) => forgotten === name));
       return Object.fromEntries(kept) as Partial<Values>;
     });
+    unmark(names);
+  };
   /** Marks a field of any kind, or shows its hint. */
   const mark = (name: string, hint?: string) => ({
     error: problems[name] !== undefined,
@@ -106,7 +112,9 @@ export function useForm<Values extends object>(
   });
 
   const isChanged = Object.keys(changes).length > 0;
-  return { ref, busy: action.busy, submit, values, current, isChanged, change, forget, field, choice, mark };
+  const problemCount = Object.values(problems).filter((problem) => problem !== undefined).length;
+  const { busy } = action;
+  return { ref, busy, submit, values, current, isChanged, problemCount, change, forget, unmark, field, choice, mark };
 }
 
 /** What the parts of a long form get to work with. */

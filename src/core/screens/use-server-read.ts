@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { errorMessageText } from '../errors.ts';
 import type { Operation } from './call.ts';
 
-interface ServerReading<Result> {
+export interface ServerReading<Result> {
   answer: Result | undefined;
   /** Why there is no answer, in words for the user. */
   failure: string | undefined;

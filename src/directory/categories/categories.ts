@@ -60,3 +60,9 @@ export const storeCategoryLabels = {
     DINE_IN: 'Bisa duduk / makan di tempat',
   },
 } as const satisfies Record<string, Readonly<Record<string, string>>>;
+
+type CodeList = keyof typeof storeCategoryLabels;
+
+/** Codes of a list, always in its own order and without any that this version doesn't know. */
+export const codesOf = (list: CodeList, isWanted: (code: string) => boolean): string[] =>
+  Object.keys(storeCategoryLabels[list]).filter(isWanted);

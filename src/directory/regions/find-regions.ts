@@ -3,7 +3,7 @@ import { isIndonesia } from '../../core/formats.ts';
 import type { AppServices } from '../../core/services.ts';
 import type { ReadRegionFile } from '../../platform/region-file.ts';
 import type { RegionRef } from '../map-profile.ts';
-import { parseRegionDataset, type RegionDataset, searchRegionsOffline } from './region-dataset.ts';
+import { parseRegionDataset, type RegionDataset, regionLabels, searchRegionsOffline } from './region-dataset.ts';
 import type { RegionPick } from './region-pick.ts';
 import { listCountries, listSubAreas, searchRegionsOnline } from './region-server.ts';
 
@@ -17,6 +17,13 @@ export async function findRegions(
     ? searchRegionsOnline(serverAccess, query, countryCode)
     : searchRegionsOffline(await loadRegionDataset(readRegionFile), query);
 }
+
+/** What Indonesian places are called, by their codes. */
+export const nameRegions = async (
+  { readRegionFile }: AppServices,
+  codes: readonly string[],
+): Promise<Record<string, string>> =>
+  codes.length === 0 ? {} : regionLabels(await loadRegionDataset(readRegionFile), codes);
 
 /** The countries besides Indonesia, by their codes. */
 export const listOtherCountries = async ({ serverAccess }: AppServices): Promise<RegionRef[]> =>

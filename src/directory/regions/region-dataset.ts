@@ -90,11 +90,24 @@ export function searchRegionsOffline(dataset: RegionDataset, query: string): Reg
     .map(({ entry }) => pickOf(entry));
 }
 
-const pickOf = ({ level, place, name, region, city }: RegionEntry): RegionPick => ({
-  region: level === 'region' ? place : region,
-  city: level === 'city' ? place : city,
-  area: level === 'area' ? place : null,
-  subarea: null,
-  timezone: null,
-  label: [name, city?.name, region?.name].filter(Boolean).join(', '),
-});
+/** "Cibiru, Kota Bandung, Jawa Barat" */
+const entryLabel = ({ name, city, region }: RegionEntry): string =>
+  [name, city?.name, region?.name].filter(Boolean).join(', ');
+
+/** What the places with these codes are called, as far as they are known. */
+export const regionLabels = (dataset: RegionDataset, codes: readonly string[]): Record<string, string> =>
+  Object.fromEntries(
+    dataset.filter(({ place }) => codes.includes(place.code)).map((entry) => [entry.place.code, entryLabel(entry)]),
+  );
+
+function pickOf(entry: RegionEntry): RegionPick {
+  const { level, place, region, city } = entry;
+  return {
+    region: level === 'region' ? place : region,
+    city: level === 'city' ? place : city,
+    area: level === 'area' ? place : null,
+    subarea: null,
+    timezone: null,
+    label: entryLabel(entry),
+  };
+}

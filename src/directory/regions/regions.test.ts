@@ -47,6 +47,12 @@ test('a place comes with all that is around it', async () => {
   });
 });
 
+test('codes have the names under which their places are found', async () => {
+  expect(await store.call.directory.nameRegions(['32.73.26', '99'])).toEqual({
+    '32.73.26': 'Cibiru, Kota Bandung, Jawa Barat',
+  });
+});
+
 test('a region file of another format is refused, and read again for the next search', async () => {
   expect(() => parseRegionDataset('{"format":2}')).toThrow('regions-id.json: format 2 tidak dikenal');
   const readRegionFile = vi.fn(async () => smallRegionFile).mockRejectedValueOnce(new Error('offline'));

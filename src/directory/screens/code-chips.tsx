@@ -1,6 +1,6 @@
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { MarkedGroup } from '../../core/screens/marked-group.tsx';
-import { storeCategoryLabels } from '../categories/categories.ts';
+import { codesOf, storeCategoryLabels } from '../categories/categories.ts';
 
 interface CodeChipsProps {
   list: keyof typeof storeCategoryLabels;
@@ -16,13 +16,11 @@ interface CodeChipsProps {
 
 /** Several things of one of the profile's short lists, always in the order of that list. */
 export function CodeChips({ list, value, onChange, id, ...marks }: CodeChipsProps) {
-  const labels = Object.entries<string>(storeCategoryLabels[list]);
-  const toggle = (tapped: string) =>
-    onChange(labels.map(([code]) => code).filter((code) => value.includes(code) !== (code === tapped)));
+  const toggle = (tapped: string) => onChange(codesOf(list, (code) => value.includes(code) !== (code === tapped)));
   return (
     <MarkedGroup {...marks}>
       <ChipRow>
-        {labels.map(([code, label]) => (
+        {Object.entries<string>(storeCategoryLabels[list]).map(([code, label]) => (
           <ChoiceChip
             key={code}
             id={`${id}${code}`}

@@ -5,7 +5,7 @@ import TextField from '@mui/material/TextField';
 import { parseMapPoint } from '../../core/places/map-point.ts';
 import { CurrentLocationButton, GpsAccuracyLine } from '../../core/screens/current-location-button.tsx';
 import { useLinks } from '../../core/screens/use-links.ts';
-import { gpsPointEntry, type MapPointEntry } from '../map-point-entry.ts';
+import { gpsPointEntry, type MapPointEntry, mapPointProblem } from '../map-point-entry.ts';
 
 interface MapPointFieldProps {
   countryCode: string | null;
@@ -13,7 +13,7 @@ interface MapPointFieldProps {
   onChange: (entry: MapPointEntry) => void;
   /** Says how to get a point, while there is none. */
   hint: string;
-  /** Begins the stable keys of the field ("-point") and of its buttons ("-gps", "-check-map"). */
+  /** Begins the stable keys of the field ("-point"), of its buttons ("-gps", "-check-map") and of its error. */
   id: string;
   error?: boolean;
   helperText?: string;
@@ -24,10 +24,9 @@ export function MapPointField(props: MapPointFieldProps) {
   const { countryCode, value, onChange, hint, id, error, helperText } = props;
   const { text, gps } = value;
   const { openMapPoint } = useLinks();
-  const read = text.trim() === '' ? null : parseMapPoint(text, countryCode);
-  const unreadable = read && !read.ok ? read.message : undefined;
-  const note = read?.ok ? `✓ Titik terbaca: ${shortDegrees(read.latE6)}, ${shortDegrees(read.lngE6)}` : hint;
-  const problem = unreadable ?? (error ? helperText : undefined);
+  const read = parseMapPoint(text, countryCode);
+  const note = read.ok ? `✓ Titik terbaca: ${shortDegrees(read.latE6)}, ${shortDegrees(read.lngE6)}` : hint;
+  const problem = mapPointProblem(value, countryCode) ?? (error ? helperText : undefined);
   return (
     <Stack sx={{ gap: 1 }}>
       <TextField
@@ -38,10 +37,12 @@ export function MapPointField(props: MapPointFieldProps) {
         value={text}
         onChange={(event) => onChange({ text: event.target.value, gps: null })}
         error={problem !== undefined}
-        helperText={problem ?? note}
+        helperText={problem ? <span data-testid={`${id}-error-location`}>{problem}</span> : note}
         slotProps={{
+          // Shortened, the label would hide what can be pasted.
+          inputLabel: { shrink: true },
           htmlInput: { 'data-testid': `${id}-point`, autoComplete: 'off' },
-          formHelperText: read?.ok && !problem ? { sx: { color: 'success.main' } } : undefined,
+          formHelperText: read.ok && !problem ? { sx: { color: 'success.main' } } : undefined,
         }}
       />
       <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1 }}>
@@ -49,8 +50,8 @@ export function MapPointField(props: MapPointFieldProps) {
         <Button
           startIcon={<MapIcon />}
           data-testid={`${id}-check-map`}
-          disabled={!read?.ok}
-          onClick={() => read?.ok && openMapPoint(read)}
+          disabled={!read.ok}
+          onClick={() => read.ok && openMapPoint(read)}
         >
           Cek di peta
         </Button>

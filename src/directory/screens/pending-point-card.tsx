@@ -15,8 +15,14 @@ import { useLinks } from '../../core/screens/use-links.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { PendingPoint } from '../pending-point.ts';
 
+interface PendingPointCardProps {
+  locationId: string;
+  /** The point is the outlet's own now. */
+  onApproved?: () => void;
+}
+
 /** The point that somebody has sent for an outlet, to be approved or thrown away. Takes no room while there is none. */
-export function PendingPointCard({ locationId }: { locationId: string }) {
+export function PendingPointCard({ locationId, onApproved }: PendingPointCardProps) {
   const point = useRead(call.directory.loadPendingPoint, locationId);
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
@@ -24,6 +30,7 @@ export function PendingPointCard({ locationId }: { locationId: string }) {
   const decide = useAction(async (decided: PendingPoint, approve: boolean) => {
     await call.directory.decidePendingPoint(decided.locationId, approve, decided.sentAt);
     showMessage(approve ? `Titik lokasi ${decided.outletName} disimpan` : 'Titik ditolak');
+    if (approve) onApproved?.();
   });
   if (!point) return null;
 

@@ -1,9 +1,26 @@
-import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
+import ExpandLess from '@mui/icons-material/ExpandLess';
+import ExpandMore from '@mui/icons-material/ExpandMore';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { ProfileEditor } from '../profile-editor.ts';
+import { type ProfileFields, profileFields, profileFromFields, profileProblems } from '../profile-fields.ts';
+import { CodeChips } from './code-chips.tsx';
 import { PendingPointCard } from './pending-point-card.tsx';
+import { ProfileCategoryFields } from './profile-category-fields.tsx';
+import { ProfileListingCard } from './profile-listing-card.tsx';
+import { moreFields, ProfileMoreFields } from './profile-more-fields.tsx';
+import { ProfilePlaceFields } from './profile-place-fields.tsx';
+import { ProfileSummaryCard } from './profile-summary-card.tsx';
 
 const title = 'Tampil di aplikasi pelanggan';
 
@@ -13,11 +30,72 @@ export function PublicProfileScreen({ outletId }: { outletId: string }) {
   return editor ? <ProfileForm editor={editor} /> : <RefusedScreen title={title} refusal={refusal} />;
 }
 
-const ProfileForm = ({ editor }: { editor: ProfileEditor }) => (
-  <Screen title={title}>
-    <MaxWidthContainer maxWidth={720}>
-      {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
-      <PendingPointCard locationId={editor.outletId} />
-    </MaxWidthContainer>
-  </Screen>
-);
+function ProfileForm({ editor }: { editor: ProfileEditor }) {
+  const { outletId, profile } = editor;
+  const close = useClose<boolean>();
+  const { showMessage } = useFeedback();
+  const [showsMore, setShowsMore] = useState(false);
+  const save = async (fields: ProfileFields) => {
+    const isChanged = await call.directory.saveMapProfile(outletId, profileFromFields(fields, profile), fields.address);
+    showMessage(isChanged ? 'Profil peta disimpan' : 'Tidak ada perubahan');
+    close(isChanged);
+  };
+  const form = useForm(profileFields(editor), save, {
+    draft: `public-profile-${outletId}`,
+    check: (fields) => {
+      const problems = profileProblems(fields, editor);
+      if (moreFields.some((name) => name in problems)) setShowsMore(true);
+      return problems;
+    },
+  });
+  const { busy, values, problemCount } = form;
+  useStayOpen(busy);
+  useUnsavedCheck(form.isChanged && !busy);
+
+  return (
+    <Screen
+      title={title}
+      footer={
+        <MaxWidthContainer maxWidth={720}>
+          {problemCount > 1 && (
+            <Typography role="alert" color="error" sx={{ mb: 1 }}>
+              Periksa {problemCount} isian yang ditandai merah
+            </Typography>
+          )}
+          <SaveButton fullWidth size="large" busy={busy} data-testid="pp-save" onClick={() => form.submit()}>
+            Simpan
+          </SaveButton>
+        </MaxWidthContainer>
+      }
+    >
+      <MaxWidthContainer maxWidth={720}>
+        <Stack ref={form.ref} data-testid="pp-list" sx={{ gap: 2 }}>
+          {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
+          <PendingPointCard locationId={outletId} onApproved={() => form.forget(['location'])} />
+          <ProfileListingCard form={form} editor={editor} />
+          <ProfileSummaryCard fields={values} openingHoursJson={editor.openingHoursJson} />
+          <SectionHeader title="Wajib untuk tampil" />
+          <ProfileCategoryFields form={form} />
+          <ProfilePlaceFields form={form} />
+          <SectionHeader title="Cara melayani" />
+          <CodeChips
+            list="serviceModes"
+            id="pp-mode-"
+            {...form.choice('serviceModes')}
+            lineId="pp-error-serviceModes"
+          />
+          <Button
+            fullWidth
+            data-testid="pp-more"
+            aria-expanded={showsMore}
+            endIcon={showsMore ? <ExpandLess /> : <ExpandMore />}
+            onClick={() => setShowsMore(!showsMore)}
+          >
+            {showsMore ? 'Sembunyikan isian tambahan' : 'Lengkapi profil (nama tampil, kontak, fasilitas, …)'}
+          </Button>
+          {showsMore && <ProfileMoreFields form={form} editor={editor} />}
+        </Stack>
+      </MaxWidthContainer>
+    </Screen>
+  );
+}

@@ -1,0 +1,56 @@
+import Flag from '@mui/icons-material/FlagOutlined';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
+import ListItemText from '@mui/material/ListItemText';
+import { useClose } from 'kovani_mobile_ui';
+import { useState } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { SearchField } from '../../core/screens/search-field.tsx';
+import { useServerRead } from '../../core/screens/use-server-read.ts';
+import type { ProfileFields } from '../profile-fields.ts';
+import { foldForSearch } from '../regions/fold-text.ts';
+import { PickerDialog } from './picker-dialog.tsx';
+import { ServerChoices } from './server-choices.tsx';
+
+export type Country = Pick<ProfileFields, 'countryCode' | 'countryName'>;
+
+/** Closes with the country that was tapped. */
+export function CountryPicker() {
+  const close = useClose<Country>();
+  const reading = useServerRead(call.directory.listOtherCountries);
+  const [query, setQuery] = useState('');
+  const wanted = foldForSearch(query);
+  const found = reading.answer?.filter(
+    ({ code, name }) => foldForSearch(name).includes(wanted) || foldForSearch(code).startsWith(wanted),
+  );
+  return (
+    <PickerDialog title="Pilih negara">
+      <ListItemButton
+        data-testid="pp-country-ID"
+        onClick={() => close({ countryCode: 'ID', countryName: 'Indonesia' })}
+      >
+        <ListItemIcon>
+          <Flag />
+        </ListItemIcon>
+        <ListItemText primary="Indonesia" />
+      </ListItemButton>
+      <SearchField id="pp-country-search" hint="Cari negara lain" value={query} onChange={setQuery} />
+      <ServerChoices
+        reading={{ ...reading, answer: found }}
+        errorId="pp-country-error"
+        note="Negara lain butuh internet."
+        empty={reading.answer?.length === 0 ? 'Negara lain belum tersedia' : undefined}
+      >
+        {({ code, name }) => (
+          <ListItemButton
+            key={code}
+            data-testid={`pp-country-${code}`}
+            onClick={() => close({ countryCode: code, countryName: name })}
+          >
+            <ListItemText primary={name} secondary={code} />
+          </ListItemButton>
+        )}
+      </ServerChoices>
+    </PickerDialog>
+  );
+}

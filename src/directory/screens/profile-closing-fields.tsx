@@ -1,0 +1,50 @@
+import Event from '@mui/icons-material/EventOutlined';
+import Button from '@mui/material/Button';
+import { SectionHeader } from 'kovani_mobile_ui';
+import { ymdText } from '../../core/dates.ts';
+import { useDatePicker } from '../../core/screens/date-picker.tsx';
+import { ChipRow } from '../../core/screens/filters.tsx';
+import { MarkedGroup } from '../../core/screens/marked-group.tsx';
+import { isClosedForNow } from '../../store/outlet-text.ts';
+import { profileLimits } from '../validate-profile.ts';
+import { markOf, type ProfileFormProps, ProfileTextField } from './profile-form.tsx';
+
+const dayFromNow = (days: number): string => ymdText(new Date(Date.now() + days * 86_400_000));
+
+/** Until when the outlet is closed, such as over the holidays. */
+export function ProfileClosingFields({ form }: ProfileFormProps) {
+  const { tempClosedUntil } = form.values;
+  const { pickDate } = useDatePicker();
+  const pick = async () => {
+    const day = await pickDate({
+      title: 'Tutup sampai tanggal',
+      initial: isClosedForNow(tempClosedUntil) ? tempClosedUntil : dayFromNow(7),
+      first: dayFromNow(0),
+      last: dayFromNow(366),
+    });
+    if (day) form.change({ tempClosedUntil: day });
+  };
+  return (
+    <>
+      <SectionHeader title="Tutup sementara" />
+      <MarkedGroup {...markOf(form, 'tempClosedUntil')}>
+        <ChipRow>
+          <Button variant="outlined" startIcon={<Event />} data-testid="pp-closed-until" onClick={pick}>
+            {tempClosedUntil ? `Tutup s/d ${tempClosedUntil}` : 'Tidak tutup'}
+          </Button>
+          {tempClosedUntil && <Button onClick={() => form.change({ tempClosedUntil: null })}>Buka lagi</Button>}
+        </ChipRow>
+      </MarkedGroup>
+      {tempClosedUntil && (
+        <ProfileTextField
+          form={form}
+          name="tempClosedNote"
+          id="pp-closed-note"
+          label="Catatan"
+          placeholder="mis. Libur Lebaran"
+          maxLength={profileLimits.tempClosedNoteMax}
+        />
+      )}
+    </>
+  );
+}

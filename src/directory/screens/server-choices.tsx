@@ -1,0 +1,38 @@
+import Button from '@mui/material/Button';
+import CircularProgress from '@mui/material/CircularProgress';
+import Typography from '@mui/material/Typography';
+import type { ReactNode } from 'react';
+import type { ServerReading } from '../../core/screens/use-server-read.ts';
+
+interface ServerChoicesProps<Choice> {
+  reading: ServerReading<Choice[]>;
+  /** The stable key of what has gone wrong. */
+  errorId: string;
+  /** What it means that there is no answer. */
+  note?: string;
+  /** Stands for an empty list. */
+  empty?: string;
+  children: (choice: Choice) => ReactNode;
+}
+
+/** A list to choose from that only the server knows. */
+export function ServerChoices<Choice>({
+  reading,
+  errorId,
+  note,
+  empty = 'Tidak ditemukan',
+  children,
+}: ServerChoicesProps<Choice>) {
+  const { answer, failure, isAsking, askAgain } = reading;
+  if (isAsking) return <CircularProgress aria-label="Memuat" sx={{ display: 'block', mx: 'auto', my: 4 }} />;
+  if (answer) return answer.length > 0 ? answer.map(children) : <Typography sx={{ py: 2 }}>{empty}</Typography>;
+  return (
+    <>
+      <Typography color="error" data-testid={errorId} sx={{ whiteSpace: 'pre-line', py: 1 }}>
+        {failure}
+        {note && `\n${note}`}
+      </Typography>
+      <Button onClick={askAgain}>Coba lagi</Button>
+    </>
+  );
+}
