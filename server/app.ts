@@ -16,6 +16,13 @@ const contentSecurityPolicy = [
   "frame-ancestors 'none'",
 ].join('; ');
 
+/** With each file of the app, also where the device keeps it. */
+export const securityHeaders = {
+  'Content-Security-Policy': contentSecurityPolicy,
+  'X-Content-Type-Options': 'nosniff',
+  'Referrer-Policy': 'no-referrer',
+};
+
 /**
  * Serves the built app from a folder, compressed as the build left it where the browser takes that. Files whose names
  * change with their content may be kept for good.
@@ -26,9 +33,7 @@ export function createServer(folder: string): Hono {
     await next();
     const isNamedByContent = context.res.ok && context.req.path.startsWith('/assets/');
     context.header('Cache-Control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache');
-    context.header('Content-Security-Policy', contentSecurityPolicy);
-    context.header('X-Content-Type-Options', 'nosniff');
-    context.header('Referrer-Policy', 'no-referrer');
+    for (const [name, value] of Object.entries(securityHeaders)) context.header(name, value);
   });
   server.use(serveStatic({ root: folder, precompressed: true }));
   return server;

@@ -26,6 +26,7 @@ const rooms = [
   'data_io',
   'directory',
   'support',
+  'service-worker',
   'app',
   'testing',
 ];
