@@ -358,10 +358,16 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   directory: {
     anybody: ['findRegions', 'listOtherCountries', 'listVillages', 'nameRegions'],
-    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': ['listPublicCatalogItems', 'topSellingItemIds'],
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
+      'listPublicCatalogItems',
+      'listPublicPriceItems',
+      'topSellingItemIds',
+    ],
     'OWNER ADMIN': ['setPublicPriceItems'],
     'signed-in': [
+      'confirmPublicConsent',
       'decidePendingPoint',
+      'loadListingStatus',
       'loadPendingPoint',
       'loadPointProposal',
       'loadProfileEditor',

@@ -5,7 +5,7 @@ import { isoUtc, nowIso } from '../core/time.ts';
 import { mostPublicPrices } from './publishing/public-prices.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
 
-interface PublicCatalogItem {
+export interface PublicCatalogItem {
   id: string;
   name: string;
   /** The code of its unit. */
@@ -23,6 +23,10 @@ export const listPublicCatalogItems = ({ database }: RequestContext): PublicCata
      WHERE i.deleted_at IS NULL AND i.archived = 0
      ORDER BY i.public_price DESC, coalesce(i.public_sort, 1000000), i.name COLLATE NOCASE`,
   );
+
+/** Those that do. */
+export const listPublicPriceItems = (context: RequestContext): PublicCatalogItem[] =>
+  listPublicCatalogItems(context).filter(({ isPublic }) => isPublic);
 
 const bestSellers = 5;
 

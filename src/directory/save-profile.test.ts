@@ -5,7 +5,7 @@ import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { MapProfile } from './map-profile.ts';
 import { newMapProfile } from './new-profile.ts';
-import { needsConsentRenewal } from './save-profile.ts';
+import { needsConsentRenewal } from './public-consent.ts';
 
 const complete: MapProfile = {
   ...newMapProfile('WORKSHOP'),

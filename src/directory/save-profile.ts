@@ -2,27 +2,18 @@ import { touched, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, validationError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row, RowChange } from '../core/schema/contract.ts';
+import type { RowChange } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
 import { mapProfileDenial, mayListOutlets } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
+import { consentVersion } from './public-consent.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
 import { requireValidProfile } from './validate-profile.ts';
 
 const addressMax = 300;
-
-/** To what the owner agrees by switching the listing on. */
-const consentVersion = 2;
-
-/** True for a listing whose owner has agreed to less than it shows today. */
-export const needsConsentRenewal = ({
-  public_listed,
-  public_consent_version,
-}: Pick<Row<'locations'>, 'public_listed' | 'public_consent_version'>): boolean =>
-  public_listed === 1 && (public_consent_version ?? 0) < consentVersion;
 
 /**
  * Saves how an outlet stands on the public map, with its address when one is given (null for none). False when nothing
