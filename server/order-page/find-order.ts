@@ -12,7 +12,10 @@ export interface FoundOrder {
   /** Those that the shop lets its customers see. */
   photos: Row<'service_order_photos'>[];
   customer: Row<'customers'> | undefined;
-  shop: Pick<Row<'business_profile'>, 'name' | 'address' | 'phone' | 'timezone'>;
+  shop: Pick<Row<'business_profile'>, 'name' | 'address' | 'phone' | 'timezone'> & {
+    /** Its prices don't hold the tax yet. */
+    addsTax: boolean;
+  };
   /** Customers with a workshop of their own may hear of the app. */
   invites: boolean;
 }
@@ -74,6 +77,7 @@ export async function findOrder({ query }: Queries, trackCode: string): Promise<
       address: outlet?.address ?? business?.address ?? null,
       phone: outlet?.phone ?? business?.phone ?? null,
       timezone: business?.timezone ?? 'Asia/Jakarta',
+      addsTax: business !== undefined && business.tax_rate_bps > 0 && !business.tax_inclusive,
     },
     invites: readJsonObject(setting('invite'), inviteShape)?.show ?? true,
   };

@@ -100,6 +100,14 @@ test('an answer to an estimate that has changed since is refused, and the new on
   expect(await decisions()).toEqual([]);
 });
 
+test('prices without their tax are called so', async () => {
+  const untaxed = 'belum termasuk pajak';
+  expect((await open()).text).not.toContain(untaxed);
+  counter.store.database.execute('UPDATE business_profile SET tax_rate_bps = 1100, tax_inclusive = 0');
+  await devices.sync(counter);
+  expect((await open()).text).toContain(untaxed);
+});
+
 test('nobody guesses the phone number', async () => {
   const guess = async (digits: string) => {
     const { status, text } = await answer([...none, ['digits', digits]]);

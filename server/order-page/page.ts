@@ -82,7 +82,7 @@ ${refused && html`<section class="alert" role="alert">${refused.message}</sectio
 ${[stateText(found, estimate), promisedText(found)].map((text) => text && html`<p>${text}</p>`)}
 </section>
 ${estimate.asked.length > 0 && questionSection(found, estimate, refused)}
-${estimate.settled.length > 0 && settledSection(estimate)}
+${estimate.settled.length > 0 && settledSection(found, estimate)}
 ${
   photos.length > 0 &&
   html`<section><h2>Foto kendaraan</h2>
@@ -121,13 +121,14 @@ const row = (line: Line, name: Html | string, amount: string): Html => html`<tr>
 <td>${name}${line.qty_milli !== 1000 && html`<small>${formatQtyMilli(line.qty_milli)} × ${formatRupiah(line.unit_price)}</small>`}</td>
 <td>${amount}</td></tr>`;
 
-const totalRow = (label: string, lines: readonly Line[]): Html =>
-  html`<tr class="total"><td>${label}</td><td>${formatRupiah(estimateTotalOfLines(lines))}</td></tr>`;
+const totalRow = ({ shop }: FoundOrder, label: string, lines: readonly Line[]): Html =>
+  html`<tr class="total"><td>${label}${shop.addsTax && html`<small>belum termasuk pajak</small>`}</td>
+<td>${formatRupiah(estimateTotalOfLines(lines))}</td></tr>`;
 
-function questionSection({ customer }: FoundOrder, { asked, mark }: ShownEstimate, refused: Refused | null): Html {
-  if (lastDigits(customer?.phone) === null) {
+function questionSection(found: FoundOrder, { asked, mark }: ShownEstimate, refused: Refused | null): Html {
+  if (lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
-<table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow('Total', asked)}</table>
+<table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow(found, 'Total', asked)}</table>
 <p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;
   }
   const ticked = refused?.answer.mark === mark ? refused.answer.approved : asked.map(({ id }) => id);
@@ -137,7 +138,7 @@ function questionSection({ customer }: FoundOrder, { asked, mark }: ShownEstimat
 <p>Centang yang boleh dikerjakan.</p>
 <form method="post" autocomplete="off">
 <input type="hidden" name="mark" value="${mark}">
-<table>${asked.map((line) => row(line, tick(line), formatRupiah(lineTotal(line))))}${totalRow('Total semua', asked)}</table>
+<table>${asked.map((line) => row(line, tick(line), formatRupiah(lineTotal(line))))}${totalRow(found, 'Total semua', asked)}</table>
 <label>4 angka terakhir nomor HP Anda
 <input type="tel" name="digits" inputmode="numeric" pattern="[0-9]{4}" maxlength="4" required></label>
 <button class="main" name="answer" value="ticked">Setujui yang dicentang</button>
@@ -145,7 +146,7 @@ function questionSection({ customer }: FoundOrder, { asked, mark }: ShownEstimat
 </form></section>`;
 }
 
-function settledSection({ asked, settled }: ShownEstimate): Html {
+function settledSection(found: FoundOrder, { asked, settled }: ShownEstimate): Html {
   const agreed = settled.filter(({ state }) => state === 'agreed');
   const amountOf = (line: ShownEstimate['settled'][number]) => {
     if (line.state === 'declined') return 'Tidak dikerjakan';
@@ -153,7 +154,7 @@ function settledSection({ asked, settled }: ShownEstimate): Html {
     return line.unit_price === 0 ? 'Gratis' : formatRupiah(lineTotal(line));
   };
   return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
-<table>${settled.map((line) => row(line, line.description, amountOf(line)))}${totalRow('Total', agreed)}</table></section>`;
+<table>${settled.map((line) => row(line, line.description, amountOf(line)))}${totalRow(found, 'Total', agreed)}</table></section>`;
 }
 
 const contactSection = ({ shop: { address, phone } }: FoundOrder): Html | null =>

@@ -60,6 +60,16 @@ test('later estimates ask only for what is new, and a settled one lists what is 
   ]);
 });
 
+test('the customer is asked for what will be on the bill, also where tax comes on top', async () => {
+  store.database.execute('UPDATE business_profile SET tax_rate_bps = 1100, tax_inclusive = 0');
+  const total = async () => (await send(false)).text.split('\n').find((line) => line.startsWith('Total'));
+  expect(await total()).toBe('Total (termasuk pajak): Rp83.249');
+  const [decided] = store.database.selectAll<{ id: string }>('SELECT id FROM service_order_lines');
+  addLineApproval(store, String(decided?.id), 'APPROVED');
+  addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
+  expect(await total()).toBe('Total (termasuk pajak): Rp88.800');
+});
+
 test('the store itself sends it where it can, also for those who may not see the number', async () => {
   writeSetting(store.database, 'whatsapp.relay', { enabled: true });
   const hidden = JSON.stringify(['services.operate', 'sales.checkout']);
