@@ -1,6 +1,6 @@
-import { hasPermission, locationFilterSql, locationScopeFor } from '../core/access.ts';
+import { hasPermission, locationFilterSql, locationScopeFor, type SqlPart } from '../core/access.ts';
 import { maskMiddle } from '../core/audit.ts';
-import type { SqlValue } from '../core/database/database.ts';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
@@ -132,10 +132,11 @@ const conditionOf: Record<OrderListFilter, string> = {
 
 /** The condition on the orders "o". */
 function matchingOrders(
-  { database, session }: RequestContext,
+  context: RequestContext,
   { filter, search = '' }: Omit<OrderSearch, 'limit'>,
   now: string,
 ): { where: string; params: SqlValue[] } {
+  const { database } = context;
   const conditions = [conditionOf[filter]];
   const params: SqlValue[] = filter === 'overdue' ? [now] : [];
   const add = (sql: string, ...values: SqlValue[]) => {
@@ -143,11 +144,8 @@ function matchingOrders(
     params.push(...values);
   };
   const typed = search.trim();
-  if (hasMultipleStores(database)) {
-    const outlets = typed === '' ? currentLocationId(database) : locationScopeFor(database, session.userId, null);
-    const scope = locationFilterSql('o.location_id', outlets);
-    if (scope) add(scope.sql, ...scope.params);
-  }
+  const outlets = typed === '' ? ofThisOutlet(database) : ofOutletsOfUser(context);
+  if (outlets) add(outlets.sql, ...outlets.params);
   if (typed !== '') {
     const plain = typed.replace(/\s/g, '');
     const rows = rowsWithText(database, orderTexts, [typed, plain]);
@@ -161,6 +159,19 @@ function matchingOrders(
     );
   }
   return { where: conditions.join(' AND '), params };
+}
+
+const ofThisOutlet = (database: AppDatabase): SqlPart | null =>
+  hasMultipleStores(database) ? locationFilterSql('o.location_id', currentLocationId(database)) : null;
+
+/** What is on its way to one of them counts too: somebody has to find it there to take it in. */
+function ofOutletsOfUser({ database, session }: RequestContext): SqlPart | null {
+  const outlets = hasMultipleStores(database) ? locationScopeFor(database, session.userId, null) : null;
+  const there = locationFilterSql('o.location_id', outlets);
+  const coming = locationFilterSql('to_location_id', outlets);
+  if (!there || !coming) return null;
+  const sent = `SELECT order_id FROM service_order_transfers WHERE status = 'SENT' AND deleted_at IS NULL AND ${coming.sql}`;
+  return { sql: `(${there.sql} OR o.id IN (${sent}))`, params: [...there.params, ...coming.params] };
 }
 
 function listItem(row: ListedRow, now: string, maySeeContacts: boolean): ServiceOrderListItem {

@@ -57,6 +57,17 @@ test('anybody else’s order waits for the other outlet, which must have the veh
   await expect(store.call.serviceOrders.cancelOrderTransfer(transfer)).rejects.toThrow('sudah selesai atau dibatalkan');
 });
 
+test('who works at the other outlet alone finds the order by its plate and takes it in', async () => {
+  beCashier(here);
+  await send();
+  store.database.execute('UPDATE users SET location_ids_json = ?', [JSON.stringify([branch])]);
+  standAt(branch);
+  const [coming] = (await store.call.serviceOrders.loadOrderList({ filter: 'all', search: '1234', limit: 9 })).orders;
+  const { transfer } = await store.call.workshop.loadServiceOrder(String(coming?.id));
+  await store.call.serviceOrders.acceptOrderTransfer(String(transfer?.id));
+  expect(outlet()).toBe(branch);
+});
+
 test('a move that is taken back leaves the order where it was, and another can follow', async () => {
   beCashier(here);
   await send();
