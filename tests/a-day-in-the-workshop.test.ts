@@ -100,6 +100,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await fill('owner-phone', '0812 3456 7890');
   await fill('entry-dp', '30000');
   await tap('entry-save');
+  await page.getByTestId('track-link-url').waitFor();
   await tap('done-open');
   for (const line of ['service-Servis rem', 'part-Kampas rem', 'part-Piringan']) {
     await tap('wo-add-line');

@@ -4,6 +4,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { quoteEstimate } from './estimate-bill.ts';
+import { type CustomerPage, customerPage } from './order-road.ts';
 import { queuePosition } from './queue.ts';
 
 /** What the front desk tells the customer while the vehicle is taken away. */
@@ -18,6 +19,7 @@ export interface IntakeDone {
   estimate: number | null;
   /** Where the work order can be sent. */
   phone: string | null;
+  customerPage: CustomerPage | null;
 }
 
 export function loadIntakeDone(context: RequestContext, orderId: string): IntakeDone {
@@ -35,6 +37,7 @@ export function loadIntakeDone(context: RequestContext, orderId: string): Intake
     state: stateText(isAsked, lines.length > 0),
     estimate: hasPermission(context, 'sales.checkout') ? (estimate?.grandTotal ?? null) : null,
     phone: hasPhone ? customerPhone : null,
+    customerPage: customerPage(context, order),
   };
 }
 

@@ -77,7 +77,8 @@ function stepsFrom({ status, kind }: ServiceOrder, isAnswered: boolean, takesMon
   }
 }
 
-function customerPage(context: RequestContext, { customer_id, track_code }: ServiceOrder): CustomerPage | null {
+/** Null for who can't be written to, and for those who speak with no customer. */
+export function customerPage(context: RequestContext, { customer_id, track_code }: ServiceOrder): CustomerPage | null {
   const hasPage =
     track_code !== null &&
     hasPermission(context, 'sales.checkout') &&

@@ -16,6 +16,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { CustomerLinkCard } from './customer-link-card.tsx';
 
 /** Where the front desk goes from here. */
 export type AfterCheckIn = 'next-vehicle' | 'order' | 'photos';
@@ -25,7 +26,7 @@ export function CheckInDoneScreen({ orderId }: { orderId: string }) {
   const close = useClose<AfterCheckIn>();
   const done = useRead(call.workshop.loadIntakeDone, orderId);
   if (!done) return <Screen title="Kendaraan masuk" />;
-  const { queueNo, plate, number, state, estimate, ahead, phone } = done;
+  const { queueNo, plate, number, state, estimate, ahead, phone, customerPage } = done;
   return (
     <Screen title="Kendaraan masuk">
       <MaxWidthContainer maxWidth={600}>
@@ -53,6 +54,7 @@ export function CheckInDoneScreen({ orderId }: { orderId: string }) {
         </Stack>
         <Stack sx={{ gap: 1, mt: 3 }}>
           <PaperButtons orderId={orderId} phone={phone} />
+          <CustomerLinkCard order={{ id: orderId, number }} page={customerPage} />
           <Button variant="outlined" startIcon={<Camera />} data-testid="done-photos" onClick={() => close('photos')}>
             Foto kondisi kendaraan
           </Button>

@@ -10,12 +10,18 @@ import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { shareText } from '../../platform/browser/share.ts';
-import type { ServiceOrderView } from '../order-view.ts';
+import type { CustomerPage } from '../order-road.ts';
+
+interface CustomerLinkCardProps {
+  order: { id: string; number: string };
+  /** Null where the customer has none. */
+  page: CustomerPage | null;
+}
 
 /** Where the customer follows the order and answers its estimate. */
-export function CustomerLinkCard({ order: { id, number, road } }: { order: ServiceOrderView }) {
+export function CustomerLinkCard({ order: { id, number }, page }: CustomerLinkCardProps) {
   const { showMessage } = useFeedback();
-  const link = road.customerPage?.link;
+  const link = page?.link;
   const copy = useAction(() => navigator.clipboard.writeText(link ?? ''), 'Tautan disalin');
   const send = useAction(async () => {
     const { text, phone } = await call.serviceOrders.prepareTrackLinkMessage(id);
@@ -23,7 +29,7 @@ export function CustomerLinkCard({ order: { id, number, road } }: { order: Servi
     if ((await shareText({ subject: number, text })) === 'copied')
       showMessage('Pesan disalin. Tempel di aplikasi lain.');
   });
-  if (!road.customerPage) return null;
+  if (!page) return null;
   return (
     <Card variant="outlined" data-testid="track-link-card" sx={{ p: 2 }}>
       <Typography component="h2" sx={{ fontWeight: 700 }}>

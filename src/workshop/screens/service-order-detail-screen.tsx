@@ -43,7 +43,7 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
           <OrderFloor order={order} />
           <OrderPhotoSection order={order} photoAtOnce={photoAtOnce} />
           <OrderPayments order={order} />
-          <CustomerLinkCard order={order} />
+          <CustomerLinkCard order={order} page={order.road.customerPage} />
           <OrderAftercare order={order} />
           <OrderHistory order={order} />
         </Stack>
