@@ -5,6 +5,7 @@ import { addOrder } from '../testing/test-orders.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { workshopDetails } from './order-details.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
 import { getServiceOrderRow } from './order-records.ts';
 
@@ -16,7 +17,7 @@ beforeEach(() => {
   store = openWorkshop();
   here = currentLocationId(store.database);
   branch = addOutlet(store, 'Bekasi');
-  order = addOrder(store);
+  order = addOrder(store, { details: { bay: 'Lift 1' } });
 });
 
 const send = (reason = 'Alatnya di sana', to = branch) => store.call.serviceOrders.sendOrderTransfer(order, to, reason);
@@ -31,9 +32,10 @@ const standAt = (locationId: string) => writeSetting(store.database, 'device.loc
 const beCashier = (...outlets: string[]) =>
   workAs(store, addStaff(store, 'Budi', 'CASHIER', { location_ids_json: JSON.stringify(outlets) }));
 
-test('an owner sends an order on at once', async () => {
+test('an owner sends an order on at once, and off its lift', async () => {
   expect(await send(' Alatnya di sana ')).toBe(true);
   expect(outlet()).toBe(branch);
+  expect(workshopDetails(getServiceOrderRow(store.database, order))).toMatchObject({ plate: 'B 1234 XYZ', bay: null });
   expect(notes()).toEqual(['Dipindah ke Bekasi: Alatnya di sana', 'Diterima di Bekasi']);
   expect(store.database.selectOne('SELECT status, version, paid_state FROM service_order_transfers')).toEqual({
     status: 'RECEIVED',

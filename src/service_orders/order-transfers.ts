@@ -11,6 +11,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
+import { changedDetails } from './order-details.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
@@ -142,7 +143,10 @@ function receiveOrder(context: RequestContext, transfer: Row<'service_order_tran
   const { id, order_id: orderId, from_location_id: from, to_location_id: target } = transfer;
   const received = { status: 'RECEIVED', received_by_user_id: session.userId, received_at: now };
   updateWhere(database, 'service_order_transfers', { ...received, ...touched(transfer, now) }, 'id = ?', [id]);
-  updateWhere(database, 'service_orders', { location_id: target, updated_at: now }, 'id = ?', [orderId]);
+  // The lift on which it stood is the other outlet's.
+  const details_json = changedDetails(getServiceOrderRow(database, orderId), { bay: null });
+  const moved = { location_id: target, details_json, updated_at: now };
+  updateWhere(database, 'service_orders', moved, 'id = ?', [orderId]);
   addServiceOrderEvent(context, orderId, { at: now, note: `Diterima di ${nameOf(database, target)}` });
   writeAuditLog(database, session.userId, 'TRANSFER_RECEIVE', 'service_orders', {
     entityId: orderId,
