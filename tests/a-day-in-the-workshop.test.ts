@@ -135,8 +135,8 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   // 35.000 + 80.000 + 120.000 + 25.000, of which 30.000 were paid beforehand.
   await tap('order-pickup');
   await seeText('Rp230.000');
-  await page.getByLabel('Cara bayar').selectOption({ label: 'Transfer' });
   await fill('tender-amount-0', '100000');
+  await page.getByLabel('Cara bayar').selectOption({ label: 'Transfer' });
   await tap('tender-add');
   await fill('tender-amount-1', '150000');
   await seeText('Kembalian');

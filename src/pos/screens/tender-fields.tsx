@@ -48,8 +48,10 @@ export function TenderFields({ tenders, methods, due, isRestOpen, addLabel, onCh
               label={tenders.length === 1 ? 'Cara bayar' : `Cara bayar ${index + 1}`}
               value={method}
               options={methods.map((id) => ({ id, name: paymentMethodLabel(id) }))}
-              // The notes that somebody handed over say nothing about a transfer.
-              onChange={(chosen) => change(index, { method: chosen, ...(method === 'CASH' && { amount: '' }) })}
+              // Only notes come to more than is due: they say nothing about a transfer.
+              onChange={(chosen) =>
+                change(index, { method: chosen, ...(amountFromField(amount) > due && { amount: '' }) })
+              }
             />
             {tenders.length > 1 && (
               <IconButton aria-label="Hapus cara bayar" onClick={() => onChange(tenders.toSpliced(index, 1))}>
