@@ -26,6 +26,8 @@ export function estimateTotals(
   const counted = lines.filter(({ id }) => summary.billed.includes(id) || summary.pending.includes(id));
   // What was paid at the pickup isn't worked out anew: prices and taxes may have changed since.
   const quote = payment.mode === 'DONE' ? null : quoteEstimate(context, order, lines, summary);
+  const work = estimateTotalOfLines(counted.filter(({ id }) => !parts.has(id)));
+  const goods = estimateTotalOfLines(counted.filter(({ id }) => parts.has(id)));
   const { tax_rate_bps, tax_label } = requireBusinessProfile(context);
   const differences = quote
     ? [
@@ -33,10 +35,10 @@ export function estimateTotals(
         { label: taxLineLabel(tax_rate_bps, false, tax_label), amount: quote.taxInclusive ? 0 : quote.taxTotal },
         { label: 'Pembulatan', amount: quote.roundingAdjustment },
       ]
-    : [];
+    : [{ label: 'Diskon, pajak & retur', amount: payment.billedTotal - work - goods }];
   return {
-    work: estimateTotalOfLines(counted.filter(({ id }) => !parts.has(id))),
-    parts: estimateTotalOfLines(counted.filter(({ id }) => parts.has(id))),
+    work,
+    parts: goods,
     differences: differences.filter(({ amount }) => amount !== 0),
     total: quote?.grandTotal ?? payment.billedTotal,
   };

@@ -57,6 +57,26 @@ test('the estimate adds up what the customer may still pay, work and parts apart
   });
 });
 
+test('after the pickup the total is what was paid, and the rest of the way there is told', async () => {
+  const id = addOrder(store, { status: 'READY' });
+  addOrderLine(store, id, { unit_price: 100_000 });
+  await store.call.serviceOrders.pickUpOrder(id, {
+    payments: [{ method: 'CASH', amount: 90_000 }],
+    allowPayLater: false,
+    discount: { discount: { type: 'AMOUNT', value: 10_000 }, reason: 'Langganan' },
+    useQuota: true,
+    excessMethod: 'CASH',
+    idempotencyKey: 'pickup-1',
+    supervisorCredentials: null,
+  });
+  expect((await load(id)).totals).toEqual({
+    work: 100_000,
+    parts: 0,
+    differences: [{ label: 'Diskon, pajak & retur', amount: -10_000 }],
+    total: 90_000,
+  });
+});
+
 function orderWithLine(change: RowChange<'service_orders'> = {}, decision?: 'APPROVED'): string {
   const id = addOrder(store, change);
   const line = addOrderLine(store, id);
