@@ -7,6 +7,10 @@ const at = (second: number, millisecond = 0) => `2026-01-01T00:00:0${second}.00$
 /** A row that tells when it was changed, one that doesn't, and the end of both. */
 const customer = (name: string, second: number) => change({ name, updated_at: at(second) }, second);
 const payment = (note: string, second: number) => change({ note }, second);
+const sale = (status: string, second: number) => ({
+  ...change({ status, updated_at: at(second) }, second),
+  table: 'sales',
+});
 const deletion = (second: number) => change(null, second);
 const change = (data: Change['data'], second: number): Change => ({
   table: 't',
@@ -93,6 +97,24 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     ],
     'stale',
     { op: 'UPSERT', deviceId: 'B' },
+  ],
+  [
+    'a later version of a sale that was voided',
+    [
+      ['A', sale('VOIDED', 1)],
+      ['B', sale('COMPLETED', 2)],
+    ],
+    'stale',
+    sale('VOIDED', 1),
+  ],
+  [
+    'a void that is earlier than another device’s version',
+    [
+      ['A', sale('COMPLETED', 2)],
+      ['B', sale('VOIDED', 1)],
+    ],
+    'taken',
+    { data: { status: 'VOIDED', updated_at: at(2, 1) }, deviceId: null },
   ],
 ])('%s', (_, sent, verdict, expected) => {
   let logged: LoggedRow | undefined;

@@ -1,6 +1,9 @@
 import { isDeepStrictEqual } from 'node:util';
+import { allTables } from '../../src/core/schema/contract.ts';
+import type { TableDefinition } from '../../src/core/schema/table.ts';
 import type { Change } from '../../src/core/server-api.ts';
 import { isoUtc } from '../../src/core/time.ts';
+import { isFinal } from '../../src/sync/merge-rows.ts';
 
 /**
  * A store's log holds the newest version of each row, whatever it means, deletes too. These rules say which version that
@@ -53,6 +56,9 @@ export function takeChange(
 }
 
 function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
+  // Devices merge so too, but the only one that knows of a void may go back to a backup before it has heard of this.
+  const hasEnded = isEnd(logged);
+  if (logged.data && change.data && hasEnded !== isEnd(change)) return hasEnded;
   const time = timeOf(change.updatedAt);
   const sentAt = logged.sentAt[deviceId];
   if (logged.sentBy === deviceId) return time < timeOf(sentAt);
@@ -60,6 +66,10 @@ function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
   // The clocks of two devices say nothing here: the last to arrive wins, unless it is an old version that comes again.
   return sentAt !== undefined && time <= timeOf(sentAt);
 }
+
+/** Whether a row has come to a state that it never leaves, such as a voided sale. */
+const isEnd = ({ table, data }: Change): boolean =>
+  data !== null && isFinal((allTables as Record<string, TableDefinition>)[table]?.merge ?? {}, data);
 
 /** Whether the row itself tells when it was changed. */
 export const hasOwnTime = ({ data }: Pick<Change, 'data'>): boolean => data !== null && 'updated_at' in data;

@@ -1,20 +1,24 @@
 import type { SqlValue } from '../core/database/database.ts';
+import type { MergeRule } from '../core/schema/table.ts';
 import { isoUtc } from '../core/time.ts';
 import type { SyncedTable } from './synced-tables.ts';
 
 export type RowData = Readonly<Record<string, unknown>>;
+
+/** Whether a row has reached a state that it never leaves. */
+export const isFinal = ({ terminal }: MergeRule, row: RowData): boolean =>
+  terminal?.values.includes(String(row[terminal.column] ?? '')) ?? false;
 
 /**
  * What becomes of two versions of a row where neither may simply win: a voided sale stays voided, and what was printed
  * stays printed. Null when the later version holds all of that by itself.
  */
 export function mergeRows(table: SyncedTable, local: RowData, pulled: RowData, localWins: boolean): RowData | null {
-  const { terminal, sticky = [] } = table.merge;
-  const isFinal = (row: RowData) => terminal?.values.includes(String(row[terminal.column] ?? '')) ?? false;
-  const localLeads = isFinal(local) === isFinal(pulled) ? localWins : isFinal(local);
+  const isEnd = isFinal(table.merge, local);
+  const localLeads = isEnd === isFinal(table.merge, pulled) ? localWins : isEnd;
   const [winner, loser] = localLeads ? [local, pulled] : [pulled, local];
   const merged: Record<string, unknown> = { ...local, ...winner };
-  for (const column of sticky) merged[column] ??= loser[column];
+  for (const column of table.merge.sticky ?? []) merged[column] ??= loser[column];
 
   const later = localWins ? local : { ...local, ...pulled };
   const isSame = [...table.columns.keys()].every(

@@ -197,3 +197,16 @@ test('an order that is paid stays so, though a phone that hasn’t heard goes on
   await devices.meet();
   expect(both(order)).toEqual([[{ status: 'READY', saleId: null }], [{ status: 'READY', saleId: null }]]);
 });
+
+test('a voided sale stays so, though the phone that knew of it went back to a backup', async () => {
+  const { saleId } = await soldBefore();
+  const restore = devices.backUp(ani);
+  await devices.on(ani, ({ call }) => call.sales.voidSale(saleId, 'Salah'));
+  await devices.sync(ani);
+  const later = { note: 'Diantar', updated_at: nowIso() };
+  await devices.on(budi, ({ database }) => updateWhere(database, 'sales', later, 'id = ?', [saleId]));
+  await devices.sync(budi);
+  restore();
+  await devices.meet();
+  expect(both('SELECT status FROM sales')).toEqual([[{ status: 'VOIDED' }], [{ status: 'VOIDED' }]]);
+});
