@@ -66,7 +66,7 @@ test('archived variants and prepaid packages are never offered', async () => {
 test('a code finds its variant before the selling unit of another, and a unit only while it is for sale', async () => {
   const found = async (code: string) => {
     const result = await store.call.catalog.findVariantByCode(code);
-    return result && [result.row.variant_id, result.unit?.code ?? null];
+    return result && [result.row.variantId, result.unit?.code ?? null];
   };
   expect(await found(' 111 ')).toEqual([plug, null]);
   expect(await found('plug-1')).toEqual([plug, null]);
@@ -85,7 +85,7 @@ test('a code finds its variant before the selling unit of another, and a unit on
 test('delivered goods are found by the code of the carton that they come in', async () => {
   const found = async () => {
     const result = await store.call.catalog.lookupPurchaseBarcode('BOX');
-    return result && [result.row.variant_id, result.unit?.code ?? null];
+    return result && [result.row.variantId, result.unit?.code ?? null];
   };
   expect(await found()).toEqual([plug, 'box']);
   store.database.execute('UPDATE variant_units SET for_sale = 0');
@@ -113,7 +113,7 @@ test('a package has as much stock as its scarcest part allows', async () => {
       ],
     }),
   );
-  const buildable = async () => (await store.call.catalog.searchCatalogVariants({ query: 'paket' }))[0]?.on_hand_milli;
+  const buildable = async () => (await store.call.catalog.searchCatalogVariants({ query: 'paket' }))[0]?.onHandMilli;
   expect(await buildable()).toBe(2000);
   store.database.execute('UPDATE stock_levels SET on_hand_milli = -1000 WHERE variant_id = ?', [plug]);
   expect(await buildable()).toBe(0);
@@ -123,11 +123,11 @@ test('a package has as much stock as its scarcest part allows', async () => {
 
 test('a row carries its stock and units, and its cost only for those who may see it', async () => {
   const read = async (query: string) => (await store.call.catalog.searchCatalogVariants({ query }))[0];
-  expect(await read('busi')).toMatchObject({ on_hand_milli: 5000, units: [{ code: 'box', factorMilli: 10_000 }] });
-  expect(await read('4 L')).toMatchObject({ on_hand_milli: null, units: [] });
-  expect(await read('1 L')).toMatchObject({ cost_price: 40_000 });
+  expect(await read('busi')).toMatchObject({ onHandMilli: 5000, units: [{ code: 'box', factorMilli: 10_000 }] });
+  expect(await read('4 L')).toMatchObject({ onHandMilli: null, units: [] });
+  expect(await read('1 L')).toMatchObject({ costPrice: 40_000 });
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
-  expect(await read('1 L')).toMatchObject({ cost_price: null });
+  expect(await read('1 L')).toMatchObject({ costPrice: null });
   workAs(store, addStaff(store, 'Cici', 'PETUGAS'));
   await expect(store.call.catalog.searchCatalogVariants()).rejects.toMatchObject({ code: 'FORBIDDEN' });
   await expect(store.call.catalog.findVariantByCode('111')).rejects.toMatchObject({ code: 'FORBIDDEN' });
@@ -138,7 +138,7 @@ test('the page of a package shows it with its contents, also when it is hidden',
   const { itemId, variantIds } = addProduct(store, goods({ name: 'Paket', itemType: 'COMPOSITE', components }));
   hide(String(variantIds[0]));
   expect(await store.call.catalog.loadPackageDetail(itemId)).toMatchObject({
-    row: { name: 'Paket', archived: 1, on_hand_milli: 2000 },
+    row: { name: 'Paket', isArchived: true, onHandMilli: 2000 },
     components: [{ name: 'busi', onHandMilli: 5000, qtyMilli: 2000 }],
   });
   expect(await store.call.catalog.loadPackageDetail('gone')).toBeNull();

@@ -12,6 +12,7 @@ import {
   selectVariants,
   type VariantCondition,
   type VariantSource,
+  variantColumns,
 } from './variant-query.ts';
 import { type CatalogVariantRow, variantLabelOfRow } from './variant-rows.ts';
 import { loadUnitsOfVariants, type VariantUnitEntry } from './variant-units.ts';
@@ -66,7 +67,7 @@ export function lookupPurchaseBarcode(context: RequestContext, code: string): Fo
   const found = findVariantByCode(context, code);
   if (!found) return findByUnitBarcode(context, code.trim(), 'forPurchase', [["i.item_type = 'STOCKED_GOOD'"]]);
   const { row, unit } = found;
-  if (!isStockedGood(row.item_type)) {
+  if (!isStockedGood(row.itemType)) {
     throw validationError(`${variantLabelOfRow(row)} bukan barang berstok (jasa/paket), tidak dicatat di barang masuk`);
   }
   return { row, unit: unit?.forPurchase ? unit : null };
@@ -98,26 +99,25 @@ export function selectCatalogRows(
 ): CatalogVariantRow[] {
   const { database } = context;
   const rows = selectVariants<Omit<CatalogVariantRow, 'units'>>(context, {
-    columns: `i.id AS item_id, v.id AS variant_id, i.name, i.item_type, i.category_id, c.name AS category_name,
-      i.min_stock_milli, i.archived, v.name AS variant_name, v.is_default, v.sell_price,
-      ${costColumn(context, 'v.cost_price')} AS cost_price, v.sku, v.barcode, u.code AS unit_code, u.fractional,
-      l.on_hand_milli`,
+    columns: `${variantColumns}, i.name, i.item_type AS itemType,
+      coalesce(u.fractional, 0) AS isFractional, l.on_hand_milli AS onHandMilli,
+      ${costColumn(context, 'v.cost_price')} AS costPrice`,
     sources,
     conditions: [...conditions, ...exceptPrepaidPackages(database)],
     order: catalogOrder,
     limit,
   });
-  const packages = rows.filter((row) => row.item_type === 'COMPOSITE');
+  const packages = rows.filter((row) => row.itemType === 'COMPOSITE');
   const buildable = packageBuildableStock(database, idsOf(packages));
   const units = loadUnitsOfVariants(database, idsOf(rows));
   return rows.map((row) => ({
     ...row,
-    on_hand_milli: row.item_type === 'COMPOSITE' ? (buildable.get(row.variant_id) ?? 0) : row.on_hand_milli,
-    units: row.item_type === 'SERVICE' ? [] : (units.get(row.variant_id) ?? []),
+    onHandMilli: row.itemType === 'COMPOSITE' ? (buildable.get(row.variantId) ?? 0) : row.onHandMilli,
+    units: row.itemType === 'SERVICE' ? [] : (units.get(row.variantId) ?? []),
   }));
 }
 
-const idsOf = (rows: readonly { variant_id: string }[]): string[] => rows.map((row) => row.variant_id);
+const idsOf = (rows: readonly { variantId: string }[]): string[] => rows.map((row) => row.variantId);
 
 /** Prepaid packages have a sale of their own. Only some builds know them. */
 const exceptPrepaidPackages = (database: AppDatabase): VariantCondition[] =>

@@ -21,7 +21,7 @@ const load = (change: Partial<InventorySearch> = {}) =>
   store.call.catalog.loadInventoryList({ search: '', lowStockOnly: false, limit: 100, ...change });
 async function shown(change: Partial<InventorySearch> = {}): Promise<string[]> {
   const { goods, packages } = await load(change);
-  return [...goods.map((row) => row.item_name), ...packages.map((row) => row.name)];
+  return [...goods.map((row) => row.itemName), ...packages.map((row) => row.name)];
 }
 
 test('goods come by name with the packages below them, as far as the limit reaches', async () => {
@@ -35,7 +35,7 @@ test('goods come by name with the packages below them, as far as the limit reach
 });
 
 test('hidden goods follow the others, for those who may bring them back', async () => {
-  const { item_id: itemId } = (await load({ search: 'ban' })).goods[0] as InventoryVariantRow;
+  const { itemId } = (await load({ search: 'ban' })).goods[0] as InventoryVariantRow;
   const setHidden = async (archived: boolean) => {
     const { form } = await store.call.catalog.loadProductEditor(itemId, false);
     await store.call.catalog.saveProductForm({ ...form, archived });
@@ -44,7 +44,7 @@ test('hidden goods follow the others, for those who may bring them back', async 
   expect(await shown()).toEqual(['Aki', 'Busi', 'Ban', 'Paket']);
   expect(await shown({ search: 'ban' })).toEqual(['Ban']);
   expect(await shown({ lowStockOnly: true })).toEqual([]);
-  expect((await load()).goods[2]).toMatchObject({ archived: 1, is_low: 0, on_hand_milli: 2000 });
+  expect((await load()).goods[2]).toMatchObject({ isArchived: true, isLow: false, onHandMilli: 2000 });
   expect((await load()).summary).toMatchObject({ lowStockCount: 0, stockValue: 999 });
   const owner = store.context.session.userId;
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
@@ -57,8 +57,8 @@ test('hidden goods follow the others, for those who may bring them back', async 
 test('stock at its minimum is low, and the summary always tells of all goods as they are now', async () => {
   const { goods: rows, summary } = await load({ search: 'b' });
   expect(rows).toMatchObject([
-    { item_name: 'Ban', on_hand_milli: 2000, avg_cost: 150_000, is_low: 1 },
-    { item_name: 'Busi', on_hand_milli: 0, avg_cost: 0, is_low: 0 },
+    { itemName: 'Ban', onHandMilli: 2000, avgCost: 150_000, isLow: true },
+    { itemName: 'Busi', onHandMilli: 0, avgCost: 0, isLow: false },
   ]);
   expect(summary).toEqual({ lowStockCount: 1, negativeCount: 0, stockValue: 300_999 });
   await store.call.catalog.postStockAdjustment({
@@ -75,7 +75,7 @@ test('a cashier sees the stock but not what it cost', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   const { goods: rows, summary, mayAddProduct } = await load();
   expect(mayAddProduct).toBe(false);
-  expect(rows[0]).toMatchObject({ on_hand_milli: 3000, avg_cost: null });
+  expect(rows[0]).toMatchObject({ onHandMilli: 3000, avgCost: null });
   expect(summary).toMatchObject({ lowStockCount: 1, stockValue: null });
   workAs(store, addStaff(store, 'Cici', 'PETUGAS'));
   await expect(load()).rejects.toMatchObject({ code: 'FORBIDDEN' });

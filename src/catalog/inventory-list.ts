@@ -10,6 +10,7 @@ import {
   selectVariants,
   type VariantCondition,
   type VariantSource,
+  variantColumns,
 } from './variant-query.ts';
 import type { CatalogVariantRow, InventoryVariantRow } from './variant-rows.ts';
 
@@ -66,10 +67,8 @@ export const selectInventoryRows = (
   limit: number,
 ): InventoryVariantRow[] =>
   selectVariants(context, {
-    columns: `v.id AS variant_id, i.id AS item_id, i.name AS item_name, i.archived, v.name AS variant_name,
-      v.is_default, v.sku, v.barcode, i.category_id, c.name AS category_name, u.code AS unit_code, u.fractional,
-      i.min_stock_milli, v.sell_price, coalesce(l.on_hand_milli, 0) AS on_hand_milli, ${isLow} AS is_low,
-      ${costColumn(context, 'coalesce(l.avg_cost, v.cost_price)')} AS avg_cost`,
+    columns: `${variantColumns}, i.name AS itemName, coalesce(l.on_hand_milli, 0) AS onHandMilli, ${isLow} AS isLow,
+      ${costColumn(context, 'coalesce(l.avg_cost, v.cost_price)')} AS avgCost`,
     sources,
     conditions: [[stocked], [condition]],
     order: 'i.name, v.name, v.rowid',

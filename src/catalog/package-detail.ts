@@ -18,7 +18,7 @@ export function loadPackageDetail(context: RequestContext, itemId: string): Pack
   if (!row) return null;
   return {
     row,
-    components: loadComponentsWithStock(context, row.variant_id),
+    components: loadComponentsWithStock(context, row.variantId),
     mayEditProduct: hasPermission(context, 'catalog.manage'),
   };
 }

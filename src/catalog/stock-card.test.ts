@@ -35,14 +35,14 @@ test('the card shows the newest movements of this outlet first and adds them up'
   move(-500, { at: '2026-01-01T00:00:00.000Z', type: 'SALE', refType: 'sale_void', refId: 'o1' });
   move(9000, { locationId: addOutlet(store, 'Cabang') });
   expect(await store.call.catalog.loadVariantStockCard(oil)).toMatchObject({
-    variant: { item_name: 'Oli', on_hand_milli: 3000 },
+    variant: { itemName: 'Oli', onHandMilli: 3000 },
     stockValue: 999,
     totalInMilli: 5000,
     totalOutMilli: 2000,
     movements: [
-      { type: 'OPNAME', qty_milli: -1500, balance_after_milli: 3500, ref_number: 'OPN-7', user_name: null },
-      { type: 'ADJUST', qty_milli: 5000, ref_number: null, reason: 'Stok masuk', user_name: 'Ani' },
-      { type: 'SALE', qty_milli: -500, ref_number: null },
+      { type: 'OPNAME', qtyMilli: -1500, balanceAfterMilli: 3500, refNumber: 'OPN-7', userName: null },
+      { type: 'ADJUST', qtyMilli: 5000, refNumber: null, reason: 'Stok masuk', userName: 'Ani' },
+      { type: 'SALE', qtyMilli: -500, refNumber: null },
     ],
   });
 });
@@ -53,14 +53,14 @@ test('the movement after the five hundredth shows as well', async () => {
   });
   const { movements, totalInMilli } = await store.call.catalog.loadVariantStockCard(oil);
   expect(movements).toHaveLength(500);
-  expect(movements[0]).toMatchObject({ balance_after_milli: 501_000 });
+  expect(movements[0]).toMatchObject({ balanceAfterMilli: 501_000 });
   expect(totalInMilli).toBe(500_000);
 });
 
 test('goods that were taken out of sale have no card, and costs are for those who may see them', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   expect(await store.call.catalog.loadVariantStockCard(oil)).toMatchObject({
-    variant: { avg_cost: null },
+    variant: { avgCost: null },
     stockValue: null,
     mayEditProduct: false,
     mayAdjustStock: false,

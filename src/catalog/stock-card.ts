@@ -22,11 +22,12 @@ export interface StockCard {
   mayAdjustStock: boolean;
 }
 
-export interface StockCardMovement
-  extends Pick<Row<'stock_movements'>, 'id' | 'at' | 'type' | 'qty_milli' | 'balance_after_milli' | 'reason'> {
+export interface StockCardMovement extends Pick<Row<'stock_movements'>, 'id' | 'at' | 'type' | 'reason'> {
+  qtyMilli: number;
+  balanceAfterMilli: number;
   /** The number of the sale or stock count behind it. */
-  ref_number: string | null;
-  user_name: string | null;
+  refNumber: string | null;
+  userName: string | null;
 }
 
 const movementsShown = 500;
@@ -36,8 +37,8 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
   const wanted = { through: 'variants', condition: ['v.id = ?', variantId] } as const;
   const variant = selectInventoryRows(context, [wanted], sold, 1)[0] ?? fail(notFoundError('Varian'));
   const movements = database.selectAll<StockCardMovement>(
-    `SELECT m.id, m.at, m.type, m.qty_milli, m.balance_after_milli, m.reason, u.name AS user_name,
-       coalesce(s.number, o.number) AS ref_number
+    `SELECT m.id, m.at, m.type, m.reason, m.qty_milli AS qtyMilli, m.balance_after_milli AS balanceAfterMilli,
+       u.name AS userName, coalesce(s.number, o.number) AS refNumber
      FROM stock_movements m
        LEFT JOIN users u ON u.id = m.user_id
        LEFT JOIN sales s ON m.ref_type = 'sale' AND s.id = m.ref_id
@@ -45,10 +46,10 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
      WHERE m.variant_id = ? AND m.location_id = ? ORDER BY m.at DESC, m.id DESC LIMIT ?`,
     [variantId, currentLocationId(database), movementsShown],
   );
-  const sumOf = (sign: 1 | -1) => movements.reduce((sum, { qty_milli }) => sum + Math.max(sign * qty_milli, 0), 0);
+  const sumOf = (sign: 1 | -1) => movements.reduce((sum, { qtyMilli }) => sum + Math.max(sign * qtyMilli, 0), 0);
   return {
     variant,
-    stockValue: variant.avg_cost === null ? null : stockValueOf(variant.on_hand_milli, variant.avg_cost),
+    stockValue: variant.avgCost === null ? null : stockValueOf(variant.onHandMilli, variant.avgCost),
     movements,
     totalInMilli: sumOf(1),
     totalOutMilli: sumOf(-1),

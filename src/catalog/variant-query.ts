@@ -6,6 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { variantTexts } from './catalog-indexes.ts';
 import { liveVariant } from './product-records.ts';
+import { variantNameColumns } from './variant-rows.ts';
 
 /** A piece of SQL that must hold, and its values. It calls the item "i", the variant "v" and its stock here "l". */
 export type VariantCondition = readonly [sql: string, ...values: SqlValue[]];
@@ -117,6 +118,11 @@ const allOf = (conditions: readonly VariantCondition[]): { sql: string; values: 
   sql: [currentVariant, ...conditions.map(([sql]) => sql)].join(' AND '),
   values: conditions.flatMap(([, ...values]) => values),
 });
+
+/** What every list shows of a variant, as a `VariantRow` names it. */
+export const variantColumns = `v.id AS variantId, i.id AS itemId, ${variantNameColumns}, i.archived AS isArchived,
+  v.sku, v.barcode, c.name AS categoryName, u.code AS unitCode, v.sell_price AS sellPrice,
+  i.min_stock_milli AS minStockMilli`;
 
 /** What goods cost is for those who deal with purchases; for others the column is empty. */
 export const costColumn = (context: RequestContext, sql: string): string =>

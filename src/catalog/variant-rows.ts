@@ -1,38 +1,49 @@
-import type { Row } from '../core/schema/contract.ts';
 import type { VariantUnitEntry } from './variant-units.ts';
 
-/** What every list tells of a variant. Without its base unit, `unit_code` and `fractional` are null. */
-interface VariantRow
-  extends Pick<Row<'items'>, 'category_id' | 'min_stock_milli' | 'archived'>,
-    Pick<Row<'item_variants'>, 'item_id' | 'is_default' | 'sku' | 'barcode' | 'sell_price'> {
-  variant_id: string;
-  variant_name: string;
-  category_name: string | null;
-  unit_code: string | null;
-  fractional: number | null;
+/** What every list tells of a variant. */
+interface VariantRow {
+  variantId: string;
+  itemId: string;
+  variantName: string;
+  isDefault: boolean;
+  isArchived: boolean;
+  sku: string | null;
+  barcode: string | null;
+  categoryName: string | null;
+  /** The base unit's. */
+  unitCode: string | null;
+  sellPrice: number;
+  minStockMilli: number;
 }
 
 /** A variant as it is picked and sold. */
-export interface CatalogVariantRow extends VariantRow, Pick<Row<'items'>, 'name' | 'item_type'> {
+export interface CatalogVariantRow extends VariantRow {
+  name: string;
+  itemType: string;
   /** Null for those who may not see what goods cost. */
-  cost_price: number | null;
+  costPrice: number | null;
+  /** Its unit is sold in any part, such as a litre. */
+  isFractional: boolean;
   /** At the current outlet, null if it never had any. Of a package: how many its parts suffice for. */
-  on_hand_milli: number | null;
+  onHandMilli: number | null;
   /** The smallest first, whether for sale or for purchase. */
   units: VariantUnitEntry[];
 }
 
 /** Stocked goods as they lie at the current outlet. */
 export interface InventoryVariantRow extends VariantRow {
-  item_name: string;
-  on_hand_milli: number;
-  /** 1 when the stock has come down to the item's minimum. */
-  is_low: number;
+  itemName: string;
+  onHandMilli: number;
+  /** The stock has come down to the item's minimum. */
+  isLow: boolean;
   /** Null for those who may not see what goods cost. */
-  avg_cost: number | null;
+  avgCost: number | null;
 }
 
-export type VariantNames = Pick<InventoryVariantRow, 'item_name' | 'variant_name' | 'is_default'>;
+export type VariantNames = Pick<InventoryVariantRow, 'itemName' | 'variantName' | 'isDefault'>;
+
+/** What `variantDisplayName` needs of an item "i" and its variant "v". */
+export const variantNameColumns = 'i.name AS itemName, v.name AS variantName, v.is_default AS isDefault';
 
 /** "Oli mesin - 1 L" */
 export const fullVariantName = (itemName: string, variantName: string): string =>
@@ -42,8 +53,7 @@ export const fullVariantName = (itemName: string, variantName: string): string =
 export const fullVariantNameSql = "i.name || iif(v.name = '', '', ' - ' || v.name)";
 
 /** The same, but an item's default variant goes by the name of the item. */
-export const variantDisplayName = ({ item_name, variant_name, is_default }: VariantNames): string =>
-  is_default === 1 ? item_name : fullVariantName(item_name, variant_name);
+export const variantDisplayName = ({ itemName, variantName, isDefault }: VariantNames): string =>
+  isDefault ? itemName : fullVariantName(itemName, variantName);
 
-export const variantLabelOfRow = (row: CatalogVariantRow): string =>
-  variantDisplayName({ ...row, item_name: row.name });
+export const variantLabelOfRow = (row: CatalogVariantRow): string => variantDisplayName({ ...row, itemName: row.name });

@@ -62,7 +62,7 @@ test.each([
   expect([stockOf(oil), stockOf(plugs)]).toEqual([left, 10_000]);
   const { movements } = await store.call.catalog.loadVariantStockCard(oil);
   expect(movements.filter(({ type }) => type === 'OPNAME')).toMatchObject(
-    adjusted ? [{ ref_number: number, reason: `Selisih stock opname ${number}` }] : [],
+    adjusted ? [{ refNumber: number, reason: `Selisih stock opname ${number}` }] : [],
   );
 });
 

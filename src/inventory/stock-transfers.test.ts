@@ -126,7 +126,7 @@ test.each([
   expect(standing(branch, plugs)).toEqual(plugsThere);
   expect(standing(branch, oil)).toEqual([1500, 50_000]);
   const { movements } = await catalog.loadVariantStockCard(oil);
-  expect(movements.map(({ type, qty_milli }) => [type, qty_milli])).toEqual(movedOil);
+  expect(movements.map(({ type, qtyMilli }) => [type, qtyMilli])).toEqual(movedOil);
   expect(await arriving(id)).toMatchObject({
     note: `Selisih terima (${words}): ${shortages.join('; ')}`,
     lines: [{ receivedMilli: 0 }, { receivedMilli: 1500 }],

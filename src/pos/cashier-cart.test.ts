@@ -109,7 +109,7 @@ test('a code is that of goods before it is that of a member', async () => {
   addCustomer(store, 'Tono', { member_no: '899' });
   const budi = addCustomer(store, 'Budi', { member_no: 'M7' });
   expect(await store.call.pos.findScannedCode('899')).toMatchObject({
-    goods: { row: { variant_id: oil }, unit: null },
+    goods: { row: { variantId: oil }, unit: null },
   });
   expect(await store.call.pos.findScannedCode('m7')).toEqual({ member: { id: budi, name: 'Budi' } });
   expect(await store.call.pos.findScannedCode('?')).toBeNull();

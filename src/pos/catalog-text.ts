@@ -3,14 +3,14 @@ import { type CatalogVariantRow, fullVariantName } from '../catalog/variant-rows
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 
 /** With the name of each variant, so that "Oli - 1 L" and "Oli - 4 L" can be told apart at a glance. */
-export const productLabel = ({ name, variant_name }: CatalogVariantRow): string => fullVariantName(name, variant_name);
+export const productLabel = ({ name, variantName }: CatalogVariantRow): string => fullVariantName(name, variantName);
 
 /** What a cashier wants to know of goods before tapping on them: the stock, and what other units cost. */
-export function productSubtitle({ item_type, on_hand_milli, unit_code, units, sell_price }: CatalogVariantRow): string {
-  const stock = formatQtyMilli(on_hand_milli ?? 0);
-  if (item_type === 'COMPOSITE') return `Paket · bisa dibuat ${stock}`;
+export function productSubtitle({ itemType, onHandMilli, unitCode, units, sellPrice }: CatalogVariantRow): string {
+  const stock = formatQtyMilli(onHandMilli ?? 0);
+  if (itemType === 'COMPOSITE') return `Paket · bisa dibuat ${stock}`;
   const otherUnits = units
     .filter(({ forSale }) => forSale)
-    .map((unit) => `${unit.code} ${formatRupiah(sellingUnitPrice(unit, sell_price))}`);
-  return [`Stok ${stock} ${unit_code ?? ''}`.trim(), ...otherUnits].join(' · ');
+    .map((unit) => `${unit.code} ${formatRupiah(sellingUnitPrice(unit, sellPrice))}`);
+  return [`Stok ${stock} ${unitCode ?? ''}`.trim(), ...otherUnits].join(' · ');
 }

@@ -1,7 +1,7 @@
 import type { QuotedLine } from '../catalog/pricing/quote.ts';
 import { isStockedGood } from '../catalog/product-records.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
-import { type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import {
@@ -88,7 +88,7 @@ export function findShortGoods(
 /** The name under which the cart shows a variant. */
 function variantNameById(database: AppDatabase, variantId: string): string {
   const names = database.selectOne<VariantNames>(
-    'SELECT i.name AS item_name, v.name AS variant_name, v.is_default FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?',
+    `SELECT ${variantNameColumns} FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?`,
     [variantId],
   );
   return names ? variantDisplayName(names) : variantId;

@@ -103,7 +103,7 @@ export function scanReceiptGoods(
   code: string,
 ): GoodsReceiptFormLine | null {
   const found = lookupPurchaseBarcode(context, code);
-  return found && pickReceiptGoods(context, supplierId, found.row.variant_id, found.unit?.id ?? null);
+  return found && pickReceiptGoods(context, supplierId, found.row.variantId, found.unit?.id ?? null);
 }
 
 function newGoodsReceiptLine(

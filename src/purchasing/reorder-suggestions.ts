@@ -1,7 +1,7 @@
 import { stockValueOf } from '../catalog/quantities.ts';
 import { isLow, stocked } from '../catalog/stock-totals.ts';
 import { selectVariants } from '../catalog/variant-query.ts';
-import { type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
 import { requirePermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
@@ -29,7 +29,7 @@ type LowStock = VariantNames &
 export function listReorderSuggestions(context: RequestContext): ReorderList {
   requirePermission(context, 'inventory.view');
   const rows = selectVariants<LowStock>(context, {
-    columns: `v.id AS variantId, i.name AS item_name, v.name AS variant_name, v.is_default, u.code AS unitCode,
+    columns: `v.id AS variantId, ${variantNameColumns}, u.code AS unitCode,
       i.min_stock_milli AS minStockMilli, coalesce(l.on_hand_milli, 0) AS onHandMilli,
       coalesce(l.avg_cost, v.cost_price) AS averageCost`,
     sources: [{ through: 'items', condition: ['1'] }],

@@ -1,5 +1,5 @@
 import { liveVariant } from '../catalog/product-records.ts';
-import { type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
 import { hasPermission } from '../core/access.ts';
 import { permissions } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -140,7 +140,7 @@ interface Goods {
 /** What the catalogue says today. Outlets have prices of their own for services alone. */
 function findGoods(database: AppDatabase, variantId: string, { locationId, express }: LineTerms): Goods | null {
   const row = database.selectOne<VariantNames & Pick<Row<'items'>, 'item_type' | 'min_qty_milli'> & { price: number }>(
-    `SELECT i.name AS item_name, v.name AS variant_name, v.is_default, i.item_type, i.min_qty_milli, v.sell_price AS price
+    `SELECT ${variantNameColumns}, i.item_type, i.min_qty_milli, v.sell_price AS price
      FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
     [variantId],
   );

@@ -1,4 +1,4 @@
-import { type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
@@ -25,15 +25,15 @@ export function partsOfPackages(
 ): Map<string, PackagePart[]> {
   const parts = database.selectAll<Omit<PackagePart, 'name'> & VariantNames>(
     `SELECT p.id, p.package_variant_id AS packageVariantId, p.part_variant_id AS partVariantId, p.qty_milli AS qtyMilli,
-       p.sort, v.sell_price AS sellPrice, i.name AS item_name, v.name AS variant_name, v.is_default
+       p.sort, v.sell_price AS sellPrice, ${variantNameColumns}
      FROM service_package_parts p JOIN item_variants v ON v.id = p.part_variant_id JOIN items i ON i.id = v.item_id
      WHERE p.package_variant_id IN (SELECT value FROM json_each(?)) AND p.deleted_at IS NULL ORDER BY p.sort, p.id`,
     [JSON.stringify(packageVariantIds)],
   );
   return groupBy(
-    parts.map(({ item_name, variant_name, is_default, ...part }) => ({
+    parts.map(({ itemName, variantName, isDefault, ...part }) => ({
       ...part,
-      name: variantDisplayName({ item_name, variant_name, is_default }),
+      name: variantDisplayName({ itemName, variantName, isDefault }),
     })),
     ({ packageVariantId }) => packageVariantId,
   );

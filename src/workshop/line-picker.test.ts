@@ -77,7 +77,7 @@ test('a package brings its parts, and one with a fixed price costs no more than 
 test('a part that lies there can be added on the spot, by who may add goods', async () => {
   const add = (costPrice = 0) =>
     store.call.workshop.createPartFromOrder({ name: 'Busi', sellPrice: 15_000, costPrice });
-  expect(await add(9000)).toMatchObject({ name: 'Busi', sell_price: 15_000, cost_price: 9000, unit_code: 'pcs' });
+  expect(await add(9000)).toMatchObject({ name: 'Busi', sellPrice: 15_000, costPrice: 9000, unitCode: 'pcs' });
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
   await expect(add()).rejects.toThrow('Membuat part baru memerlukan hak Pemilik / Admin / Supervisor');
   expect((await pick('MOTOR')).mayCreatePart).toBe(false);

@@ -2,7 +2,12 @@ import { catalogConditions, searchCatalogVariants, selectCatalogRows } from '../
 import type { SingleProduct } from '../catalog/product-input.ts';
 import { liveVariant } from '../catalog/product-records.ts';
 import { saveProduct } from '../catalog/product-save.ts';
-import { type CatalogVariantRow, type VariantNames, variantDisplayName } from '../catalog/variant-rows.ts';
+import {
+  type CatalogVariantRow,
+  type VariantNames,
+  variantDisplayName,
+  variantNameColumns,
+} from '../catalog/variant-rows.ts';
 import { hasPermission } from '../core/access.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -55,14 +60,14 @@ export function loadLinePicker(
 /** The lines of a package. One with a fixed price leaves to the work what its parts don't take. */
 export function expandServicePackage({ database }: RequestContext, variantId: string): PickedLine[] {
   const service = database.selectOne<VariantNames & Pick<Row<'items'>, 'item_type'>>(
-    `SELECT i.name AS item_name, v.name AS variant_name, v.is_default, i.item_type
+    `SELECT ${variantNameColumns}, i.item_type
      FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
     [variantId],
   );
   if (!service) throw notFoundError('Produk / jasa');
   if (service.item_type !== 'SERVICE') throw invalidError('Paket servis harus berupa jasa');
   const { available, price } = serviceLinePricing(database, variantId, currentLocationId(database));
-  if (!available) throw invalidError(`Layanan ${service.item_name} tidak tersedia di outlet ini`);
+  if (!available) throw invalidError(`Layanan ${service.itemName} tidak tersedia di outlet ini`);
   const isFixed = isFixedPricePackage(database, variantId);
   const work = {
     variantId,

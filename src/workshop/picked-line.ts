@@ -28,9 +28,9 @@ export const pickedService = ({ variantId, label, price }: OfferedService): Pick
 });
 
 export const pickedPart = (row: CatalogVariantRow, qtyMilli: number): PickedLine => ({
-  line: { ...plainLine, variantId: row.variant_id, description: variantLabelOfRow(row), qtyMilli },
+  line: { ...plainLine, variantId: row.variantId, description: variantLabelOfRow(row), qtyMilli },
   isPart: true,
-  price: row.sell_price,
+  price: row.sellPrice,
 });
 
 /** The variant is the one that stands for whatever isn't in the catalogue. */

@@ -7,7 +7,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
 import { isoUtc } from '../../core/time.ts';
-import { type VariantNames, variantDisplayName } from '../variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../variant-rows.ts';
 import { loadUnitsOfVariants } from '../variant-units.ts';
 import { carePriceKey, type ListedVariant, type PriceList, type PriceTier } from './line-price.ts';
 import { priceCart } from './price-cart.ts';
@@ -65,7 +65,7 @@ function listedVariants(
 ): Map<string, ListedVariant> {
   // What nobody counts in the stock, such as work, comes in any quantity.
   const rows = database.selectAll<Omit<ListedVariant, 'name'> & VariantNames>(
-    `SELECT v.id, i.item_type AS itemType, i.name AS item_name, v.name AS variant_name, v.is_default,
+    `SELECT v.id, i.item_type AS itemType, ${variantNameColumns},
        i.category_id AS categoryId, i.taxable AS isTaxable, v.sku, u.code AS unitCode,
        coalesce(u.fractional, 0) = 1 OR i.item_type NOT IN ('STOCKED_GOOD', 'COMPOSITE') AS isDivisible,
        coalesce(p.price, v.sell_price) AS price, coalesce(l.avg_cost, v.cost_price) AS unitCost

@@ -50,8 +50,8 @@ export function GoodsPicker() {
         onChange={(text) => list.change({ query: text })}
       />
       <LongList
-        rows={rows?.filter(({ item_type }) => item_type === 'STOCKED_GOOD')}
-        idOf={({ variant_id }) => variant_id}
+        rows={rows?.filter(({ itemType }) => itemType === 'STOCKED_GOOD')}
+        idOf={({ variantId }) => variantId}
         search={list}
         found={rows?.length}
         empty={query.trim() ? `Tidak ada barang "${query}"` : 'Belum ada barang berstok. Tambahkan di Produk & stok.'}
@@ -62,7 +62,7 @@ export function GoodsPicker() {
             title={variantLabelOfRow(row)}
             details={detailsOf(row)}
             amount={<Add />}
-            data-testid={`gp-item-${row.variant_id}`}
+            data-testid={`gp-item-${row.variantId}`}
             onClick={() => close({ row, unit: null })}
           />
         )}
@@ -71,10 +71,10 @@ export function GoodsPicker() {
   );
 }
 
-const detailsOf = ({ on_hand_milli, unit_code, cost_price, sku, barcode }: CatalogVariantRow): string =>
+const detailsOf = ({ onHandMilli, unitCode, costPrice, sku, barcode }: CatalogVariantRow): string =>
   [
-    `stok ${formatQtyWithUnit(on_hand_milli ?? 0, unit_code)}`,
-    cost_price !== null && `HPP ${formatRupiah(cost_price)}`,
+    `stok ${formatQtyWithUnit(onHandMilli ?? 0, unitCode)}`,
+    costPrice !== null && `HPP ${formatRupiah(costPrice)}`,
     sku,
     barcode,
   ]

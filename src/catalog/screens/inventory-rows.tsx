@@ -30,7 +30,7 @@ export function InventoryRows({ inventory, search, detail }: InventoryRowsProps)
   return (
     <LongList
       rows={[...goods, ...packages]}
-      idOf={({ variant_id }) => variant_id}
+      idOf={({ variantId }) => variantId}
       search={search}
       empty={
         isSearched
@@ -42,7 +42,7 @@ export function InventoryRows({ inventory, search, detail }: InventoryRowsProps)
         <InventoryRow
           row={row}
           isFirstPackage={row === packages[0]}
-          selected={row.variant_id === detail.openId}
+          selected={row.variantId === detail.openId}
           onSelect={detail.open}
         />
       )}
@@ -62,8 +62,8 @@ const InventoryRow = memo(({ row, isFirstPackage, selected, onSelect }: Inventor
   const { push } = useNavigator();
   const open = () => {
     // Hidden goods have no stock card. Their editor has the switch that brings them back.
-    if (row.archived === 1) push(<ProductEditor itemId={row.item_id} isPackage={false} />);
-    else onSelect(row.variant_id);
+    if (row.isArchived) push(<ProductEditor itemId={row.itemId} isPackage={false} />);
+    else onSelect(row.variantId);
   };
   return (
     <>
@@ -72,17 +72,17 @@ const InventoryRow = memo(({ row, isFirstPackage, selected, onSelect }: Inventor
           <SectionHeader title="Paket barang" />
         </Box>
       )}
-      {'item_name' in row ? (
+      {'itemName' in row ? (
         <GoodsRow row={row} selected={selected} onClick={open} />
       ) : (
-        <PackageRow row={row} onClick={() => push(<PackageScreen itemId={row.item_id} />)} />
+        <PackageRow row={row} onClick={() => push(<PackageScreen itemId={row.itemId} />)} />
       )}
     </>
   );
 });
 
-const detailsOf = ({ sell_price, archived }: InventoryVariantRow | CatalogVariantRow, sku: string | null = null) =>
-  [formatRupiah(sell_price), sku, archived === 1 && 'disembunyikan'].filter(Boolean).join(' · ');
+const detailsOf = ({ sellPrice, isArchived }: InventoryVariantRow | CatalogVariantRow, sku: string | null = null) =>
+  [formatRupiah(sellPrice), sku, isArchived && 'disembunyikan'].filter(Boolean).join(' · ');
 
 interface GoodsRowProps {
   row: InventoryVariantRow;
@@ -92,15 +92,14 @@ interface GoodsRowProps {
 
 /** Goods with their price, and their stock in red when it runs out. */
 function GoodsRow({ row, selected, onClick }: GoodsRowProps) {
-  const isLow = row.is_low === 1;
   return (
     <ListRow
-      icon={isLow ? <Warning color="error" /> : <Goods />}
+      icon={row.isLow ? <Warning color="error" /> : <Goods />}
       title={variantDisplayName(row)}
       details={detailsOf(row, row.sku)}
       amount={
-        <Box component="span" sx={{ color: isLow || row.on_hand_milli < 0 ? 'error.main' : undefined }}>
-          {formatQtyMilli(row.on_hand_milli)} {row.unit_code}
+        <Box component="span" sx={{ color: row.isLow || row.onHandMilli < 0 ? 'error.main' : undefined }}>
+          {formatQtyMilli(row.onHandMilli)} {row.unitCode}
         </Box>
       }
       selected={selected}
@@ -114,7 +113,7 @@ const PackageRow = ({ row, onClick }: { row: CatalogVariantRow; onClick: () => v
     icon={<Package />}
     title={row.name}
     details={detailsOf(row)}
-    amount={`bisa ${formatQtyMilli(row.on_hand_milli ?? 0)}`}
+    amount={`bisa ${formatQtyMilli(row.onHandMilli ?? 0)}`}
     onClick={onClick}
   />
 );

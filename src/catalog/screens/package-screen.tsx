@@ -34,20 +34,18 @@ export function PackageScreen({ itemId }: { itemId: string }) {
 }
 
 function PackageContents({ detail: { row, components } }: { detail: PackageDetail }) {
-  const buildable = row.on_hand_milli ?? 0;
+  const buildable = row.onHandMilli ?? 0;
   return (
     <MaxWidthContainer maxWidth={840}>
       <Card sx={{ px: 2, py: 1 }}>
-        <AmountRow label="Harga jual" value={formatRupiah(row.sell_price)} strong />
-        {row.cost_price !== null && (
-          <AmountRow label="Harga modal (dari isinya)" value={formatRupiah(row.cost_price)} />
-        )}
+        <AmountRow label="Harga jual" value={formatRupiah(row.sellPrice)} strong />
+        {row.costPrice !== null && <AmountRow label="Harga modal (dari isinya)" value={formatRupiah(row.costPrice)} />}
         <AmountRow
           label="Bisa dibuat dari stok"
           value={formatQtyMilli(buildable)}
           color={buildable <= 0 ? 'error.main' : undefined}
         />
-        {row.archived === 1 && <AmountRow label="Status" value="Disembunyikan" />}
+        {row.isArchived && <AmountRow label="Status" value="Disembunyikan" />}
       </Card>
       <SectionHeader title="Isi per paket" />
       <List disablePadding>

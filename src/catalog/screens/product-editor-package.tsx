@@ -25,12 +25,12 @@ export function PackageContents({ form, showsCost }: PackageContentsProps) {
   const add = async () => {
     const picked = await push<FoundCode>(<GoodsPicker />);
     if (!picked) return;
-    const { variant_id, unit_code } = picked.row;
-    if (components.some(({ componentVariantId }) => componentVariantId === variant_id)) return;
+    const { variantId, unitCode } = picked.row;
+    if (components.some(({ componentVariantId }) => componentVariantId === variantId)) return;
     const added: ProductFormComponent = {
-      componentVariantId: variant_id,
+      componentVariantId: variantId,
       label: variantLabelOfRow(picked.row),
-      unitCode: unit_code,
+      unitCode: unitCode,
       qty: '1',
     };
     form.change({ components: [...components, added] });

@@ -26,7 +26,7 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
   const close = useClose();
   const form = useForm<StockAdjustmentForm>(
     {
-      variantId: variant.variant_id,
+      variantId: variant.variantId,
       kind,
       reduces: false,
       quantity: '',
@@ -43,7 +43,7 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
   return (
     <FormDialog form={form} title={titles[kind]} submitLabel="Simpan">
       <Typography>
-        {variantDisplayName(variant)} · stok {formatQtyMilli(variant.on_hand_milli)} {variant.unit_code}
+        {variantDisplayName(variant)} · stok {formatQtyMilli(variant.onHandMilli)} {variant.unitCode}
       </Typography>
       {kind === 'adjust' && (
         <ToggleChoice
@@ -52,8 +52,8 @@ export function StockAdjustmentDialog({ variant, kind }: StockAdjustmentDialogPr
           onChange={(way) => form.change({ reduces: way === 'less' })}
         />
       )}
-      <DecimalField label={`Jumlah (${variant.unit_code ?? 'pcs'})`} autoFocus {...form.field('quantity')} />
-      {kind === 'in' && variant.avg_cost !== null && (
+      <DecimalField label={`Jumlah (${variant.unitCode ?? 'pcs'})`} autoFocus {...form.field('quantity')} />
+      {kind === 'in' && variant.avgCost !== null && (
         <MoneyField
           label="Harga modal per satuan (opsional)"
           {...form.field('unitCost', 'Diisi → harga modal rata-rata diperbarui')}

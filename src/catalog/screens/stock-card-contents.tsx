@@ -38,23 +38,23 @@ export function StockCardContents({ card }: { card: StockCard }) {
 }
 
 function Figures({ card: { variant, stockValue } }: { card: StockCard }) {
-  const { on_hand_milli, min_stock_milli, unit_code, sell_price, avg_cost, sku, barcode, category_name } = variant;
-  const withUnit = (qtyMilli: number) => formatQtyWithUnit(qtyMilli, unit_code);
+  const { onHandMilli, minStockMilli, unitCode, sellPrice, avgCost, sku, barcode, categoryName } = variant;
+  const withUnit = (qtyMilli: number) => formatQtyWithUnit(qtyMilli, unitCode);
   return (
     <Card sx={{ px: 2, py: 1 }}>
       <AmountRow
         label="Stok sekarang"
-        value={withUnit(on_hand_milli)}
+        value={withUnit(onHandMilli)}
         strong
-        color={on_hand_milli < 0 || variant.is_low === 1 ? 'error.main' : undefined}
+        color={onHandMilli < 0 || variant.isLow ? 'error.main' : undefined}
       />
-      {min_stock_milli > 0 && <AmountRow label="Stok minimum" value={withUnit(min_stock_milli)} />}
-      <AmountRow label="Harga jual" value={formatRupiah(sell_price)} />
-      {avg_cost !== null && <AmountRow label="Harga modal (rata-rata)" value={formatRupiah(avg_cost)} />}
+      {minStockMilli > 0 && <AmountRow label="Stok minimum" value={withUnit(minStockMilli)} />}
+      <AmountRow label="Harga jual" value={formatRupiah(sellPrice)} />
+      {avgCost !== null && <AmountRow label="Harga modal (rata-rata)" value={formatRupiah(avgCost)} />}
       {stockValue !== null && <AmountRow label="Nilai stok" value={formatRupiah(stockValue)} />}
       {sku && <AmountRow label="SKU" value={sku} />}
       {barcode && <AmountRow label="Barcode" value={barcode} />}
-      {category_name && <AmountRow label="Kategori" value={category_name} />}
+      {categoryName && <AmountRow label="Kategori" value={categoryName} />}
     </Card>
   );
 }
@@ -79,25 +79,25 @@ function AdjustmentButtons({ variant }: { variant: InventoryVariantRow }) {
 }
 
 function MovementRow({ movement }: { movement: StockCardMovement }) {
-  const { type, ref_number, reason, at, user_name, qty_milli, balance_after_milli } = movement;
+  const { type, refNumber, reason, at, userName, qtyMilli, balanceAfterMilli } = movement;
   return (
     <ListItem component="div" disableGutters divider>
       <TextAndAmount
         amount={
           <>
-            <Box sx={{ color: qty_milli < 0 ? 'error.main' : 'success.main' }}>
-              {qty_milli > 0 && '+'}
-              {formatQtyMilli(qty_milli)}
+            <Box sx={{ color: qtyMilli < 0 ? 'error.main' : 'success.main' }}>
+              {qtyMilli > 0 && '+'}
+              {formatQtyMilli(qtyMilli)}
             </Box>
             <Typography variant="body2" color="textSecondary">
-              sisa {formatQtyMilli(balance_after_milli)}
+              sisa {formatQtyMilli(balanceAfterMilli)}
             </Typography>
           </>
         }
       >
         <ListItemText
-          primary={[...new Set([movementLabel(type), ref_number, reason])].filter(Boolean).join(' · ')}
-          secondary={[formatDayMonthTime(at), user_name].filter(Boolean).join(' · ')}
+          primary={[...new Set([movementLabel(type), refNumber, reason])].filter(Boolean).join(' · ')}
+          secondary={[formatDayMonthTime(at), userName].filter(Boolean).join(' · ')}
         />
       </TextAndAmount>
     </ListItem>

@@ -18,7 +18,7 @@ export function StockCardScreen({ id }: { id: string }) {
         card?.mayEditProduct && (
           <IconButton
             aria-label="Ubah"
-            onClick={() => push(<ProductEditor itemId={card.variant.item_id} isPackage={false} />)}
+            onClick={() => push(<ProductEditor itemId={card.variant.itemId} isPackage={false} />)}
           >
             <Edit />
           </IconButton>

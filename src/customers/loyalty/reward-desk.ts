@@ -1,4 +1,4 @@
-import { variantDisplayName } from '../../catalog/variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../../catalog/variant-rows.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
@@ -50,8 +50,8 @@ export function listRewards({ database }: RequestContext, customerId: string): R
 }
 
 function goodsOf(database: AppDatabase, { variant_id }: LoyaltyReward): string | null {
-  const variant = database.selectOne<{ item_name: string; variant_name: string; is_default: number }>(
-    `SELECT i.name AS item_name, v.name AS variant_name, v.is_default
+  const variant = database.selectOne<VariantNames>(
+    `SELECT ${variantNameColumns}
      FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ?`,
     [variant_id],
   );

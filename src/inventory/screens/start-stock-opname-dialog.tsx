@@ -84,20 +84,20 @@ function GoodsChoice({ goods, chosen, onChange }: GoodsChoiceProps) {
   return (
     <List sx={{ maxHeight: '45dvh', overflowY: 'auto' }}>
       {goods?.map((row) => {
-        const isChosen = chosen.includes(row.variant_id);
-        const others = chosen.filter((id) => id !== row.variant_id);
+        const isChosen = chosen.includes(row.variantId);
+        const others = chosen.filter((id) => id !== row.variantId);
         return (
           <ListItemButton
-            key={row.variant_id}
+            key={row.variantId}
             role="checkbox"
             aria-checked={isChosen}
             disableGutters
-            onClick={() => onChange(isChosen ? others : [...chosen, row.variant_id])}
+            onClick={() => onChange(isChosen ? others : [...chosen, row.variantId])}
           >
             <Checkbox edge="start" checked={isChosen} tabIndex={-1} disableRipple />
             <ListItemText
               primary={variantDisplayName(row)}
-              secondary={`Stok ${formatQtyWithUnit(row.on_hand_milli, row.unit_code)}`}
+              secondary={`Stok ${formatQtyWithUnit(row.onHandMilli, row.unitCode)}`}
             />
           </ListItemButton>
         );

@@ -102,7 +102,7 @@ export function StockTransferFormScreen() {
           />
           <LongList
             rows={offer.goods}
-            idOf={({ variant_id }) => variant_id}
+            idOf={({ variantId }) => variantId}
             search={list}
             empty={list.wanted.search.trim() ? 'Tidak ada barang yang cocok' : 'Belum ada barang berstok.'}
           >
@@ -115,21 +115,21 @@ export function StockTransferFormScreen() {
 }
 
 function GoodsRow({ row, form }: { row: InventoryVariantRow; form: Form<TransferForm> }) {
-  const { variant_id, on_hand_milli, unit_code } = row;
+  const { variantId, onHandMilli, unitCode } = row;
   const { quantities } = form.values;
   const name = variantDisplayName(row);
   return (
     <QuantityRow
       name={name}
-      details={`Stok ${formatQtyWithUnit(on_hand_milli, unit_code)}`}
+      details={`Stok ${formatQtyWithUnit(onHandMilli, unitCode)}`}
       placeholder="0"
-      unit={unit_code}
+      unit={unitCode}
       data-testid={`transfer-qty-${name}`}
-      value={quantities[variant_id]?.text ?? ''}
+      value={quantities[variantId]?.text ?? ''}
       onChange={(event) =>
-        form.change({ quantities: { ...quantities, [variant_id]: { name, text: event.target.value } } })
+        form.change({ quantities: { ...quantities, [variantId]: { name, text: event.target.value } } })
       }
-      {...form.mark(`quantities.${variant_id}`)}
+      {...form.mark(`quantities.${variantId}`)}
     />
   );
 }

@@ -28,12 +28,12 @@ export function ProductList({ rows, cart, onAdd, search }: ProductRowsProps) {
         <ListRow
           icon={
             <Badge color="primary" badgeContent={quantityInCart(cart, row)}>
-              {row.item_type === 'COMPOSITE' ? <Package /> : <Goods />}
+              {row.itemType === 'COMPOSITE' ? <Package /> : <Goods />}
             </Badge>
           }
           title={productLabel(row)}
           details={productSubtitle(row)}
-          amount={formatRupiah(row.sell_price)}
+          amount={formatRupiah(row.sellPrice)}
           onClick={() => onAdd(row)}
         />
       )}
@@ -97,21 +97,21 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
       >
         {productLabel(row)}
       </Typography>
-      <Typography>{formatRupiah(row.sell_price)}</Typography>
+      <Typography>{formatRupiah(row.sellPrice)}</Typography>
       <Typography variant="body2" color="textSecondary">
-        Stok {formatQtyMilli(row.on_hand_milli ?? 0)}
+        Stok {formatQtyMilli(row.onHandMilli ?? 0)}
       </Typography>
       <Badge color="primary" badgeContent={inCart} sx={{ position: 'absolute', top: 14, right: 14 }} />
     </ButtonBase>
   );
 }
 
-const idOf = ({ variant_id }: CatalogVariantRow): string => variant_id;
+const idOf = ({ variantId }: CatalogVariantRow): string => variantId;
 
 /** Shows that a tap has counted, there where the thumb is. */
-function quantityInCart({ lines }: Cart, { variant_id }: CatalogVariantRow): string | null {
+function quantityInCart({ lines }: Cart, row: CatalogVariantRow): string | null {
   const qtyMilli = lines
-    .filter(({ variantId }) => variantId === variant_id)
+    .filter(({ variantId }) => variantId === row.variantId)
     .reduce((sum, line) => sum + line.qtyMilli, 0);
   return qtyMilli > 0 ? formatQtyMilli(qtyMilli) : null;
 }

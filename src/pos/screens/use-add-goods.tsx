@@ -19,7 +19,7 @@ export function useAddGoods() {
   const { showSheet, showDialog } = useNavigator();
 
   const add = (row: CatalogVariantRow, unit: VariantUnitEntry | null, qtyMilli: number): string => {
-    changeCart((cart) => addCartLine(cart, { variantId: row.variant_id, uomId: unit?.id ?? null }, qtyMilli));
+    changeCart((cart) => addCartLine(cart, { variantId: row.variantId, uomId: unit?.id ?? null }, qtyMilli));
     const name = variantLabelOfRow(row);
     return `${unit ? `${name} (${unit.code})` : name} +${formatQtyMilli(qtyMilli)}`;
   };
@@ -28,13 +28,13 @@ export function useAddGoods() {
     let unit: VariantUnitEntry | null | undefined = knownUnit;
     const name = variantLabelOfRow(row);
     if (unit === null) {
-      const choices = sellingUnitChoices(row.units, row.sell_price, row.unit_code);
+      const choices = sellingUnitChoices(row.units, row.sellPrice, row.unitCode);
       if (choices.length > 1) unit = await showSheet<VariantUnitEntry | null>(sellingUnitQuestion(name, choices));
       if (unit === undefined) return null;
     }
     const qtyMilli =
-      quantityOfOneTap(row.fractional === 1, unit) ??
-      (await showDialog<number>(<ItemQuantityDialog name={name} unitCode={row.unit_code} />));
+      quantityOfOneTap(row.isFractional, unit) ??
+      (await showDialog<number>(<ItemQuantityDialog name={name} unitCode={row.unitCode} />));
     return qtyMilli ? add(row, unit, qtyMilli) : null;
   };
 
@@ -47,7 +47,7 @@ export function useAddGoods() {
       return `Member: ${found.member.name}`;
     }
     const { row, unit } = found.goods;
-    const qtyMilli = quantityOfOneTap(row.fractional === 1, unit);
+    const qtyMilli = quantityOfOneTap(row.isFractional, unit);
     if (qtyMilli !== null) return add(row, unit, qtyMilli);
     void addGoods(row);
     return `${variantLabelOfRow(row)}: isi jumlahnya`;

@@ -40,7 +40,7 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
     const found = await push<FoundCode>(<GoodsPicker />);
     if (!found) return;
     const { row, unit } = found;
-    const line = await call.purchasing.pickReceiptGoods(supplierId(), row.variant_id, unit?.id ?? null);
+    const line = await call.purchasing.pickReceiptGoods(supplierId(), row.variantId, unit?.id ?? null);
     if (line) await editLine(add(line));
   });
 

@@ -1,5 +1,5 @@
 import { liveVariant } from '../../catalog/product-records.ts';
-import { type VariantNames, variantDisplayName } from '../../catalog/variant-rows.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../../catalog/variant-rows.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
@@ -116,7 +116,7 @@ function writeParts(
 
 function requireGoods(database: AppDatabase, variantId: string): { name: string; isService: boolean } {
   const row = database.selectOne<VariantNames & { isService: boolean }>(
-    `SELECT i.name AS item_name, v.name AS variant_name, v.is_default, i.item_type = 'SERVICE' AS isService
+    `SELECT ${variantNameColumns}, i.item_type = 'SERVICE' AS isService
      FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
     [variantId],
   );

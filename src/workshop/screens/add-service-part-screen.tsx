@@ -28,7 +28,7 @@ export function AddServicePartScreen({ vehicleType }: { vehicleType: string }) {
   const picker = useRead(call.workshop.loadLinePicker, { vehicleType, search });
 
   const askQuantity = async (row: CatalogVariantRow) => {
-    const quantity = <QuantityDialog title={variantLabelOfRow(row)} unitCode={row.unit_code} />;
+    const quantity = <QuantityDialog title={variantLabelOfRow(row)} unitCode={row.unitCode} />;
     const qtyMilli = await showDialog<number>(quantity);
     if (qtyMilli !== undefined) close([pickedPart(row, qtyMilli)]);
   };
@@ -39,7 +39,7 @@ export function AddServicePartScreen({ vehicleType }: { vehicleType: string }) {
     const code = await push<string>(<CodeScanScreen title="Scan barcode part" />);
     if (code === undefined) return;
     const found = await call.catalog.findVariantByCode(code);
-    if (!found || found.row.item_type === 'SERVICE') {
+    if (!found || found.row.itemType === 'SERVICE') {
       throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan sebagai part baru.`);
     }
     await askQuantity(found.row);
@@ -91,11 +91,11 @@ export function AddServicePartScreen({ vehicleType }: { vehicleType: string }) {
           <Choices title="Part">
             {picker.parts.map((row) => (
               <ChoiceRow
-                key={row.variant_id}
+                key={row.variantId}
                 id={`add-part-${variantLabelOfRow(row)}`}
                 title={variantLabelOfRow(row)}
-                details={`Stok ${formatQtyWithUnit(row.on_hand_milli ?? 0, row.unit_code)}`}
-                price={row.sell_price}
+                details={`Stok ${formatQtyWithUnit(row.onHandMilli ?? 0, row.unitCode)}`}
+                price={row.sellPrice}
                 onClick={() => askQuantity(row)}
               />
             ))}

@@ -21,13 +21,13 @@ export function PackagePartPicker() {
       <ListSearch hint="Cari part" value={query} onChange={(text) => list.change({ query: text })} />
       <LongList
         rows={rows}
-        idOf={({ variant_id }) => variant_id}
+        idOf={({ variantId }) => variantId}
         search={list}
         empty="Belum ada part. Tambahkan di Sparepart & stok."
       >
         {(row) => (
           <ListItemButton divider data-testid={`pkg-pick-${variantLabelOfRow(row)}`} onClick={() => close(row)}>
-            <ListItemText primary={variantLabelOfRow(row)} secondary={formatRupiah(row.sell_price)} />
+            <ListItemText primary={variantLabelOfRow(row)} secondary={formatRupiah(row.sellPrice)} />
             <Add color="action" />
           </ListItemButton>
         )}

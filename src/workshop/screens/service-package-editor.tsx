@@ -80,10 +80,10 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
     const row = await push<CatalogVariantRow>(<PackagePartPicker />);
     if (!row) return;
     const added = {
-      variantId: row.variant_id,
+      variantId: row.variantId,
       name: variantLabelOfRow(row),
       qtyMilli: 1000,
-      sellPrice: row.sell_price,
+      sellPrice: row.sellPrice,
     };
     form.change({ parts: [...parts.filter((part) => part.variantId !== added.variantId), added] });
   };
