@@ -102,7 +102,7 @@ async function waitingPhotoIds(
      WHERE uploaded_at IS NULL AND deleted_at IS NULL AND (${mayBeSent}) AND (${keptUntil} <= ?) IS NOT TRUE
        AND NOT EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = '${table}' AND row_id = ${table}.id)
        AND id NOT IN (SELECT value FROM json_each(?))
-     ORDER BY created_at, id`,
+     ORDER BY taken_at, id`,
     [nowIso(), JSON.stringify(readMetaList(database, refusedKey))],
   );
   // Asked for every minute: the files are only looked through when something waits.

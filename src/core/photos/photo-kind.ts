@@ -6,7 +6,7 @@ interface PhotoColumns {
   id: string;
   sha256: string | null;
   uploaded_at: string | null;
-  created_at: string;
+  taken_at: string;
   updated_at: string;
   deleted_at: string | null;
   version: number;

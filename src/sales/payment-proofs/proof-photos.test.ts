@@ -138,7 +138,7 @@ test.each([
 
 test('one run sends the ten oldest', async () => {
   for (let number = 12; number > 0; number--) {
-    await addProof(`p${number}`, { created_at: `2026-03-01T00:00:${String(number).padStart(2, '0')}.000Z` });
+    await addProof(`p${number}`, { taken_at: `2026-03-01T00:00:${String(number).padStart(2, '0')}.000Z` });
   }
   await run();
   expect(requests).toEqual(Array.from({ length: 10 }, (_, index) => `PUT p${index + 1}`));
