@@ -1,4 +1,4 @@
-import { type MoneyDirection, recordAccountTransaction } from '../cash/account-transactions.ts';
+import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
@@ -35,7 +35,8 @@ export function takePayment(
   });
   for (const [method, amount] of Object.entries(paid)) {
     insertRow(database, 'payments', { id: uuidV7(), sale_id: id, method, amount, shift_id: shift.id, ...stamps });
-    book(store, method, 'IN', method === 'CASH' ? amount - returned : amount);
+    const kept = method === 'CASH' ? amount - returned : amount;
+    book(store, method, { direction: 'IN', amount: kept, category: 'SALE', refType: 'sale', refId: id });
   }
   return id;
 }
@@ -58,7 +59,8 @@ export function payBack(store: TestStore, saleId: string, method: string, total:
     shift_id: requireOpenShift(context).id,
     created_at: at,
   });
-  book(store, method, 'OUT', total - receivableCredit);
+  const amount = total - receivableCredit;
+  book(store, method, { direction: 'OUT', amount, category: 'REFUND', refType: 'refund', refId: id });
 }
 
 /** Takes cash from a customer who pays an old debt. It needs no shift, and names none. */
@@ -66,7 +68,7 @@ export function takeDebtPayment(store: TestStore, amount: number): void {
   const { database, context } = store;
   const at = nowIso();
   const stamps = { created_at: at, updated_at: at };
-  const [customerId, receivableId] = [uuidV7(), uuidV7()];
+  const [customerId, receivableId, id] = [uuidV7(), uuidV7(), uuidV7()];
   insertRow(database, 'customers', { id: customerId, name: 'Tono', ...stamps });
   insertRow(database, 'receivables', {
     id: receivableId,
@@ -76,7 +78,7 @@ export function takeDebtPayment(store: TestStore, amount: number): void {
     ...stamps,
   });
   insertRow(database, 'receivable_payments', {
-    id: uuidV7(),
+    id,
     receivable_id: receivableId,
     at,
     amount,
@@ -84,10 +86,15 @@ export function takeDebtPayment(store: TestStore, amount: number): void {
     user_id: context.session.userId,
     created_at: at,
   });
-  book(store, 'CASH', 'IN', amount);
+  const entry = { category: 'AR_PAYMENT', refType: 'receivable_payment', refId: id };
+  book(store, 'CASH', { direction: 'IN', amount, ...entry });
 }
 
-function book({ database }: TestStore, method: string, direction: MoneyDirection, amount: number): void {
-  const accountId = accountForPaymentMethod(database, method);
-  recordAccountTransaction(database, { accountId, direction, amount, at: nowIso(), category: 'SALE' });
-}
+type Entry = Omit<Parameters<typeof recordAccountTransaction>[1], 'accountId' | 'at'>;
+
+const book = ({ database }: TestStore, method: string, entry: Entry): void =>
+  recordAccountTransaction(database, {
+    ...entry,
+    accountId: accountForPaymentMethod(database, method),
+    at: nowIso(),
+  });
