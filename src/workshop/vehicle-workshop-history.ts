@@ -51,5 +51,5 @@ function declinedWork(database: AppDatabase, orderIds: readonly string[]): Decli
       return decided?.decision === 'DECLINED' ? [{ lineId: id, description, at: decided.at }] : [];
     })
     .sort((a, b) => compareText(b.at, a.at))
-    .slice(0, 5);
+    .slice(0, 10);
 }

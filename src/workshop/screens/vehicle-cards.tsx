@@ -67,7 +67,7 @@ export function WorkshopHistoryCard({ history }: { history: VehicleWorkshopHisto
       {lastKm !== null && <Typography sx={{ fontWeight: 600 }}>KM terakhir {groupThousands(lastKm)} km</Typography>}
       {due && <Typography>Servis berikutnya: {due}</Typography>}
       {advice && <Typography>Saran mekanik: {advice}</Typography>}
-      {declined.map(({ lineId, description, at }) => (
+      {declined.slice(0, 5).map(({ lineId, description, at }) => (
         <Typography key={lineId} color="warning" data-testid={`declined-${description}`}>
           {description} — ditolak {formatDayMonthTime(at)}
         </Typography>
