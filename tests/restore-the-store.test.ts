@@ -116,17 +116,24 @@ async function loseStore(isGone: boolean): Promise<void> {
   }
 }
 
-test('a store whose file is damaged or gone comes back from its last backup', async () => {
-  await fillSetupWizard(page);
-  await backUp();
-  for (const isGone of [false, true]) {
+test('a store whose file is damaged or gone comes back from its last backup, or the phone begins anew', async () => {
+  const startWithout = async (isGone: boolean) => {
     // Where the app doesn't run, its files can be got at.
     await page.goto(new URL('/icon.svg', page.url()).href);
     await page.evaluate(loseStore, isGone);
     await page.goto(new URL('/', page.url()).href);
+  };
+  await fillSetupWizard(page);
+  await backUp();
+  for (const isGone of [false, true]) {
+    await startWithout(isGone);
     await page.getByText('Bengkel Maju · 0 order servis · 0 transaksi.').waitFor();
     expect(await page.getByText('Buat toko baru').count()).toBe(0);
     await page.getByRole('button', { name: 'Pulihkan backup terakhir' }).click();
     await signIn(page);
   }
+  await startWithout(true);
+  await page.getByRole('button', { name: 'Mulai tanpa data lama' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Mulai tanpa data lama' }).click();
+  await fillSetupWizard(page);
 });

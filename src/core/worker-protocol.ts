@@ -13,6 +13,8 @@ export interface StoreWorker {
   findLastBackup(): Promise<Answer>;
   /** Puts a backup in its place, by its name or as a file, and starts the app again. */
   rescue(backup: string | Blob): Promise<Answer>;
+  /** Goes on without it: the app starts again as on a new device. */
+  giveUpStore(): Promise<Answer>;
   /** Some jobs wait for the app to be looked at. */
   setInView(isInView: boolean): void;
 }

@@ -12,6 +12,7 @@ import { answer, type StoreListener, type StoreWorker } from '../../core/worker-
 import {
   explainLostStore,
   findLastBackup,
+  giveUpStore,
   requireNoLostStore,
   rescueStore,
 } from '../../data_io/backup/rescue-store.ts';
@@ -149,6 +150,7 @@ const worker: StoreWorker = {
   },
   findLastBackup: () => answer(async () => finishWork(findLastBackup(await lostStore()))),
   rescue: (backup) => answer(async () => finishWork(rescueStore(await lostStore(), backup))),
+  giveUpStore: () => answer(async () => finishWork(giveUpStore(await lostStore()))),
   setInView: (isInView) => view.setInView(isInView),
 };
 

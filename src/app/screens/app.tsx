@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import CssBaseline from '@mui/material/CssBaseline';
 import { ThemeProvider } from '@mui/material/styles';
 import { QueryClientProvider } from '@tanstack/react-query';
-import { buildTheme, NavigatorProvider } from 'kovani_mobile_ui';
+import { buildTheme, NavigatorProvider, NavigatorView } from 'kovani_mobile_ui';
 import { type ReactNode, useCallback } from 'react';
 import { createRoot } from 'react-dom/client';
 import { errorText, hasCode } from '../../core/errors.ts';
@@ -44,9 +44,14 @@ function App({ connection }: { connection: StoreConnection }) {
             <Feedback>
               <ScreenFrame>
                 {isLost ? (
-                  <FullPage>
-                    <LostStore connection={connection} text={errorText(store.error)} />
-                  </FullPage>
+                  <NavigatorView
+                    first={
+                      <FullPage>
+                        <LostStore connection={connection} text={errorText(store.error)} />
+                      </FullPage>
+                    }
+                    frame={ScreenFrame}
+                  />
                 ) : (
                   <Screens />
                 )}

@@ -53,6 +53,11 @@ export class StoreConnection {
     resultOf(await this.store.rescue(backup));
   };
 
+  /** Ends with a new start of the app, too: as on a device that never had a store. */
+  giveUpStore = async (): Promise<void> => {
+    resultOf(await this.store.giveUpStore());
+  };
+
   private change(next: ConnectionState): void {
     this.current = next;
     for (const watcher of this.watchers) watcher();

@@ -1,9 +1,19 @@
+import { openDatabase } from '../../core/database/open.ts';
 import { AppError, errorText, hasCode } from '../../core/errors.ts';
+import { appIdentity } from '../../core/identity.ts';
+import { schemaContract } from '../../core/schema/contract.ts';
 import { newestFirst } from './backup-names.ts';
 import type { BackupContent } from './check-backup.ts';
 import { isDamage, keepDamagedStore } from './damaged-store.ts';
-import { type BackupSource, openBackup, type RestoreTools, readBackupContent, replaceStore } from './restore-backup.ts';
-import type { FileSteps } from './store-copy.ts';
+import {
+  type BackupSource,
+  goOnWithCopy,
+  openBackup,
+  type RestoreTools,
+  readBackupContent,
+  replaceStore,
+} from './restore-backup.ts';
+import { type FileSteps, withStoreCopy } from './store-copy.ts';
 
 /** Refuses to begin a new store on a device that had one: its backups are still there. */
 export async function requireNoLostStore({ storeFile, backupFiles }: RestoreTools): Promise<void> {
@@ -42,4 +52,19 @@ export async function* rescueStore(tools: RestoreTools, source: BackupSource): F
   const backup = await openBackup(tools.backupFiles, source);
   if (tools.storeFile.isThere) await keepDamagedStore(tools);
   yield* replaceStore(tools, backup, null);
+}
+
+/**
+ * Leaves the device without a store, as on its first day: a new one can be set up on it, or it joins the store again.
+ * What is left of the old one stays among the backups.
+ */
+export async function* giveUpStore(tools: RestoreTools): FileSteps<void> {
+  const { storeFile } = tools;
+  if (storeFile.isThere) await keepDamagedStore(tools);
+  yield* withStoreCopy(storeFile, async function* () {
+    yield { done: 0, total: 1, text: 'Menyiapkan aplikasi' };
+    // An empty one: a device with backups and no store at all has lost it.
+    openDatabase(storeFile.sqlite, storeFile.openCopy(), schemaContract(appIdentity.app)).close();
+    await goOnWithCopy(tools);
+  });
 }

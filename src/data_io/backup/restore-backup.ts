@@ -63,7 +63,7 @@ async function* keepPresentStore(services: AppServices, spared: string | null): 
 }
 
 export function replaceStore(tools: RestoreTools, backup: Blob, replaced: ReplacedStore): FileSteps<void> {
-  const { storeFile, startAgain } = tools;
+  const { storeFile } = tools;
   return withStoreCopy(storeFile, async function* () {
     yield* fillCheckedCopy(storeFile, backup);
     // From here on nothing waits, so that no sale is made in a store that is about to go.
@@ -72,13 +72,17 @@ export function replaceStore(tools: RestoreTools, backup: Blob, replaced: Replac
     } catch (error) {
       throw invalidBackup(errorText(error));
     }
-    try {
-      storeFile.replaceByCopy();
-    } finally {
-      // With the new store, or with the old one: this run of the app has none any more.
-      await startAgain();
-    }
+    await goOnWithCopy(tools);
   });
+}
+
+export async function goOnWithCopy({ storeFile, startAgain }: RestoreTools): Promise<void> {
+  try {
+    storeFile.replaceByCopy();
+  } finally {
+    // With the new store, or with the old one: this run of the app has none any more.
+    await startAgain();
+  }
 }
 
 async function* fillCheckedCopy(storeFile: RestoreTools['storeFile'], backup: Blob): FileSteps<BackupContent> {
