@@ -6,6 +6,7 @@ import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { isJoining } from '../core/sync-settings.ts';
+import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
 import { needsBranchChoice } from '../store/device-outlet.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 
@@ -21,9 +22,12 @@ export interface RootState {
   modulesOff: string[];
   hasLifts: boolean;
   cashMode: CashRecordingMode;
+  /** Since when the store has had no backup, for those who should know. */
+  backupTroubleSince: string | null;
 }
 
-export function loadRootState({ database, session }: AppServices): RootState {
+export function loadRootState(services: AppServices): RootState {
+  const { database, session } = services;
   const setupComplete = hasBusinessProfile(database) && !isJoining(database);
   const off = database.selectAll<{ key: string }>('SELECT key FROM module_flags WHERE enabled = 0');
   return {
@@ -35,5 +39,6 @@ export function loadRootState({ database, session }: AppServices): RootState {
     modulesOff: off.map(({ key }) => key),
     hasLifts: workshopSettings(database).bays > 0,
     cashMode: cashRecordingMode(database),
+    backupTroubleSince: backupTroubleSince(services),
   };
 }

@@ -11,6 +11,7 @@ import { HomeMenuLayout, HomeTileGroup } from '../../core/screens/home-pieces.ts
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead, useReadByTheClock } from '../../core/screens/use-read.ts';
+import { BackupNotice } from '../../data_io/screens/backup-notice.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { HomeMenuButton } from './home-menu-button.tsx';
@@ -37,6 +38,7 @@ export function HomeMenu(store: StoreFacts) {
       {drawer && home && (
         <>
           {session.systemRole === 'OWNER' && <StorageNotice />}
+          {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
           <DrawerCards notices={drawer} />
           <WorkshopNow {...home} dueCount={dueCount} />
           {groups.map(({ title, tiles }) => (

@@ -57,7 +57,10 @@ import { WorkshopOrderListScreen } from '../../workshop/screens/workshop-order-l
 import type { RootState } from '../root-state.ts';
 import { SettingsMenu } from './settings-menu.tsx';
 
-export type StoreFacts = Pick<RootState, 'businessName' | 'outletName' | 'modulesOff' | 'hasLifts' | 'cashMode'>;
+export type StoreFacts = Pick<
+  RootState,
+  'businessName' | 'outletName' | 'modulesOff' | 'hasLifts' | 'cashMode' | 'backupTroubleSince'
+>;
 
 /** Everything that the user may open from the home menu, in its order. A new screen gets its line here. */
 export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: StoreFacts, jobCount = 0, dueCount = 0) {

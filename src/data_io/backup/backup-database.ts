@@ -14,6 +14,8 @@ import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
 /** The device that a backup is from: it alone may go on as itself with it. */
 export const madeByKey = 'backup_device';
 export const lastBackupKey = 'lastBackupAt';
+/** Since when the daily backup fails; gone as soon as any succeeds. */
+export const failingSinceKey = 'backup_failing_since';
 
 interface BackupOptions {
   kind?: BackupKind;
@@ -33,6 +35,7 @@ export function backupDatabase(services: AppServices, options: BackupOptions = {
     const name = yield* readingCopy(storeFile, database.contract, async function* (copy) {
       removeSecrets(copy);
       writeMeta(copy, madeByKey, device.id);
+      forgetFailures(copy);
       const { ok, message } = yield* checkBackupFile(copy);
       if (!ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${message}`);
       return yield* writeFile(backupFiles, backupName(now, kind), copy);
@@ -41,9 +44,13 @@ export function backupDatabase(services: AppServices, options: BackupOptions = {
     const surplus = newestFirst(others, now).slice(keep - 1);
     for (const file of surplus) await backupFiles.remove(file.name);
     writeMeta(database, lastBackupKey, nowIso());
+    forgetFailures(database);
     return name;
   });
 }
+
+const forgetFailures = (database: AppDatabase): void =>
+  database.execute('DELETE FROM mobile_meta WHERE key = ?', [failingSinceKey]);
 
 /** What must never leave the device. The place where it stood is overwritten, too. */
 function removeSecrets(copy: AppDatabase): void {

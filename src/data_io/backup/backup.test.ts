@@ -6,8 +6,8 @@ import { loadSyncSettings, readSyncFlag, setSyncFlag, updateSyncSettings } from 
 import { addStaff } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
 import { backupName } from './backup-names.ts';
-import { isBackupDue } from './daily-backup.ts';
-import { findLastBackup, requireNoLostStore, rescueStore } from './rescue-store.ts';
+import { backUpDaily, isBackupDue } from './daily-backup.ts';
+import { findLastBackup, giveUpStore, requireNoLostStore, rescueStore } from './rescue-store.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -192,6 +192,24 @@ test('a backup that fails leaves nothing behind, and is tried again', async () =
   expect(await backupNames(store)).toHaveLength(1);
 });
 
+test('who can do something about it hears that the daily backup has failed for days, until one succeeds', async () => {
+  const { services, call, backupFiles } = store;
+  const troubleAfter = async (time: string) => {
+    vi.setSystemTime(time);
+    await finishWork(backUpDaily(services)).catch(() => undefined);
+    return (await call.app.loadRootState()).backupTroubleSince;
+  };
+  const noRoom = vi.spyOn(backupFiles, 'create').mockRejectedValue(new Error('no room'));
+  expect(await troubleAfter('2026-03-08T02:00:00Z')).toBeNull();
+  expect(await troubleAfter('2026-03-10T02:00:00Z')).toBe('2026-03-08T02:00:00.000Z');
+  const owner = services.session;
+  services.session = loadUserSession(store.database, addStaff(store, 'Budi', 'CASHIER'));
+  expect(await troubleAfter('2026-03-10T03:00:00Z')).toBeNull();
+  services.session = owner;
+  noRoom.mockRestore();
+  expect(await troubleAfter('2026-03-10T04:00:00Z')).toBeNull();
+});
+
 test('a store that is damaged can be replaced, and what is left of it is kept', async () => {
   const backup = await store.call.dataIo.makeBackup();
   const damage = Object.assign(new Error('database disk image is malformed'), { resultCode: 11 });
@@ -213,4 +231,12 @@ test('a device that had a store is offered the newest backup that is whole, and 
   expect(await finishWork(findLastBackup(services))).toMatchObject({ name, businessName: 'Bengkel Maju' });
   await expect(finishWork(rescueStore(services, name))).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
   expect(nameOfStore(startRestored(store))).toBe('Bengkel Maju');
+});
+
+test('without a lost store the device is as new, and its backups are still there', async () => {
+  const name = await store.call.dataIo.makeBackup();
+  await expect(finishWork(giveUpStore(store.services))).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  const { call } = startRestored(store);
+  expect(await call.app.loadRootState()).toMatchObject({ setupComplete: false });
+  expect([...store.backupFiles.files.keys()]).toEqual([name, 'kovani-20260307-090503-rusak.sqlite']);
 });
