@@ -83,14 +83,8 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
             <GoodsFields form={form} showsCost={showsCost} units={units} />
           )}
           <Stack>
-            <SwitchRow label="Kena pajak" checked={values.taxable} onChange={(taxable) => form.change({ taxable })} />
-            {!isNew && (
-              <SwitchRow
-                label="Sembunyikan (tidak dijual lagi)"
-                checked={values.archived}
-                onChange={(archived) => form.change({ archived })}
-              />
-            )}
+            <SwitchRow label="Kena pajak" {...form.toggle('taxable')} />
+            {!isNew && <SwitchRow label="Sembunyikan (tidak dijual lagi)" {...form.toggle('archived')} />}
           </Stack>
         </Stack>
       </MaxWidthContainer>

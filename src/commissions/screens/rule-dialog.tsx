@@ -105,7 +105,7 @@ export function RuleDialog({ rule, choices }: RuleDialogProps) {
       ) : (
         <MoneyField data-testid="commission-rule-value" label="Komisi (Rp)" {...form.field('value')} />
       )}
-      {rule && <SwitchRow label="Aktif" checked={values.active} onChange={(isOn) => form.change({ active: isOn })} />}
+      {rule && <SwitchRow label="Aktif" {...form.toggle('active')} />}
     </FormDialog>
   );
 }

@@ -8,8 +8,8 @@ import { useAction } from './use-action.ts';
 /** What is wrong with the fields, by their names; "units.2.factor" stands in a list. */
 type Problems = Readonly<Record<string, string | undefined>>;
 
-type TextFieldName<Values> = {
-  [Name in keyof Values]: Values[Name] extends string ? Name : never;
+type FieldName<Values, Value> = {
+  [Name in keyof Values]: Values[Name] extends Value ? Name : never;
 }[keyof Values] &
   string;
 
@@ -98,7 +98,7 @@ export function useForm<Values extends object>(
     helperText: problems[name] ?? hint,
   });
   /** What a text field needs to belong to the form. */
-  const field = (name: TextFieldName<Values>, hint?: string) => ({
+  const field = (name: FieldName<Values, string>, hint?: string) => ({
     value: values[name] as string,
     onChange: (event: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) =>
       change({ [name]: event.target.value } as Partial<Values>),
@@ -110,11 +110,31 @@ export function useForm<Values extends object>(
     onChange: (value: Values[Name]) => change({ [name]: value } as unknown as Partial<Values>),
     ...mark(name),
   });
+  /** What a switch needs, or a box to tick. */
+  const toggle = (name: FieldName<Values, boolean>) => ({
+    checked: values[name] as boolean,
+    onChange: (isOn: boolean) => change({ [name]: isOn } as Partial<Values>),
+  });
 
   const isChanged = Object.keys(changes).length > 0;
   const problemCount = Object.values(problems).filter((problem) => problem !== undefined).length;
   const { busy } = action;
-  return { ref, busy, submit, values, current, isChanged, problemCount, change, forget, unmark, field, choice, mark };
+  return {
+    ref,
+    busy,
+    submit,
+    values,
+    current,
+    isChanged,
+    problemCount,
+    change,
+    forget,
+    unmark,
+    field,
+    choice,
+    toggle,
+    mark,
+  };
 }
 
 /** What the parts of a long form get to work with. */

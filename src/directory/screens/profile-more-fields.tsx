@@ -98,8 +98,7 @@ export function ProfileMoreFields({ form, editor }: ProfileFormProps & { editor:
         id="pp-hide-exact"
         label="Sembunyikan alamat persis"
         hint="Untuk usaha di rumah: pelanggan hanya melihat perkiraan lokasi (± 200 m) dan wilayahnya."
-        checked={form.values.hideExact}
-        onChange={(hideExact) => form.change({ hideExact })}
+        {...form.toggle('hideExact')}
       />
     </>
   );

@@ -127,8 +127,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
               id="expense-prive"
               label="Prive (uang pribadi pemilik)"
               hint="Tidak dihitung sebagai biaya usaha di laba bersih"
-              checked={values.isPrive}
-              onChange={(isPrive) => change({ isPrive })}
+              {...form.toggle('isPrive')}
             />
           )}
         </Stack>

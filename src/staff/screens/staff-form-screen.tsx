@@ -64,7 +64,7 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     if (isSelf && roleId !== stored.roleId) backToFirst();
     else close();
   });
-  const { busy, values, field, change } = form;
+  const { busy, values, field, toggle, change } = form;
   useStayOpen(busy);
   useUnsavedCheck(form.isChanged && !busy);
 
@@ -123,8 +123,7 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
               id="staff-no-phone"
               label="Tidak memakai HP"
               hint="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
-              checked={values.noPhone}
-              onChange={(noPhone) => change({ noPhone })}
+              {...toggle('noPhone')}
             />
           )}
           {asksForPin && (
@@ -141,8 +140,7 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
             id="staff-courier"
             label="Kurir antar-jemput"
             hint="Muncul di daftar petugas antar; cabang dengan kurir aktif bisa menerima permintaan jemput dari web."
-            checked={values.courier}
-            onChange={(courier) => change({ courier })}
+            {...toggle('courier')}
           />
           {!isNew && (
             <SwitchRow
@@ -152,9 +150,8 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
                   ? 'Akun sendiri tidak bisa dinonaktifkan.'
                   : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
               }
-              checked={values.active}
+              {...toggle('active')}
               disabled={isSelf}
-              onChange={(active) => change({ active })}
             />
           )}
         </Stack>

@@ -59,7 +59,7 @@ function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
     close();
   };
   const form = useForm(fieldsOf(profile.settings), save, { savedText: 'Profil disimpan' });
-  const { busy, field, values } = form;
+  const { busy, field } = form;
   useStayOpen(busy);
   useUnsavedCheck(form.isChanged && !busy);
 
@@ -96,11 +96,7 @@ function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
             <SectionHeader title="Pajak & pembulatan" />
             <Stack sx={{ gap: 2, pt: 1 }}>
               <DecimalField label="Pajak (%)" unit="%" {...field('taxRateBps', 'kosong = tanpa pajak')} />
-              <SwitchRow
-                label="Harga sudah termasuk pajak"
-                checked={values.taxInclusive}
-                onChange={(taxInclusive) => form.change({ taxInclusive })}
-              />
+              <SwitchRow label="Harga sudah termasuk pajak" {...form.toggle('taxInclusive')} />
               <SelectField label="Pembulatan tunai" options={roundingUnits} {...form.choice('roundingUnit')} />
             </Stack>
             <SectionHeader title="Aturan kasir" />
@@ -108,8 +104,7 @@ function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
               <SwitchRow
                 label="Barang boleh dijual walau stok habis"
                 hint="Stok jadi minus dan bisa dikoreksi nanti. Matikan agar penjualan ditolak saat stok tidak cukup."
-                checked={values.allowNegativeStock}
-                onChange={(allowNegativeStock) => form.change({ allowNegativeStock })}
+                {...form.toggle('allowNegativeStock')}
               />
               <DecimalField
                 label="Batas diskon kasir (%)"

@@ -116,9 +116,8 @@ function OutletForm({ outlet, managers }: StoredForm) {
                   ? 'Manajer outlet ini boleh mengisi harga layanan sendiri. Mati = outlet memakai harga pusat.'
                   : 'Hanya Pemilik yang bisa mengubah izin ini.'
               }
-              checked={values.priceOverride}
+              {...form.toggle('priceOverride')}
               disabled={!isOwner}
-              onChange={(priceOverride) => form.change({ priceOverride })}
             />
           )}
         </Stack>
@@ -134,8 +133,7 @@ const PickupFields = ({ form }: { form: Form<OutletFields> }) => (
     <SwitchRow
       label="Terima permintaan jemput"
       hint="Permintaan dari halaman toko masuk ke cabang terdekat yang menerima jemput dan punya kurir aktif."
-      checked={form.values.pickupEnabled}
-      onChange={(pickupEnabled) => form.change({ pickupEnabled })}
+      {...form.toggle('pickupEnabled')}
     />
     <TextField
       label="Titik lokasi cabang"

@@ -86,11 +86,7 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
         </Typography>
         <ManagedSettings>
           <Stack ref={form.ref} sx={{ gap: 2 }}>
-            <SwitchRow
-              label="Kirim WhatsApp otomatis"
-              checked={values.enabled}
-              onChange={(enabled) => form.change({ enabled })}
-            />
+            <SwitchRow label="Kirim WhatsApp otomatis" {...form.toggle('enabled')} />
             <TextField
               label="Phone number ID"
               {...field('phoneNumberId', 'Dari Meta Business → WhatsApp → API Setup')}

@@ -84,14 +84,7 @@ function OdometerFields({ form, known }: Pick<IntakePartProps, 'form' | 'known'>
           htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'entry-km' },
         }}
       />
-      {isBelow && (
-        <CheckRow
-          id="entry-km-reset"
-          label="Odometer diganti / rusak"
-          checked={values.odometerIsReset}
-          onChange={(odometerIsReset) => form.change({ odometerIsReset })}
-        />
-      )}
+      {isBelow && <CheckRow id="entry-km-reset" label="Odometer diganti / rusak" {...form.toggle('odometerIsReset')} />}
       {isBelow && values.odometerIsReset && (
         <TextField
           label="Alasan (wajib)"

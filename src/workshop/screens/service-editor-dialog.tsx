@@ -48,11 +48,7 @@ export function ServiceEditorDialog({ service, mode }: ServiceEditorDialogProps)
         {...form.field('name')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'service-name' } }}
       />
-      <SwitchRow
-        label="Harga beda per jenis kendaraan"
-        checked={form.values.isByType}
-        onChange={(isByType) => form.change({ isByType })}
-      />
+      <SwitchRow label="Harga beda per jenis kendaraan" {...form.toggle('isByType')} />
       {form.values.isByType ? (
         types.map((type) => (
           <MoneyField

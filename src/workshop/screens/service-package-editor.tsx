@@ -121,8 +121,7 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
         id="pkg-fixed"
         label="Harga paket tetap"
         hint="Pelanggan membayar harga paket saja. Harga jasa menyesuaikan setelah dikurangi harga part."
-        checked={form.values.isFixedPrice}
-        onChange={(isOn) => form.change({ isFixedPrice: isOn })}
+        {...form.toggle('isFixedPrice')}
       />
       <EstimatePreview name={name} price={price} {...form.values} />
       <SaveButton fullWidth busy={form.busy} data-testid="pkg-save" onClick={() => form.submit()}>
