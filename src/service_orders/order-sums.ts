@@ -5,7 +5,8 @@ const isPaidBy = (column: string, status: string): string =>
 
 /** What was paid for at the pickup has left the workshop, though a phone that hasn't heard has changed the order since. */
 const isGone = isPaidBy('sale_id', 'COMPLETED');
-const isReturned = `${isPaidBy('sale_id', 'VOIDED')} OR status = 'PICKED_UP' AND ${isPaidBy('prepaid_sale_id', 'VOIDED')}`;
+/** Only what left: whoever hears late that the payment was voided must not undo what was done with the order since. */
+const isReturned = `status = 'PICKED_UP' AND (${isPaidBy('sale_id', 'VOIDED')} OR ${isPaidBy('prepaid_sale_id', 'VOIDED')})`;
 
 /** What an order keeps of its lines, of its deposits, and of the sales that paid for it. */
 export const orderSums = columnSums(

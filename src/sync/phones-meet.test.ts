@@ -181,12 +181,18 @@ test('sales go on after a backup was restored, and without the sync', async () =
   expect(await sellOne(budi)).toMatchObject({ number: expect.stringMatching(/^INV-\d+-0003$/) });
 });
 
-test('an order that is paid stays so, though a phone that hasn’t heard goes on working at it', async () => {
+/** An order that both know, and of whose payment and pickup only the first has heard. */
+async function pickedUp() {
   const { saleId } = await soldBefore();
   const orderId = (await devices.on(ani, (store) => addOrder(store))) as string;
   await devices.meet();
   const pickUp = { status: 'PICKED_UP', sale_id: saleId, picked_up_at: nowIso(), updated_at: nowIso() };
   await devices.on(ani, ({ database }) => updateWhere(database, 'service_orders', pickUp, 'id = ?', [orderId]));
+  return { saleId, orderId };
+}
+
+test('an order that is paid stays so, though a phone that hasn’t heard goes on working at it', async () => {
+  const { saleId, orderId } = await pickedUp();
   devices.time += 3_600_000;
   await devices.on(budi, ({ call }) => call.workshop.changeWorkshopDetails(orderId, { complaint: 'Rem bunyi' }));
   await devices.meet();
@@ -196,6 +202,17 @@ test('an order that is paid stays so, though a phone that hasn’t heard goes on
   await devices.on(ani, ({ call }) => call.sales.voidSale(saleId, 'Salah bayar'));
   await devices.meet();
   expect(both(order)).toEqual([[{ status: 'READY', saleId: null }], [{ status: 'READY', saleId: null }]]);
+});
+
+test('an order that was cancelled after its payment was voided stays so for who hears of both at once', async () => {
+  const { saleId, orderId } = await pickedUp();
+  await devices.meet();
+  const cancellation = { reason: 'Tidak jadi', refundMethod: 'CASH', approval: null };
+  await devices.on(ani, ({ call }) => call.sales.voidSale(saleId, 'Salah bayar'));
+  await devices.on(ani, ({ call }) => call.workshop.cancelWorkshopOrder(orderId, cancellation));
+  await devices.meet();
+  const cancelled = [{ status: 'CANCELLED', sale_id: null }];
+  expect(both('SELECT status, sale_id FROM service_orders')).toEqual([cancelled, cancelled]);
 });
 
 test('a voided sale stays so, though the phone that knew of it went back to a backup', async () => {
