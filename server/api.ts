@@ -12,6 +12,7 @@ import { publishSyncedOutlets } from './directory/synced-outlets.ts';
 import { answerError, bearerToken, callerAddress, readBody, readQuery } from './http.ts';
 import { mailStatus, sendMail } from './mail.ts';
 import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
+import { readPushKey } from './push-messages/tell-devices.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 import { listVillages } from './regions/villages.ts';
@@ -136,6 +137,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   );
   post('/v1/sync/claims', requests.claim, claimRecord);
   post('/v1/sync/claims/release', requests.release, releaseClaim);
+  get('/v1/sync/push-key', readPushKey);
   post('/v1/sync/push-token', requests.pushToken, savePushToken);
 
   get('/v1/workshop/photos/usage', photoUsage);

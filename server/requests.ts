@@ -17,6 +17,7 @@ import type {
   WhatsAppRequest,
 } from '../src/core/server-api.ts';
 import { diagnosticsShape } from '../src/support/diagnostics-shape.ts';
+import { readSubscription } from './push-messages/subscription.ts';
 import type { PullRequest } from './sync/pull.ts';
 
 /** What each call takes. The limits are far above what the app sends: they stop who means harm, never a shop. */
@@ -77,7 +78,10 @@ export const claim: Shape<ClaimRequest> = v.object({
 export const release: Shape<ReleaseRequest> = v.object({ key: text(200) });
 
 export const pushToken: Shape<PushTokenRequest> = v.object({
-  token: text(4096),
+  token: v.pipe(
+    text(4096),
+    v.check((token) => token === '' || readSubscription(token) !== null),
+  ),
   cashier: v.optional(v.boolean()),
 });
 

@@ -23,4 +23,8 @@ export function unseal(secretKey: string, owner: string, sealed: string): string
   }
 }
 
-const keyOf = (secretKey: string): Buffer => Buffer.from(hkdfSync('sha256', secretKey, '', 'sealed', 32));
+const keyOf = (secretKey: string): Buffer => deriveKey(secretKey, 'sealed');
+
+/** 32 bytes for one use of the server's secret key. They say nothing of it, nor of those for another use. */
+export const deriveKey = (secretKey: string, use: string): Buffer =>
+  Buffer.from(hkdfSync('sha256', secretKey, '', use, 32));

@@ -4,6 +4,7 @@ import { createApi } from './api.ts';
 import { photoPaths } from './photos.ts';
 import { readSettings } from './settings.ts';
 import { publicProfileOf } from './testing/public-profile.ts';
+import { subscriptionTo } from './testing/subscription.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
 
@@ -31,7 +32,8 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['GET /v1/sync/pull'],
   ['POST /v1/sync/claims/release', { key: 'points:1' }],
   ['POST /v1/sync/claims', { key: 'points:1', holderName: word }],
-  ['POST /v1/sync/push-token', { token: word }],
+  ['GET /v1/sync/push-key'],
+  ['POST /v1/sync/push-token', { token: subscriptionTo(word) }],
   ...Object.values(photoPaths).flatMap((path): [string, object?][] => [
     [`DELETE ${path}/:id`],
     [`PUT ${path}/:id`, new Uint8Array([0xff, 0xd8, 0xff, ...new TextEncoder().encode(word)])],

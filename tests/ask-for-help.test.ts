@@ -47,7 +47,7 @@ test('a problem is reported without a connection, and the answer read in the app
 
     await phone.connect(server);
     await page.getByTestId('support-help-list').click();
-    const row = page.getByTestId(/^support-row-KB/);
+    const row = page.getByTestId(/^support-row-TK/);
     await row.waitFor();
     await answerAsTeam((await row.getAttribute('data-testid'))?.replace('support-row-', '') ?? '', 'Printer apa?');
     await page.getByRole('button', { name: 'Muat ulang' }).click();

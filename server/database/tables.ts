@@ -89,6 +89,8 @@ const tables = [
     created_at text NOT NULL, updated_at text NOT NULL, last_reply_at text, closed_at text,
     PRIMARY KEY (install, number), UNIQUE (install, client_id)
   )`,
+  // The one that has reported, where the server knows it.
+  'ALTER TABLE support_tickets ADD COLUMN IF NOT EXISTS device_id text',
   `CREATE TABLE IF NOT EXISTS support_messages (
     install text, number text, id text,
     from_team boolean NOT NULL, text text NOT NULL, at text NOT NULL,

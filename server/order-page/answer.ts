@@ -6,6 +6,7 @@ import { answerChannelTexts } from '../../src/service_orders/line-approvals.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import type { ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
+import { tellOfAnswer } from '../push-messages/tell-devices.ts';
 import { Refusal } from '../refusal.ts';
 import { addRows, lockStore } from '../sync/add-rows.ts';
 import { countTry, forgetTries } from './answer-tries.ts';
@@ -29,21 +30,22 @@ export interface Caller {
 
 /** Notes an answer as the counter would. A refusal says what the customer can do. */
 export async function answerEstimate(
-  { database, settings }: ServerContext,
+  server: ServerContext,
   trackCode: string,
   answer: CustomerAnswer,
   caller: Caller,
 ): Promise<void> {
+  const { database, settings } = server;
   const found = await findOrder(database, trackCode);
   if (!found || shownEstimate(found).asked.length === 0) return;
   await requireOwnPhone(database, found, answer.digits);
-  await database.transaction(async (queries) => {
+  const isNoted = await database.transaction(async (queries) => {
     await lockStore(queries, found.storeId);
     const current = await findOrder(queries, trackCode);
-    if (!current) return;
+    if (!current) return false;
     const { asked, mark } = shownEstimate(current);
     // Sent twice, by a second tap, it finds nothing left to answer.
-    if (asked.length === 0) return;
+    if (asked.length === 0) return false;
     if (mark !== answer.mark) {
       throw new Refusal(
         409,
@@ -56,7 +58,9 @@ export async function answerEstimate(
       ip_hash: settings.secretKey && createHmac('sha256', settings.secretKey).update(caller.address).digest('hex'),
       user_agent: caller.browser?.slice(0, 300) ?? null,
     });
+    return true;
   });
+  if (isNoted) void tellOfAnswer(server, { storeId: found.storeId, orderId: found.order.id });
 }
 
 async function requireOwnPhone(

@@ -9,6 +9,7 @@ import { addCustomer } from '../../src/testing/test-customers.ts';
 import { addOrder, addOrderLine } from '../../src/testing/test-orders.ts';
 import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts';
 import { readSettings } from '../settings.ts';
+import { subscriptionTo } from '../testing/subscription.ts';
 import { database } from '../testing/test-database.ts';
 import { createOrderPages } from './routes.ts';
 
@@ -30,7 +31,10 @@ beforeEach(async () => {
   brakes = addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
   await store.call.workshop.prepareEstimateSending(order, true);
   await devices.sync(counter);
-  return () => vi.useRealTimers();
+  return () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  };
 });
 
 const code = () => getServiceOrderRow(counter.store.database, order).track_code;
@@ -60,6 +64,8 @@ test('a customer sees the order and says what may be done, and the counter hears
   expect(text).toContain('Oli &lt;i&gt;');
   expect(text).toContain('Rp130.000');
   expect(text).not.toContain('Siti');
+  await devices.on(counter, () => counter.store.call.sync.sendPushToken(subscriptionTo('counter')));
+  const pushService = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response(null, { status: 201 }));
   expect(await answer([...yes, ['approved', brakes]])).toEqual({ status: 303, text: '' });
 
   const known = { channel: 'LINK', estimate_rev: 4, customer_name: 'Siti <b>' };
@@ -68,6 +74,7 @@ test('a customer sees the order and says what may be done, and the counter hears
     { line_id: oil, decision: 'DECLINED', ...known },
   ];
   expect(await decisions()).toEqual(answered);
+  await vi.waitFor(() => expect(pushService).toHaveBeenCalledOnce(), 10_000);
   const { call } = counter.store;
   expect(await call.workshop.newestLinkAnswer()).not.toBeNull();
   const notices = await call.workshop.newLinkApprovalNotices();

@@ -9,13 +9,15 @@ import { categoryLabel, supportStatusLabels } from '../../src/support/ticket.ts'
 import type { ServerContext } from '../context.ts';
 import type { Database } from '../database/database.ts';
 import { answerError, callerAddress, readForm } from '../http.ts';
+import { tellOfReply } from '../push-messages/tell-devices.ts';
 import { RateLimit } from '../rate-limit.ts';
 import { Refusal } from '../refusal.ts';
 import * as requests from '../requests.ts';
 import { addMessage, readTicket, setStatus, type TicketPlace } from './tickets.ts';
 
 /** Two plain pages on which the maker's team reads problem reports and answers them. */
-export function createSupportDesk({ database, settings }: ServerContext): Hono {
+export function createSupportDesk(server: ServerContext): Hono {
+  const { database, settings } = server;
   const desk = new Hono().basePath('/api/support');
   // The browser asks for the password when it gets the answer that belongs to that.
   desk.onError((error, context) =>
@@ -87,17 +89,19 @@ export function createSupportDesk({ database, settings }: ServerContext): Hono {
 
   desk.post('/:number', async (context) => {
     const { text, status } = await readForm(context, requests.teamReply);
+    const reply = text.trim();
     const place = await findTicket(database, context.req.param('number'));
     await database.transaction(async (queries) => {
       const now = nowIso();
-      if (text.trim() !== '') {
-        await addMessage(queries, place, { id: randomUUID(), text: text.trim(), isFromTeam: true, at: now });
+      if (reply !== '') {
+        await addMessage(queries, place, { id: randomUUID(), text: reply, isFromTeam: true, at: now });
         await queries.query('UPDATE support_tickets SET last_reply_at = $3 WHERE install = $1 AND number = $2', [
           ...[place.install, place.number, now],
         ]);
       }
       await setStatus(queries, place, status);
     });
+    if (reply !== '') void tellOfReply(server, place);
     return context.redirect(`/api/support/${place.number}`, 303);
   });
 

@@ -4,7 +4,7 @@ import type { SupportContext } from './tickets.ts';
 
 /** Mails the team what somebody has written. The reporter doesn't wait for it, and the ticket is safe without it. */
 export function tellTeam(
-  { settings, storeId }: SupportContext,
+  { settings, device }: SupportContext,
   number: string,
   { category, text, reporterName, whatsapp }: Partial<TicketRequest>,
 ): void {
@@ -13,7 +13,7 @@ export function tellTeam(
   const about = [
     reporterName && `Dari: ${reporterName}`,
     whatsapp && `WhatsApp: ${whatsapp}`,
-    storeId && `Toko: ${storeId}`,
+    device && `Toko: ${device.storeId}`,
     publicUrl && `${publicUrl}/api/support/${number}`,
   ];
   const mail = {

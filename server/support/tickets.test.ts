@@ -92,5 +92,5 @@ test.each([
   ['without the password', { authorization: '' }, 401],
   ['from another site', { origin: 'https://other.test' }, 403],
 ])('nobody answers in the name of the team %s', async (_, headers, status) => {
-  expect((await visitDesk('/KB1', { text: 'x', status: 'DONE' }, headers)).status).toBe(status);
+  expect((await visitDesk('/TK-1', { text: 'x', status: 'DONE' }, headers)).status).toBe(status);
 });

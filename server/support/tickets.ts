@@ -3,7 +3,7 @@ import { fail, hasCode } from '../../src/core/errors.ts';
 import type { ReplyRequest, TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import { hashOf, requireDevice } from '../access/tokens.ts';
-import type { ServerContext } from '../context.ts';
+import type { Device, ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
 import { imageType } from '../photos.ts';
 import { Refusal } from '../refusal.ts';
@@ -12,8 +12,8 @@ import { tellTeam } from './team-mail.ts';
 /** An installation that asks for help. */
 export interface SupportContext extends ServerContext {
   install: string;
-  /** Null for a shop that this server doesn't know. */
-  storeId: string | null;
+  /** Null in a shop that this server doesn't know. */
+  device: Device | null;
 }
 
 const reopenDays = 14;
@@ -26,7 +26,7 @@ export async function requireInstall(server: ServerContext, key: string, token: 
         hasCode(error, 'UNAUTHENTICATED') ? null : fail(error),
       )
     : null;
-  return { ...server, install: hashOf(key), storeId: device?.storeId ?? null };
+  return { ...server, install: hashOf(key), device };
 }
 
 /** Where one ticket is. */
@@ -47,19 +47,19 @@ export async function listTickets(
 }
 
 export async function openTicket(context: SupportContext, report: TicketRequest): Promise<TicketAnswer> {
-  const { database, install, storeId } = context;
+  const { database, install, device } = context;
   const { clientId, attachmentIds } = report;
   const now = nowIso();
-  const number = `KB${randomInt(10 ** 8, 10 ** 9)}`;
+  const number = await newNumber(database);
   const isNew = await database.transaction(async ({ query }) => {
     const added = await query(
-      `INSERT INTO support_tickets (install, number, client_id, store_id, status, category, reporter_user_id,
-         reporter_name, whatsapp, diag, created_at, updated_at)
-       VALUES ($1, $2, $3, $4, 'RECEIVED', $5, $6, $7, $8, $9::text::json, $10, $10)
+      `INSERT INTO support_tickets (install, number, client_id, store_id, device_id, status, category,
+         reporter_user_id, reporter_name, whatsapp, diag, created_at, updated_at)
+       VALUES ($1, $2, $3, $4, $5, 'RECEIVED', $6, $7, $8, $9, $10::text::json, $11, $11)
        ON CONFLICT (install, client_id) DO NOTHING RETURNING number`,
       [
-        ...[install, number, clientId, storeId, report.category, report.reporterUserId, report.reporterName],
-        ...[report.whatsapp, JSON.stringify(report.diag), now],
+        ...[install, number, clientId, device?.storeId ?? null, device?.id ?? null, report.category],
+        ...[report.reporterUserId, report.reporterName, report.whatsapp, JSON.stringify(report.diag), now],
       ],
     );
     if (added.length === 0) return false;
@@ -77,6 +77,14 @@ export async function openTicket(context: SupportContext, report: TicketRequest)
     [install, clientId],
   );
   return readTicket(database, { install, number: (place as TicketPlace).number });
+}
+
+/** The team and push messages know a ticket by its number alone. */
+async function newNumber({ query }: Queries): Promise<string> {
+  const day = nowIso().slice(0, 10).replaceAll('-', '');
+  const number = `TK-${day}-${randomInt(10 ** 5, 10 ** 6)}`;
+  const taken = await query('SELECT 1 FROM support_tickets WHERE number = $1', [number]);
+  return taken.length > 0 ? newNumber({ query }) : number;
 }
 
 interface NewMessage {

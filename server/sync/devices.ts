@@ -49,7 +49,6 @@ export async function listDevices({ database, device }: DeviceContext): Promise<
   return { list };
 }
 
-/** Kept for the day on which this server can send push messages; until then devices hear of news when they pull. */
 export async function savePushToken(
   { database, device }: DeviceContext,
   { token, cashier = false }: PushTokenRequest,

@@ -35,7 +35,7 @@ function serve(stops: Record<string, Stop> = {}): string[] {
   const asked: string[] = [];
   const answer: SendRequest = async (address, request) => {
     const call = `${request.method} ${new URL(address).pathname.replace('/api/v1/support/tickets', '')}`;
-    asked.push(call.replace(/KB\d+/, 'KB').replace(/[\w-]{36}/, 'id'));
+    asked.push(call.replace(/TK-[\d-]+/, 'TK').replace(/[\w-]{36}/, 'id'));
     const stop = Object.entries(stops).find(([start]) => call.startsWith(start))?.[1];
     if (stop === 'offline') throw new Error('offline');
     return stop
@@ -57,7 +57,7 @@ test('a report that is made without a connection goes out later, with its photo'
   serve();
   await call.support.refreshSupport();
   expect(await call.support.loadSupportTicket(clientId)).toMatchObject({
-    number: expect.stringMatching(/^KB\d+$/),
+    number: expect.stringMatching(/^TK-\d{8}-\d{6}$/),
     status: 'RECEIVED',
     messages: [{ text: 'Struk tidak keluar', attachments: [{ uploaded: true }] }],
   });
@@ -72,12 +72,12 @@ test.each<[string, Stop]>([
   ['the connection breaks', 'offline'],
 ])('a photo stays until it has arrived when %s, and the report is not sent twice', async (_, stop) => {
   const { call } = store;
-  serve({ 'PUT /KB': stop });
+  serve({ 'PUT /TK': stop });
   expect((await call.support.submitReport(report())).number).not.toBeNull();
   expect(photosLeft()).toBe(1);
   const asked = serve();
   await call.support.refreshSupport();
-  expect(asked.filter((request) => !request.startsWith('GET'))).toEqual(['PUT /KB/attachments/id']);
+  expect(asked.filter((request) => !request.startsWith('GET'))).toEqual(['PUT /TK/attachments/id']);
   expect(photosLeft()).toBe(0);
 });
 
