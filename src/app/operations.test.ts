@@ -13,7 +13,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],
-    'signed-in': ['loadMessageCounts', 'loadWhatsAppSettings', 'sendPushToken'],
+    'signed-in': ['loadMessageCounts', 'loadPushKey', 'loadWhatsAppSettings', 'sendPushToken'],
     'OWNER ADMIN': [
       'disableSync',
       'enableSync',
@@ -377,12 +377,14 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   support: {
     anybody: [
+      'checkSupportReplies',
       'discardQueuedReport',
       'loadReplyNotice',
       'loadReportForm',
       'loadSupportTicket',
       'loadSupportTickets',
       'markTicketSeen',
+      'refreshPushedTicket',
       'refreshSupport',
       'sendReply',
       'submitReport',

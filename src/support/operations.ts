@@ -1,6 +1,6 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { loadDiagnostics, sendHealthReport, setTelemetryEnabled } from './diagnostics-page.ts';
-import { loadReplyNotice, refreshSupport } from './refresh-tickets.ts';
+import { checkSupportReplies, loadReplyNotice, refreshPushedTicket, refreshSupport } from './refresh-tickets.ts';
 import { loadReportForm, submitReport } from './submit-report.ts';
 import {
   discardQueuedReport,
@@ -14,12 +14,14 @@ import {
 export const operations = {
   // Who can't even sign in needs help most.
   ...forAnybody({
+    checkSupportReplies,
     discardQueuedReport,
     loadReplyNotice,
     loadReportForm,
     loadSupportTicket,
     loadSupportTickets,
     markTicketSeen,
+    refreshPushedTicket,
     refreshSupport,
     sendReply,
     submitReport,

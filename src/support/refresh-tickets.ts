@@ -36,11 +36,24 @@ export async function refreshSupport(services: AppServices): Promise<void> {
   await refreshSupportTickets(services);
 }
 
+const pushedTickets = new WeakMap<AppServices, { number: string; openedAt: number }>();
+
+/** The same for somebody who has come here by a push message, and needs no notice of the same answer. */
+export async function refreshPushedTicket(services: AppServices, number: string): Promise<void> {
+  pushedTickets.set(services, { number, openedAt: Date.now() });
+  await refreshSupport(services);
+}
+
+function isBeingRead(services: AppServices, number: string): boolean {
+  const pushed = pushedTickets.get(services);
+  return pushed?.number === number && Date.now() - pushed.openedAt < 120_000;
+}
+
 /** The same for somebody who does other work: a notice says what is new. */
 export async function checkSupportReplies(services: AppServices): Promise<void> {
   await flushSupportQueue(services);
   const [number] = await refreshSupportTickets(services);
-  if (number !== undefined) notices.set(services, { number, foundAt: nowIso() });
+  if (number !== undefined && !isBeingRead(services, number)) notices.set(services, { number, foundAt: nowIso() });
 }
 
 /** What the app does every minute. The answers can wait, the reports can't. */

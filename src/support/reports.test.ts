@@ -7,7 +7,7 @@ import { nowIso } from '../core/time.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { checkSupportWhenDue, refreshSupport } from './refresh-tickets.ts';
+import { checkSupportReplies, checkSupportWhenDue, refreshSupport } from './refresh-tickets.ts';
 import type { ProblemReport } from './submit-report.ts';
 
 let store: TestStore;
@@ -147,6 +147,15 @@ test('a new answer is announced to who may read it, and only when the app has fo
   expect(await answerAndFetch(checkSupportWhenDue)).toBe(number);
   await call.support.markTicketSeen(number as string);
   expect(await call.support.loadSupportTickets()).toMatchObject([{ unread: 0 }]);
+  const firstNotice = await call.support.loadReplyNotice();
+  // Who came by a push message reads the answer already.
+  await call.support.refreshPushedTicket(number as string);
+  vi.setSystemTime('2026-01-05T02:16:59Z');
+  await answerAndFetch(checkSupportReplies);
+  expect(await call.support.loadReplyNotice()).toEqual(firstNotice);
+  vi.setSystemTime('2026-01-05T02:17:00Z');
+  await answerAndFetch(checkSupportReplies);
+  expect(await call.support.loadReplyNotice()).not.toEqual(firstNotice);
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   expect(await call.support.loadReplyNotice()).toBeNull();
 });

@@ -1,6 +1,6 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { disableSync, enableSync } from './enable-sync.ts';
-import { sendPushToken } from './push-token.ts';
+import { loadPushKey, sendPushToken } from './push-token.ts';
 import { loadStoreDevices, makeJoinCode } from './store-devices.ts';
 import { loadSyncStatus, watchSync } from './sync-run.ts';
 import { loadMessageCounts, resendFailedMessages } from './whatsapp-relay.ts';
@@ -8,7 +8,7 @@ import { loadWhatsAppSettings, saveWhatsAppSettings } from './whatsapp-settings.
 
 export const operations = {
   ...forAnybody({ loadSyncStatus, syncNow: watchSync }),
-  ...forSignedIn({ loadMessageCounts, loadWhatsAppSettings, sendPushToken }),
+  ...forSignedIn({ loadMessageCounts, loadPushKey, loadWhatsAppSettings, sendPushToken }),
   ...forRight('settings.manage', { resendFailedMessages, saveWhatsAppSettings }),
   ...forRight('sync.manage', { disableSync, enableSync, loadStoreDevices, makeJoinCode }),
 };

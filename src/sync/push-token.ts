@@ -1,7 +1,8 @@
 import * as v from 'valibot';
 import { hasPermission } from '../core/access.ts';
+import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { PushTokenRequest } from '../core/server-api.ts';
+import type { PushKeyAnswer, PushTokenRequest } from '../core/server-api.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { withReregistration } from './registration.ts';
@@ -9,6 +10,18 @@ import { syncRequest } from './sync-request.ts';
 
 /** What the server knows: the device, its token, and whether its user takes payments. Empty when it knows none. */
 const sentKey = 'push_token_sent';
+
+/** The key with which the server signs its messages; null when none can come to this device. */
+export async function loadPushKey({ database, services }: RequestContext): Promise<string | null> {
+  if (!loadSyncSettings(database).enabled) return null;
+  const request = { method: 'GET', path: '/api/v1/sync/push-key' } as const;
+  const answer = await syncRequest<PushKeyAnswer>(
+    services.serverAccess,
+    request,
+    v.object({ key: orNull(v.string()) }),
+  );
+  return answer.key;
+}
 
 /**
  * Tells the server how it reaches this device, and who works there; or, once the sync is off, that it shall not. Nobody

@@ -8,6 +8,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { createServer } from '../../server/app.ts';
+import type { PushedNews } from '../../src/core/server-api.ts';
 import { findChromium } from './chromium.ts';
 
 const browserOptions = [
@@ -74,6 +75,22 @@ export class Phone {
     const closed = new Promise((resolve) => server.close(resolve));
     if ('closeAllConnections' in server) server.closeAllConnections();
     await closed;
+  }
+
+  /** Brings the app a push message, as the push service of the browser's maker would; any page of the app's address helps. */
+  async deliverPushMessage(page: Page, news: PushedNews): Promise<void> {
+    const session = await page.context().newCDPSession(page);
+    const registrationId = new Promise<string>((resolve) => {
+      session.on('ServiceWorker.workerRegistrationUpdated', ({ registrations: [known] }) => {
+        if (known) resolve(known.registrationId);
+      });
+    });
+    await session.send('ServiceWorker.enable');
+    await session.send('ServiceWorker.deliverPushMessage', {
+      origin: this.address,
+      registrationId: await registrationId,
+      data: JSON.stringify(news),
+    });
   }
 
   /**

@@ -5,7 +5,7 @@ import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
-import { OrderScreenContext, useOpenOrder } from '../../service_orders/screens/open-order.tsx';
+import { OrderScreenContext } from '../../service_orders/screens/open-order.tsx';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
@@ -16,7 +16,7 @@ import type { RootState } from '../root-state.ts';
 import { HomeMenu } from './home-menu.tsx';
 import type { StoreFacts } from './home-tiles.tsx';
 import { MechanicHome } from './mechanic-home.tsx';
-import { usePushMessages } from './use-push-messages.ts';
+import { PushedNews } from './pushed-news.tsx';
 
 /** All screens, for whoever works here now. */
 export function Screens() {
@@ -26,6 +26,7 @@ export function Screens() {
       <OrderScreenContext value={ServiceOrderDetailScreen}>
         <NavigatorView first={<RootScreen root={root} />} frame={ScreenFrame} />
       </OrderScreenContext>
+      {root?.session && <PushedNews key={root.session.userId} />}
       {root?.session && <ReplyNotice key={root.session.userId} />}
       {root?.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}
     </SessionProvider>
@@ -50,7 +51,6 @@ function RootScreen({ root }: { root: RootState | undefined }) {
 
 /** Of whoever has signed in. */
 function Home({ session, ...store }: StoreFacts & { session: UserSession }) {
-  usePushMessages(useOpenOrder());
   return isMechanic(session) ? <MechanicHome {...store} /> : <HomeMenu {...store} />;
 }
 

@@ -1,5 +1,5 @@
 import { useNavigator } from 'kovani_mobile_ui';
-import { createContext, type ReactNode, use, useEffect, useState } from 'react';
+import { createContext, type ReactNode, use, useLayoutEffect, useState } from 'react';
 import { sessionHasPermission } from '../access.ts';
 import type { Permission } from '../config/roles.ts';
 import type { UserSession } from '../session.ts';
@@ -19,8 +19,9 @@ export function SessionProvider({ session, children }: SessionProviderProps) {
   const [latest, setLatest] = useState(session);
   if (session && session !== latest) setLatest(session);
   const userId = session?.userId;
+  // Before the effects of screens: what one opens for the new user stays.
   // biome-ignore lint/correctness/useExhaustiveDependencies: another user begins with the first screen as well
-  useEffect(() => backToFirst(), [userId, backToFirst]);
+  useLayoutEffect(() => backToFirst(), [userId, backToFirst]);
   return <SessionContext value={latest}>{children}</SessionContext>;
 }
 

@@ -55,7 +55,7 @@ const forgetFailures = (database: AppDatabase): void =>
 /** What must never leave the device. The place where it stood is overwritten, too. */
 function removeSecrets(copy: AppDatabase): void {
   copy.execute('PRAGMA secure_delete = ON');
-  copy.execute('DELETE FROM mobile_meta WHERE key = ?', ['owner_session']);
+  copy.execute("DELETE FROM mobile_meta WHERE key IN ('owner_session', 'push_token_sent')");
   copy.execute('DELETE FROM settings WHERE key = ?', [accessRecordKey]);
 }
 

@@ -31,6 +31,7 @@ async function restore(on: TestStore, source: string | Blob): Promise<TestStore>
 
 test('a backup holds the whole store, but nothing that lets others speak for this device', async () => {
   writeMeta(store.database, 'owner_session', 'secret-session');
+  writeMeta(store.database, 'push_token_sent', 'secret-subscription');
   writeSetting(store.database, 'server.access', { token: 'secret-token' });
   const backup = await backupOf(store);
   expect(await backupNames(store)).toEqual(['kovani-20260307-090503.sqlite']);

@@ -1,11 +1,12 @@
 import Chat from '@mui/icons-material/ChatOutlined';
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
+import CircularProgress from '@mui/material/CircularProgress';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { CenteredNotice, MaxWidthContainer, Screen, useClose, useNavigator } from 'kovani_mobile_ui';
-import { useCallback, useEffect } from 'react';
+import { useCallback, useEffect, useEffectEvent } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { ChipRow } from '../../core/screens/filters.tsx';
 import { StatusChip } from '../../core/screens/status-labels.tsx';
@@ -30,9 +31,19 @@ export function useReport(): (about: ReportScreenProps) => Promise<void> {
   );
 }
 
-/** One report with all that was said about it; the id is its number, or what the device has called it. */
-export function TicketScreen({ id }: { id: string }) {
+interface TicketScreenProps {
+  /** Its number, or what the device has called it. */
+  id: string;
+  /** The device may not have heard yet of the answer that the user has come for. */
+  openedFromPush?: boolean;
+}
+
+/** One report with all that was said about it. */
+export function TicketScreen({ id, openedFromPush = false }: TicketScreenProps) {
   const ticket = useRead(call.support.loadSupportTicket, id);
+  const refresh = useAction(call.support.refreshPushedTicket);
+  const refreshNow = useEffectEvent(() => void (openedFromPush && refresh.run(id)));
+  useEffect(() => refreshNow(), []);
   const openChat = useSupportChat();
   const answers = ticket ? teamMessageCount(ticket) : 0;
   useEffect(() => {
@@ -44,7 +55,9 @@ export function TicketScreen({ id }: { id: string }) {
   if (ticket === null) {
     return (
       <Screen title="Lapor kendala">
-        <CenteredNotice>Belum ada laporan.</CenteredNotice>
+        <CenteredNotice>
+          {refresh.busy ? <CircularProgress aria-label="Memuat" /> : 'Belum ada laporan.'}
+        </CenteredNotice>
       </Screen>
     );
   }

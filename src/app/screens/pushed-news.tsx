@@ -1,0 +1,31 @@
+import { useNavigator } from 'kovani_mobile_ui';
+import { useEffect } from 'react';
+import { call } from '../../core/screens/call.ts';
+import { pushMessages } from '../../platform/browser/push-messages.ts';
+import { TicketScreen } from '../../support/screens/ticket-screen.tsx';
+import { PushInbox } from '../../sync/push-inbox.ts';
+import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
+
+const inbox = new PushInbox(pushMessages, {
+  order: () => void call.sync.syncNow(),
+  ticket: () => void call.support.checkSupportReplies(),
+});
+
+/** Whoever works here gets the server's messages, and what one is about opens over whatever screen is there. */
+export function PushedNews() {
+  const { push } = useNavigator();
+  useEffect(() => {
+    // The app works without them, and the next sign-in tries again.
+    register().catch(() => undefined);
+    return inbox.attend({
+      order: (id) => void push(<ServiceOrderDetailScreen id={id} />),
+      ticket: (number) => void push(<TicketScreen id={number} openedFromPush />),
+    });
+  }, [push]);
+  return null;
+}
+
+async function register(): Promise<void> {
+  const serverKey = await call.sync.loadPushKey();
+  await call.sync.sendPushToken(serverKey && (await pushMessages.token(serverKey)));
+}
