@@ -101,6 +101,7 @@ const tables = [
     message_id text NOT NULL, photo bytea,
     PRIMARY KEY (install, number, id)
   )`,
+  'ALTER TABLE support_photos ADD COLUMN IF NOT EXISTS removed boolean NOT NULL DEFAULT false',
   `CREATE TABLE IF NOT EXISTS public_outlets (
     key text PRIMARY KEY,
     store_id text NOT NULL, page json NOT NULL

@@ -80,6 +80,26 @@ test('a closed report can be opened again for two weeks', async () => {
   await expect(change('reopen')).rejects.toThrow('TICKET_CLOSED');
 });
 
+test('photos are deleted 90 days after the last that happened to their report', async () => {
+  vi.setSystemTime('2026-01-05T02:00:00Z');
+  const server = startServer();
+  const device = new TestDevice(server);
+  const { number } = await device.ask<TicketAnswer>('POST', 'support/tickets', report);
+  const photos = async () => {
+    // Anybody's report sets it off.
+    await new TestDevice(server).ask('POST', 'support/tickets', report);
+    const { tickets } = await device.ask<TicketsAnswer>('GET', 'support/tickets?since=2026-01-05T02:00:01.000Z');
+    return tickets.flatMap(({ messages }) => messages[0]?.attachments);
+  };
+  vi.setSystemTime('2026-01-06T02:00:00Z');
+  await device.ask('PUT', `support/tickets/${number}/attachments/p1`, jpeg);
+  vi.setSystemTime('2026-04-06T02:00:00Z');
+  expect(await photos()).toEqual([{ id: 'p1', uploaded: true, removed: false }]);
+  vi.setSystemTime('2026-04-06T02:00:01Z');
+  expect(await photos()).toEqual([{ id: 'p1', uploaded: false, removed: true }]);
+  expect((await visitDesk(`/${number}/photos/p1`)).status).toBe(404);
+});
+
 test('a token that the server has forgotten keeps nobody from asking for help, one that has run out is renewed', async () => {
   const device = await openStore(startServer());
   await database.query("UPDATE tokens SET good_until = '' WHERE device_id = $1", [device.id]);

@@ -17,6 +17,10 @@ export interface SupportContext extends ServerContext {
 }
 
 const reopenDays = 14;
+/** As long as photos of orders and payments stay on the server. */
+const photoDays = 90;
+
+const daysAgo = (days: number): string => isoUtc(new Date(Date.now() - days * 86_400_000));
 
 /** A token that the server doesn't know any more must not keep anybody from reporting just that. */
 export async function requireInstall(server: ServerContext, key: string, token: string): Promise<SupportContext> {
@@ -69,6 +73,7 @@ export async function openTicket(context: SupportContext, report: TicketRequest)
         ...[install, number, id, clientId],
       ]);
     }
+    await removeOldPhotos({ query });
     return true;
   });
   if (isNew) tellTeam(context, number, report);
@@ -77,6 +82,20 @@ export async function openTicket(context: SupportContext, report: TicketRequest)
     [install, clientId],
   );
   return readTicket(database, { install, number: (place as TicketPlace).number });
+}
+
+/** Of all tickets that nobody has touched for long, whoever reported them. Their devices hear of it as of any change. */
+async function removeOldPhotos({ query }: Queries): Promise<void> {
+  await query(
+    `WITH old AS (
+       UPDATE support_photos old SET photo = NULL, removed = true FROM support_tickets ticket
+       WHERE ticket.install = old.install AND ticket.number = old.number AND updated_at < $1 AND photo IS NOT NULL
+       RETURNING old.install, old.number
+     )
+     UPDATE support_tickets ticket SET updated_at = $2 FROM old
+     WHERE ticket.install = old.install AND ticket.number = old.number`,
+    [daysAgo(photoDays), nowIso()],
+  );
 }
 
 /** The team and push messages know a ticket by its number alone. */
@@ -138,7 +157,7 @@ export async function keepTicketPhoto(
   const { status } = await readTicket(database, place);
   await database.transaction(async (queries) => {
     const kept = await queries.query(
-      'UPDATE support_photos SET photo = $4 WHERE install = $1 AND number = $2 AND id = $3 RETURNING id',
+      'UPDATE support_photos SET photo = $4, removed = false WHERE install = $1 AND number = $2 AND id = $3 RETURNING id',
       [install, number, id, photo],
     );
     if (kept.length === 0) throw new Refusal(404, 'PHOTO_NOT_FOUND', 'Foto tidak ditemukan');
@@ -178,7 +197,7 @@ export async function setStatus(
 
 type TicketRow = Omit<TicketAnswer, 'canReopen' | 'messages'>;
 type MessageRow = { id: string; isFromTeam: boolean; text: string; at: string };
-type PhotoRow = { id: string; messageId: string; uploaded: boolean };
+type PhotoRow = { id: string; messageId: string; uploaded: boolean; removed: boolean };
 
 export async function readTicket({ query }: Queries, { install, number }: TicketPlace): Promise<TicketAnswer> {
   const [ticket] = await query<TicketRow>(
@@ -195,22 +214,19 @@ export async function readTicket({ query }: Queries, { install, number }: Ticket
     [install, number],
   );
   const photos = await query<PhotoRow>(
-    `SELECT id, message_id AS "messageId", photo IS NOT NULL AS uploaded FROM support_photos
+    `SELECT id, message_id AS "messageId", photo IS NOT NULL AS uploaded, removed FROM support_photos
      WHERE install = $1 AND number = $2 ORDER BY id`,
     [install, number],
   );
-  const reopenLimit = isoUtc(new Date(Date.now() - reopenDays * 86_400_000));
   return {
     ...ticket,
-    canReopen: ticket.closedAt !== null && ticket.closedAt > reopenLimit,
+    canReopen: ticket.closedAt !== null && ticket.closedAt > daysAgo(reopenDays),
     messages: messages.map(({ id, isFromTeam, text, at }) => ({
       id,
       from: isFromTeam ? 'TEAM' : 'REPORTER',
       text,
       at,
-      attachments: photos
-        .filter(({ messageId }) => messageId === id)
-        .map((photo) => ({ id: photo.id, uploaded: photo.uploaded })),
+      attachments: photos.filter(({ messageId }) => messageId === id).map(({ messageId: _, ...photo }) => photo),
     })),
   };
 }

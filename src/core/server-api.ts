@@ -312,7 +312,8 @@ export interface TicketAnswer {
     from: 'TEAM' | 'REPORTER';
     text: string;
     at: string;
-    attachments: { id: string; uploaded: boolean }[];
+    /** Photos don't stay for ever: one that the server has deleted is `removed`. */
+    attachments: { id: string; uploaded: boolean; removed: boolean }[];
   }[];
 }
 
