@@ -367,7 +367,9 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'signed-in': [
       'confirmPublicConsent',
       'decidePendingPoint',
+      'dismissMapReminder',
       'loadListingStatus',
+      'loadMapReminder',
       'loadPendingPoint',
       'loadPointProposal',
       'loadProfileEditor',

@@ -1,5 +1,6 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { loadListingStatus } from './listing-status.ts';
+import { dismissMapReminder, loadMapReminder } from './map-reminder.ts';
 import { decidePendingPoint, loadPendingPoint } from './pending-point.ts';
 import { loadPointProposal, proposePendingPoint } from './point-proposal.ts';
 import { loadProfileEditor } from './profile-editor.ts';
@@ -21,7 +22,9 @@ export const operations = {
   ...forSignedIn({
     confirmPublicConsent,
     decidePendingPoint,
+    dismissMapReminder,
     loadListingStatus,
+    loadMapReminder,
     loadPendingPoint,
     loadPointProposal,
     loadProfileEditor,

@@ -9,11 +9,15 @@ const listed = {
   type: 'STORE',
   public_listed: 1,
   temp_closed_until: null,
-  public_group: 'SERVICE',
+  public_group: 'kendaraan',
+  public_types_json: '["kendaraan.bengkel-motor"]',
   country_code: null,
   region_id: 'r',
+  region_code: '32',
   city_id: 'c',
-  area_id: 'a',
+  city_code: '32.73',
+  area_id: null,
+  area_code: '32.73.01',
   latitude_e6: 0,
 };
 const unlisted = { ...listed, public_listed: 0 };
@@ -25,10 +29,10 @@ test.each([
   [{ ...listed, temp_closed_until: '2026-10-18' }, 'Tampil di peta Kovani'],
   [unlisted, 'Belum tampil di peta'],
   [{ ...unlisted, latitude_e6: null }, 'Belum tampil · belum ada titik lokasi'],
-  [{ ...unlisted, area_id: null }, 'Belum tampil · belum ada wilayah'],
-  [{ ...unlisted, area_id: null, country_code: 'MY' }, 'Belum tampil di peta'],
+  [{ ...unlisted, area_code: null }, 'Belum tampil · belum ada wilayah'],
+  [{ ...unlisted, area_code: null, country_code: 'MY' }, 'Belum tampil di peta'],
   [
-    { ...unlisted, public_group: null, city_id: null, latitude_e6: null },
+    { ...unlisted, public_types_json: null, city_id: null, city_code: null, latitude_e6: null },
     'Belum tampil · belum ada kategori, wilayah & titik lokasi',
   ],
 ])('on the public map, %j reads "%s"', (outlet, text) => {

@@ -12,6 +12,7 @@ import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead, useReadByTheClock } from '../../core/screens/use-read.ts';
 import { BackupNotice } from '../../data_io/screens/backup-notice.tsx';
+import { MapReminderCard } from '../../directory/screens/map-reminder-card.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { HomeMenuButton } from './home-menu-button.tsx';
@@ -26,6 +27,7 @@ export function HomeMenu(store: StoreFacts) {
   const drawer = useReadByTheClock(call.cash.loadDrawerNotices);
   const home = useReadByTheClock(call.workshop.loadWorkshopHome);
   const dueCount = useRead(call.workshop.countDueVehicles) ?? 0;
+  const mapReminder = useRead(call.directory.loadMapReminder);
   const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
   const position = positionLabel(session.systemRole, session.roleName);
   return (
@@ -35,12 +37,13 @@ export function HomeMenu(store: StoreFacts) {
       actions={<HomeActions />}
     >
       {/* Together: what came later would push a tile away from under a finger. */}
-      {drawer && home && (
+      {drawer && home && mapReminder !== undefined && (
         <>
           {session.systemRole === 'OWNER' && <StorageNotice />}
           {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
           <DrawerCards notices={drawer} />
           <WorkshopNow {...home} dueCount={dueCount} />
+          {mapReminder && <MapReminderCard reminder={mapReminder} />}
           {groups.map(({ title, tiles }) => (
             <HomeTileGroup key={title} title={title} tiles={tiles} />
           ))}

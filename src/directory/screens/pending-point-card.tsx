@@ -24,6 +24,24 @@ interface PendingPointCardProps {
 /** The point that somebody has sent for an outlet, to be approved or thrown away. Takes no room while there is none. */
 export function PendingPointCard({ locationId, onApproved }: PendingPointCardProps) {
   const point = useRead(call.directory.loadPendingPoint, locationId);
+  if (!point) return null;
+  return (
+    <Card
+      data-testid={`pending-card-${locationId}`}
+      elevation={0}
+      sx={{ p: 1.5, backgroundColor: 'color-mix(in srgb, var(--mui-palette-info-main) 12%, transparent)' }}
+    >
+      <PendingPointDecision point={point} onApproved={onApproved} />
+    </Card>
+  );
+}
+
+interface PendingPointDecisionProps extends Pick<PendingPointCardProps, 'onApproved'> {
+  point: PendingPoint;
+}
+
+/** Without a frame of its own, to stand in another card. */
+export function PendingPointDecision({ point, onApproved }: PendingPointDecisionProps) {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const { openMapPoint } = useLinks();
@@ -32,9 +50,7 @@ export function PendingPointCard({ locationId, onApproved }: PendingPointCardPro
     showMessage(approve ? `Titik lokasi ${decided.outletName} disimpan` : 'Titik ditolak');
     if (approve) onApproved?.();
   });
-  if (!point) return null;
-
-  const { outletName, senderName, accuracyM, sentAt } = point;
+  const { locationId, outletName, senderName, accuracyM, sentAt } = point;
   const reject = async () => {
     const isSure = await showDialog<boolean>(
       <ConfirmDialog
@@ -47,11 +63,7 @@ export function PendingPointCard({ locationId, onApproved }: PendingPointCardPro
     if (isSure) await decide.run(point, false);
   };
   return (
-    <Card
-      data-testid={`pending-card-${locationId}`}
-      elevation={0}
-      sx={{ p: 1.5, backgroundColor: 'color-mix(in srgb, var(--mui-palette-info-main) 12%, transparent)' }}
-    >
+    <div>
       <Stack direction="row" sx={{ gap: 1.5 }} data-testid={`pending-point-${locationId}`}>
         <Place />
         <div>
@@ -81,6 +93,6 @@ export function PendingPointCard({ locationId, onApproved }: PendingPointCardPro
           Setujui
         </Button>
       </Stack>
-    </Card>
+    </div>
   );
 }
