@@ -12,6 +12,7 @@ export const photoPaths = {
   workshop: '/v1/workshop/photos',
   laundry: '/v1/photos/laundry',
   payment: '/v1/photos/payment',
+  receipt: '/v1/storefront/assets',
 };
 
 interface PhotoName {

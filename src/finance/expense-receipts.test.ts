@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { writeSetting } from '../core/settings.ts';
-import { updateSyncSettings } from '../core/sync-settings.ts';
+import { startServer } from '../../server/testing/test-server.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -12,30 +11,23 @@ beforeEach(async () => {
   ({ id: expenseId } = await payExpense(store));
 });
 
-const photo = new Uint8Array([0xff, 0xd8]);
+const photo = new Uint8Array([0xff, 0xd8, 0xff, 0xe0]);
 const photoUrl = () => store.database.selectOne('SELECT photo_url FROM expenses')?.photo_url;
 
 test('the photo of a receipt lies on the server, and is fetched to be looked at', async () => {
-  const { call, database, server } = store;
+  const { call, server } = store;
   await expect(call.finance.sendExpenseReceipt(expenseId, photo)).rejects.toMatchObject({
     code: 'SYNC_REQUIRED',
     message: 'Foto nota butuh sinkronisasi aktif dan koneksi internet',
   });
-  writeSetting(database, 'server.access', { token: 'secret' });
-  updateSyncSettings(database, { enabled: true });
+  server.answer = startServer();
+  await call.sync.enableSync('H1');
   await expect(call.finance.sendExpenseReceipt(expenseId, new Uint8Array(8_388_609))).rejects.toMatchObject({
     code: 'FILE_TOO_LARGE',
   });
-  const requests: string[] = [];
-  server.answer = async (address, { method }) => {
-    requests.push(`${method} ${address}`);
-    return new Response(photo);
-  };
   await call.finance.sendExpenseReceipt(expenseId, photo);
   expect(photoUrl()).toBe(`asset:receipt-${expenseId}`);
   expect(await call.finance.fetchExpenseReceipt(`asset:receipt-${expenseId}`)).toEqual(photo);
-  const address = `https://server.test/api/v1/storefront/assets/receipt-${expenseId}`;
-  expect(requests).toEqual([`PUT ${address}`, `GET ${address}`]);
 });
 
 test('nobody adds a photo to what others recorded, or fetches anything but photos of receipts', async () => {
