@@ -370,6 +370,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'dismissMapReminder',
       'loadListingStatus',
       'loadMapReminder',
+      'loadMapStatus',
       'loadPendingPoint',
       'loadPointProposal',
       'loadProfileEditor',

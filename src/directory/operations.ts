@@ -1,6 +1,7 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { loadListingStatus } from './listing-status.ts';
 import { dismissMapReminder, loadMapReminder } from './map-reminder.ts';
+import { loadMapStatus } from './map-status.ts';
 import { decidePendingPoint, loadPendingPoint } from './pending-point.ts';
 import { loadPointProposal, proposePendingPoint } from './point-proposal.ts';
 import { loadProfileEditor } from './profile-editor.ts';
@@ -25,6 +26,7 @@ export const operations = {
     dismissMapReminder,
     loadListingStatus,
     loadMapReminder,
+    loadMapStatus,
     loadPendingPoint,
     loadPointProposal,
     loadProfileEditor,

@@ -9,6 +9,7 @@ import { AmountRow, CenteredNotice, MaxWidthContainer, Screen, SectionHeader, us
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import type { PackageDetail } from '../package-detail.ts';
 import { ProductEditor } from './product-editor.tsx';
 
@@ -47,6 +48,7 @@ function PackageContents({ detail: { row, components } }: { detail: PackageDetai
         />
         {row.isArchived && <AmountRow label="Status" value="Disembunyikan" />}
       </Card>
+      {!row.isArchived && <PublicPriceSwitch itemId={row.itemId} />}
       <SectionHeader title="Isi per paket" />
       <List disablePadding>
         {components.map(({ componentVariantId, name, onHandMilli, qtyMilli, unitCode }) => (

@@ -9,6 +9,7 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
+import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import { movementLabel } from '../../inventory/movement-types.ts';
 import type { StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import type { StockCard, StockCardMovement } from '../stock-card.ts';
@@ -22,6 +23,7 @@ export function StockCardContents({ card }: { card: StockCard }) {
     <MaxWidthContainer maxWidth={840}>
       <Figures card={card} />
       {mayAdjustStock && <AdjustmentButtons variant={variant} />}
+      {!variant.isArchived && <PublicPriceSwitch itemId={variant.itemId} />}
       <SectionHeader
         title="Kartu stok"
         trailing={

@@ -1,3 +1,4 @@
+import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
@@ -11,6 +12,7 @@ import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { PublicProfileTile } from '../../directory/screens/public-profile-tile.tsx';
 import type { BusinessProfile, BusinessSettings } from '../business-profile.ts';
 import { InviteFooterSwitch } from './invite-footer-switch.tsx';
 import { ManagedSettings, ManagersOnlyNote } from './managers-only.tsx';
@@ -77,6 +79,9 @@ function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
       }
     >
       <MaxWidthContainer>
+        <Box data-testid="profile-public-profile" sx={{ '&:not(:empty)': { mb: 2 } }}>
+          <PublicProfileTile outletId={null} />
+        </Box>
         <ManagersOnlyNote />
         <div ref={form.ref}>
           <ManagedSettings>

@@ -10,6 +10,7 @@ import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { PendingPointCard } from '../../directory/screens/pending-point-card.tsx';
+import { PublicProfileTile } from '../../directory/screens/public-profile-tile.tsx';
 import { openingDays, usualOpeningDay } from '../opening-hours.ts';
 import { type OutletFields, outletFields, outletFromFields } from '../outlet-fields.ts';
 import type { OutletForm as StoredForm } from '../outlet-form.ts';
@@ -59,6 +60,7 @@ function OutletForm({ outlet, managers }: StoredForm) {
       <MaxWidthContainer maxWidth={640}>
         <Stack ref={form.ref} sx={{ gap: 2 }}>
           {outlet && <PendingPointCard locationId={outlet.id} />}
+          {outlet && !outlet.archived_at && <PublicProfileTile outletId={outlet.id} />}
           <TextField
             label="Nama cabang"
             placeholder="mis. Cimahi"

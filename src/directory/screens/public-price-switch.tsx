@@ -1,0 +1,43 @@
+import Globe from '@mui/icons-material/Public';
+import Box from '@mui/material/Box';
+import Stack from '@mui/material/Stack';
+import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
+import { SwitchRow } from '../../core/screens/fields.tsx';
+import { useMay } from '../../core/screens/session.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { publicSite } from '../../platform/browser/server-address.ts';
+import { mostPublicPrices } from '../publishing/public-prices.ts';
+
+/** Whether customers see the price of an item on the map. It holds at once, and is only for who manages the catalogue. */
+export function PublicPriceSwitch({ itemId }: { itemId: string }) {
+  const mayManage = useMay('catalog.manage');
+  const { answer: items } = useReadOrRefusal(call.directory.listPublicPriceItems);
+  const { showMessage } = useFeedback();
+  const save = useAction(call.directory.setPublicPriceItems);
+  if (!mayManage || !items) return null;
+  const others = items.map(({ id }) => id).filter((id) => id !== itemId);
+  const change = async (isShown: boolean) => {
+    if (isShown && others.length >= mostPublicPrices) {
+      showMessage(`Maksimal ${mostPublicPrices} item yang tampil di ${publicSite}`);
+    } else {
+      await save.run(isShown ? [...others, itemId] : others);
+    }
+  };
+  return (
+    <Stack direction="row" sx={{ alignItems: 'center', gap: 2, color: 'text.secondary' }}>
+      <Globe />
+      <Box sx={{ flexGrow: 1, color: 'text.primary' }}>
+        <SwitchRow
+          id="public-price-toggle"
+          label={`Tampil di ${publicSite}`}
+          hint="Tampilkan harga item ini di halaman toko Kovani"
+          checked={others.length < items.length}
+          disabled={save.busy}
+          onChange={change}
+        />
+      </Box>
+    </Stack>
+  );
+}
