@@ -375,6 +375,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadPointProposal',
       'loadProfileEditor',
       'proposePendingPoint',
+      'putNewStoreOnMap',
       'saveMapProfile',
     ],
   },

@@ -2,6 +2,7 @@ import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { loadListingStatus } from './listing-status.ts';
 import { dismissMapReminder, loadMapReminder } from './map-reminder.ts';
 import { loadMapStatus } from './map-status.ts';
+import { putNewStoreOnMap } from './new-store-on-map.ts';
 import { decidePendingPoint, loadPendingPoint } from './pending-point.ts';
 import { loadPointProposal, proposePendingPoint } from './point-proposal.ts';
 import { loadProfileEditor } from './profile-editor.ts';
@@ -31,6 +32,7 @@ export const operations = {
     loadPointProposal,
     loadProfileEditor,
     proposePendingPoint,
+    putNewStoreOnMap,
     saveMapProfile,
   }),
 };

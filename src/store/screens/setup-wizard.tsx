@@ -16,7 +16,8 @@ import {
   usernameRule,
 } from '../../core/account-checks.ts';
 import { workshopPreset } from '../../core/config/store-presets.ts';
-import { toInternationalPhone } from '../../core/formats.ts';
+import { errorMessageText } from '../../core/errors.ts';
+import { joinWithAnd, toInternationalPhone } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -28,7 +29,10 @@ import { useForm } from '../../core/screens/use-form.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { trimOrNull } from '../../core/texts.ts';
 import { restoreError } from '../../core/worker-protocol.ts';
+import { mapPointProblem } from '../../directory/map-point-entry.ts';
+import { type MapAnswers, usualMapAnswers } from '../../directory/new-store-on-map.ts';
 import { type HeardFrom, heardFromAnswers } from '../heard-from.ts';
+import { type MapStepFields, SetupMapStep } from './setup-map-step.tsx';
 
 const emptyFields = {
   storeName: '',
@@ -41,7 +45,7 @@ const emptyFields = {
   ownerPhone: '',
 };
 
-type Fields = typeof emptyFields;
+type Fields = typeof emptyFields & MapStepFields;
 
 function checkFields(fields: Fields) {
   const needed = (text: string) => (text.trim() === '' ? 'Wajib diisi' : undefined);
@@ -54,13 +58,14 @@ function checkFields(fields: Fields) {
     pin: pinPattern.test(fields.pin) ? undefined : pinRule,
     pinRepeat: fields.pinRepeat === fields.pin ? undefined : 'PIN tidak sama',
     ownerPhone: isPhoneRight ? undefined : phoneRule,
+    location: (fields.showsOnMap && mapPointProblem(fields.location, 'ID')) || undefined,
   };
 }
 
 /** One form from nothing to a working store with its owner signed in. */
 export function SetupWizard() {
   const { backToFirst } = useNavigator();
-  const { showError } = useFeedback();
+  const { showError, showMessage } = useFeedback();
   const [mode, setMode] = useState<WorkshopMode>(appIdentity.modeQuestion.preset);
   const [heardFrom, setHeardFrom] = useState<HeardFrom | null>(null);
   const [termsAccepted, setTermsAccepted] = useState(false);
@@ -76,10 +81,13 @@ export function SetupWizard() {
       workshopMode: mode,
       heardFrom,
     });
+    const mapText = values.showsOnMap && (await putOnMap(values));
     backToFirst();
+    if (mapText) showMessage(mapText, { seconds: 6 });
     for (const failure of failures) showError(restoreError(failure));
   };
-  const form = useForm(emptyFields, create, { check: checkFields });
+  const known: Fields = { ...emptyFields, showsOnMap: true, ...usualMapAnswers(mode) };
+  const form = useForm(known, create, { check: checkFields });
   const { busy, field } = form;
   useStayOpen(busy);
   useUnsavedCheck(form.isChanged && !busy);
@@ -116,6 +124,8 @@ export function SetupWizard() {
             }}
           />
 
+          <SetupMapStep form={form} />
+
           <SectionHeader title="Akun Pemilik" />
           <TextField
             label="Nama pemilik"
@@ -148,6 +158,18 @@ export function SetupWizard() {
       </MaxWidthContainer>
     </Screen>
   );
+}
+
+/** Says what has become of the new store's place on the map. The store is there, whatever happens to it. */
+async function putOnMap({ group, types, serviceModes, place, location }: MapAnswers): Promise<string> {
+  try {
+    const missing = await call.directory.putNewStoreOnMap({ group, types, serviceModes, place, location });
+    return missing.length === 0
+      ? 'Toko dibuat. Usaha Anda tampil di peta Kovani.'
+      : `Toko dibuat. Belum tampil di peta: belum ada ${joinWithAnd(missing)}. Lengkapi dari kartu "Lengkapi profil peta".`;
+  } catch (error) {
+    return `Toko dibuat. Profil peta belum tersimpan: ${errorMessageText(error)}`;
+  }
 }
 
 interface HeardFromQuestionProps {

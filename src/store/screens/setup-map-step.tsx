@@ -1,0 +1,132 @@
+import Delete from '@mui/icons-material/DeleteOutlined';
+import Place from '@mui/icons-material/PlaceOutlined';
+import Button from '@mui/material/Button';
+import Chip from '@mui/material/Chip';
+import IconButton from '@mui/material/IconButton';
+import Typography from '@mui/material/Typography';
+import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { RadioRows } from '../../core/screens/fields.tsx';
+import { ChipRow } from '../../core/screens/filters.tsx';
+import { IconRow } from '../../core/screens/icon-row.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import type { Form } from '../../core/screens/use-form.ts';
+import { categoryGroups, categoryLabel } from '../../directory/categories/categories.ts';
+import { type MapAnswers, workshopGroup } from '../../directory/new-store-on-map.ts';
+import { BusinessTypePicker } from '../../directory/screens/business-type-picker.tsx';
+import { CodeChips } from '../../directory/screens/code-chips.tsx';
+import { MapPointField } from '../../directory/screens/map-point-field.tsx';
+import { RegionSearchField } from '../../directory/screens/region-search-field.tsx';
+
+export interface MapStepFields extends MapAnswers {
+  showsOnMap: boolean;
+}
+
+interface MapStepProps {
+  form: Form<MapStepFields>;
+}
+
+/** Offers a new store its place on the public map. */
+export function SetupMapStep({ form }: MapStepProps) {
+  const title = 'Ingin promosi Gratis dan display usaha kamu di peta?';
+  const { showsOnMap } = form.values;
+  return (
+    <>
+      <SectionHeader title={title} />
+      <Typography variant="body2" color="textSecondary">
+        Nama, kategori, jam buka, dan lokasi outlet ini akan bisa dilihat calon pelanggan di aplikasi dan website
+        Kovani.
+      </Typography>
+      <RadioRows
+        label={title}
+        options={[
+          { value: 'yes', id: 'map-yes', label: 'Ya, tampilkan' },
+          {
+            value: 'later',
+            id: 'map-later',
+            label: 'Nanti saja',
+            hint: 'Bisa dinyalakan kapan saja di Pengaturan → Profil toko',
+          },
+        ]}
+        value={showsOnMap ? 'yes' : 'later'}
+        onChange={(answer) => form.change({ showsOnMap: answer === 'yes' })}
+      />
+      {showsOnMap && <MapFields form={form} />}
+    </>
+  );
+}
+
+function MapFields({ form }: MapStepProps) {
+  const { place } = form.values;
+  return (
+    <>
+      <SelectField
+        id="map-group"
+        label="Kategori usaha"
+        options={categoryGroups.map(({ code, label }) => ({ id: code, name: label }))}
+        {...form.choice('group')}
+        onChange={(group) =>
+          group === workshopGroup ? form.forget(['group', 'types']) : form.change({ group, types: [] })
+        }
+      />
+      <BusinessTypes form={form} />
+      <SectionHeader title="Wilayah" />
+      <RegionSearchField
+        id="map-region-search"
+        countryCode="ID"
+        onSelected={(found) => form.change({ place: found })}
+      />
+      {place && (
+        <IconRow
+          icon={<Place />}
+          actions={
+            <IconButton aria-label="Hapus wilayah" onClick={() => form.change({ place: null })}>
+              <Delete />
+            </IconButton>
+          }
+        >
+          {place.label}
+        </IconRow>
+      )}
+      <SectionHeader title="Titik lokasi" />
+      <MapPointField
+        id="map"
+        countryCode="ID"
+        hint='Sedang di toko? Tekan "Pakai lokasi saat ini". Boleh dikosongkan dan diisi nanti.'
+        {...form.choice('location')}
+      />
+      <SectionHeader title="Cara melayani" />
+      <CodeChips list="serviceModes" id="map-mode-" {...form.choice('serviceModes')} />
+      <Typography variant="body2" color="textSecondary">
+        Yang belum lengkap bisa diisi nanti. Usaha tampil di peta setelah kategori, wilayah, dan titik lokasi terisi.
+      </Typography>
+    </>
+  );
+}
+
+function BusinessTypes({ form }: MapStepProps) {
+  const { group, types } = form.values;
+  const { showSheet } = useNavigator();
+  const pick = async () => {
+    const chosen = await showSheet<string[]>(
+      <BusinessTypePicker
+        title={`Jenis usaha · ${categoryLabel(group)}`}
+        mayChoose={(type) => type.group === group}
+        chosen={types}
+      />,
+    );
+    if (chosen) form.change({ types: chosen });
+  };
+  return (
+    <div>
+      <ChipRow>
+        {types.map((code) => (
+          <Chip key={code} label={categoryLabel(code)} />
+        ))}
+        <Button size="small" data-testid="map-pick-types" onClick={pick}>
+          {types.length === 0 ? 'Pilih jenis usaha' : 'Ubah jenis'}
+        </Button>
+      </ChipRow>
+      {types.length === 0 && <Typography color="error">Pilih minimal satu jenis usaha</Typography>}
+    </div>
+  );
+}
