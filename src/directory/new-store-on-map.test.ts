@@ -4,7 +4,6 @@ import { type MapAnswers, usualMapAnswers } from './new-store-on-map.ts';
 
 const complete: MapAnswers = {
   ...usualMapAnswers('BOTH'),
-  serviceModes: ['IN_STORE'],
   place: {
     label: 'Sukasari, Kota Bandung',
     region: { id: null, code: '32', name: 'Jawa Barat' },
@@ -35,12 +34,11 @@ test('a new store that has told everything is on the map at once', async () => {
 
 test('what a new store has told is kept until it tells the rest', async () => {
   const { call, database } = openWorkshop();
-  expect(await call.directory.putNewStoreOnMap(usualMapAnswers('MOTOR'))).toEqual([
+  expect(await call.directory.putNewStoreOnMap(usualMapAnswers('MOTOR'))).toEqual(['wilayah', 'titik lokasi']);
+  expect(await call.directory.putNewStoreOnMap({ ...complete, types: [], serviceModes: [] })).toEqual([
+    'jenis usaha',
     'cara melayani',
-    'wilayah',
-    'titik lokasi',
   ]);
-  expect(await call.directory.putNewStoreOnMap({ ...complete, types: [] })).toEqual(['jenis usaha']);
   expect(database.selectOne(`SELECT ${columns} FROM locations`)).toMatchObject({
     public_listed: 0,
     area_name: 'Sukasari',

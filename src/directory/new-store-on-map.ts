@@ -28,7 +28,7 @@ const workshopTypes: Readonly<Record<WorkshopMode, string[]>> = {
 export const usualMapAnswers = (mode: WorkshopMode): MapAnswers => ({
   group: workshopGroup,
   types: workshopTypes[mode],
-  serviceModes: [],
+  serviceModes: ['IN_STORE'],
   place: null,
   location: { text: '', gps: null },
 });

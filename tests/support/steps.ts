@@ -1,9 +1,12 @@
 import type { Locator, Page } from 'playwright-core';
 
+const mapLater = (page: Page): Promise<void> => page.getByTestId('map-later').click();
+
 /** From the welcome screen of a fresh device to the home menu of the owner "Ani" with the PIN 1234. */
-export async function fillSetupWizard(page: Page): Promise<void> {
+export async function fillSetupWizard(page: Page, answerMapQuestion = mapLater): Promise<void> {
   await page.getByRole('button', { name: 'Buat toko baru' }).click();
   await page.getByLabel('Nama bengkel').fill('Bengkel Maju');
+  await answerMapQuestion(page);
   await page.getByLabel('Nama pemilik').fill('Ani');
   await page.getByLabel('Username').fill('ani');
   await page.getByLabel('PIN (4–8 angka)').fill('1234');

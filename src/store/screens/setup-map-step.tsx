@@ -3,8 +3,10 @@ import Place from '@mui/icons-material/PlaceOutlined';
 import Button from '@mui/material/Button';
 import Chip from '@mui/material/Chip';
 import IconButton from '@mui/material/IconButton';
+import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import type { ReactNode } from 'react';
 import { RadioRows } from '../../core/screens/fields.tsx';
 import { ChipRow } from '../../core/screens/filters.tsx';
 import { IconRow } from '../../core/screens/icon-row.tsx';
@@ -69,39 +71,52 @@ function MapFields({ form }: MapStepProps) {
         }
       />
       <BusinessTypes form={form} />
-      <SectionHeader title="Wilayah" />
-      <RegionSearchField
-        id="map-region-search"
-        countryCode="ID"
-        onSelected={(found) => form.change({ place: found })}
-      />
-      {place && (
-        <IconRow
-          icon={<Place />}
-          actions={
-            <IconButton aria-label="Hapus wilayah" onClick={() => form.change({ place: null })}>
-              <Delete />
-            </IconButton>
-          }
-        >
-          {place.label}
-        </IconRow>
-      )}
-      <SectionHeader title="Titik lokasi" />
-      <MapPointField
-        id="map"
-        countryCode="ID"
-        hint='Sedang di toko? Tekan "Pakai lokasi saat ini". Boleh dikosongkan dan diisi nanti.'
-        {...form.choice('location')}
-      />
-      <SectionHeader title="Cara melayani" />
-      <CodeChips list="serviceModes" id="map-mode-" {...form.choice('serviceModes')} />
+      <Topic title="Wilayah">
+        <RegionSearchField
+          id="map-region-search"
+          countryCode="ID"
+          onSelected={(found) => form.change({ place: found })}
+        />
+        {place && (
+          <IconRow
+            icon={<Place />}
+            actions={
+              <IconButton aria-label="Hapus wilayah" onClick={() => form.change({ place: null })}>
+                <Delete />
+              </IconButton>
+            }
+          >
+            {place.label}
+          </IconRow>
+        )}
+      </Topic>
+      <Topic title="Titik lokasi">
+        <MapPointField
+          id="map"
+          countryCode="ID"
+          hint='Sedang di toko? Tekan "Pakai lokasi saat ini". Boleh dikosongkan dan diisi nanti.'
+          {...form.choice('location')}
+        />
+      </Topic>
+      <Topic title="Cara melayani">
+        <CodeChips list="serviceModes" id="map-mode-" {...form.choice('serviceModes')} />
+      </Topic>
       <Typography variant="body2" color="textSecondary">
         Yang belum lengkap bisa diisi nanti. Usaha tampil di peta setelah kategori, wilayah, dan titik lokasi terisi.
       </Typography>
     </>
   );
 }
+
+/** Closer together than the parts of the wizard: this is one of them. */
+const Topic = ({ title, children }: { title: string; children: ReactNode }) => (
+  <Stack component="section" sx={{ gap: 1 }}>
+    <Typography component="h3" sx={{ fontWeight: 600 }}>
+      {title}
+    </Typography>
+    {children}
+  </Stack>
+);
 
 function BusinessTypes({ form }: MapStepProps) {
   const { group, types } = form.values;

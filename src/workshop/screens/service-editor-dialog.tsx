@@ -10,7 +10,6 @@ import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
-import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import type { PricedService } from '../price-list/price-list.ts';
 import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 
@@ -62,7 +61,6 @@ export function ServiceEditorDialog({ service, mode }: ServiceEditorDialogProps)
       ) : (
         <MoneyField label="Harga" {...form.field('price')} data-testid="service-price" />
       )}
-      {service && <PublicPriceSwitch itemId={service.itemId} />}
       {service && <OwnWarranty itemId={service.itemId} />}
     </FormDialog>
   );

@@ -18,6 +18,7 @@ import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import { partsTotal, partTotal } from '../../service_orders/package-amounts.ts';
 import type { PricedService, ServicePrice } from '../price-list/price-list.ts';
 import type { PackagePart, ServicePackage } from '../price-list/save-package.ts';
@@ -55,6 +56,7 @@ export function ServicePackageEditor({ service: { itemId, name, prices } }: { se
         {stored?.variantId === chosen.variantId && (
           <PackageForm key={chosen.variantId} name={name} price={chosen.amount} stored={stored} />
         )}
+        <PublicPriceSwitch itemId={itemId} />
       </MaxWidthContainer>
     </Screen>
   );
