@@ -26,7 +26,7 @@ export function PublicPriceSwitch({ itemId }: { itemId: string }) {
     }
   };
   return (
-    <Stack direction="row" sx={{ alignItems: 'center', gap: 2, color: 'text.secondary' }}>
+    <Stack direction="row" sx={{ alignItems: 'center', gap: 2, mt: 2, color: 'text.secondary' }}>
       <Globe />
       <Box sx={{ flexGrow: 1, color: 'text.primary' }}>
         <SwitchRow

@@ -58,7 +58,7 @@ export function PublicPrices() {
       <Stack
         direction="row"
         useFlexGap
-        sx={{ flexWrap: 'wrap', gap: 1, mt: 1, '& > *': { flex: '1 1 9rem', minHeight: 44 } }}
+        sx={{ flexWrap: 'wrap', gap: 1, mt: 1, '& > *': { flex: '1 1 12rem', minHeight: 44 } }}
       >
         <Button
           variant="outlined"

@@ -1,5 +1,6 @@
 import Delete from '@mui/icons-material/DeleteOutlined';
 import Place from '@mui/icons-material/PlaceOutlined';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Chip from '@mui/material/Chip';
 import IconButton from '@mui/material/IconButton';
@@ -8,7 +9,6 @@ import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
 import { RadioRows } from '../../core/screens/fields.tsx';
-import { ChipRow } from '../../core/screens/filters.tsx';
 import { IconRow } from '../../core/screens/icon-row.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
@@ -72,11 +72,18 @@ function MapFields({ form }: MapStepProps) {
       />
       <BusinessTypes form={form} />
       <Topic title="Wilayah">
-        <RegionSearchField
-          id="map-region-search"
-          countryCode="ID"
-          onSelected={(found) => form.change({ place: found })}
-        />
+        {/* The keyboard's search key would create the store. */}
+        <Box
+          onKeyDown={(event) => {
+            if (event.key === 'Enter' && event.target instanceof HTMLInputElement) event.preventDefault();
+          }}
+        >
+          <RegionSearchField
+            id="map-region-search"
+            countryCode="ID"
+            onSelected={(found) => form.change({ place: found })}
+          />
+        </Box>
         {place && (
           <IconRow
             icon={<Place />}
@@ -110,7 +117,7 @@ function MapFields({ form }: MapStepProps) {
 
 /** Closer together than the parts of the wizard: this is one of them. */
 const Topic = ({ title, children }: { title: string; children: ReactNode }) => (
-  <Stack component="section" sx={{ gap: 1 }}>
+  <Stack component="section" sx={{ gap: 1.5 }}>
     <Typography component="h3" sx={{ fontWeight: 600 }}>
       {title}
     </Typography>
@@ -133,14 +140,14 @@ function BusinessTypes({ form }: MapStepProps) {
   };
   return (
     <div>
-      <ChipRow>
+      <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
         {types.map((code) => (
           <Chip key={code} label={categoryLabel(code)} />
         ))}
         <Button size="small" data-testid="map-pick-types" onClick={pick}>
           {types.length === 0 ? 'Pilih jenis usaha' : 'Ubah jenis'}
         </Button>
-      </ChipRow>
+      </Stack>
       {types.length === 0 && <Typography color="error">Pilih minimal satu jenis usaha</Typography>}
     </div>
   );
