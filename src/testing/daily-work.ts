@@ -4,6 +4,7 @@ import { uuidV7 } from '../core/ids.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { usualMapAnswers } from '../directory/new-store-on-map.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { nextStatuses } from '../service_orders/order-statuses.ts';
@@ -157,6 +158,15 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
     const { form } = await store.call.catalog.loadProductEditor(some(store, random, 'items').id, false);
     return store.call.catalog.saveProductForm({ ...form, sellPrice: String(thousands(random, 50)) });
   },
+  function showPrices(store, random) {
+    const items = [1, 2, 3].map(() => some(store, random, 'items').id);
+    return store.call.directory.setPublicPriceItems(items);
+  },
+  ({ call }, random) =>
+    call.directory.putNewStoreOnMap({
+      ...usualMapAnswers(oneOf(random, ['MOTOR', 'CAR'])),
+      location: { text: `-6.9${random(100)}, 107.6`, gps: null },
+    }),
   // So few numbers that people are written down twice, and merged.
   ({ call }, random) =>
     call.customers.createCustomer({ name: `Bu ${random(100)}`, phone: `08123456${10 + random(9)}` }),
