@@ -16,12 +16,14 @@ const complete: MapAnswers = {
 };
 
 const columns =
-  'public_listed, public_types_json, area_name, latitude_e6, location_source, location_accuracy_m, service_modes_json';
+  'address, public_listed, public_types_json, area_name, latitude_e6, location_source, location_accuracy_m, service_modes_json';
 
 test('a new store that has told everything is on the map at once', async () => {
   const { call, database } = openWorkshop();
+  database.execute("UPDATE business_profile SET address = 'Jl. Setiabudi 12'");
   expect(await call.directory.putNewStoreOnMap(complete)).toEqual([]);
   expect(database.selectOne(`SELECT ${columns} FROM locations`)).toEqual({
+    address: 'Jl. Setiabudi 12',
     public_listed: 1,
     public_types_json: '["kendaraan.bengkel-motor","kendaraan.bengkel-mobil"]',
     area_name: 'Sukasari',

@@ -1,6 +1,7 @@
 import type { WorkshopMode } from '../core/identity.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
 import { type MapPointEntry, profilePointOf } from './map-point-entry.ts';
 import type { MapProfile } from './map-profile.ts';
 import { newMapProfile } from './new-profile.ts';
@@ -34,7 +35,7 @@ export const usualMapAnswers = (mode: WorkshopMode): MapAnswers => ({
 });
 
 /**
- * Puts the outlet of a new store on the map. Where more must be known for that, the outlet only keeps what was told, and
+ * Puts the outlet of a new store on the map, where the business is. Where more must be known for that, the outlet only keeps what was told, and
  * the names of what is missing come back.
  */
 export function putNewStoreOnMap(
@@ -53,7 +54,8 @@ export function putNewStoreOnMap(
     ...profilePointOf(location, 'ID'),
   };
   const problems = validateMapProfile({ ...profile, listed: true }, 'STORE');
-  saveMapProfile(context, currentLocationId(context.database), { ...profile, listed: problems.length === 0 });
+  const { address } = requireBusinessProfile(context);
+  saveMapProfile(context, currentLocationId(context.database), { ...profile, listed: problems.length === 0 }, address);
   return [...new Set(problems.map(({ field }) => fieldNames[field] ?? 'isian lain'))];
 }
 
