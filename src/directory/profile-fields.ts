@@ -122,8 +122,8 @@ export function profileProblems(
   const profile = profileFromFields(fields, stored);
   const problems: Record<string, string> = {};
   for (const { field, message } of validateMapProfile(profile, outletType)) {
-    // The device tells how exact a point is, so the point is to blame.
-    problems[field === 'locationAccuracyM' ? 'location' : field] = message;
+    // Nobody fills in where a point comes from or how exact it is: another point is wanted.
+    problems[field === 'locationSource' || field === 'locationAccuracyM' ? 'location' : field] = message;
   }
   if (Number.isNaN(profile.serviceRadiusM)) problems.serviceRadiusM = 'Jarak layanan dalam km, mis. 5';
   const unreadable = mapPointProblem(fields.location, fields.countryCode);

@@ -38,8 +38,15 @@ export function ProfilePlaceFields({ form }: ProfileFormProps) {
           Ganti negara
         </Button>
       </Stack>
-      <RegionSearchField key={countryCode} id="pp-region-search" countryCode={countryCode} onSelected={changeRegion} />
-      <ChosenRegion form={form} />
+      <div>
+        <RegionSearchField
+          key={countryCode}
+          id="pp-region-search"
+          countryCode={countryCode}
+          onSelected={changeRegion}
+        />
+        <ChosenRegion form={form} />
+      </div>
       <ProfileTextField
         form={form}
         name="address"
@@ -67,7 +74,7 @@ function ChosenRegion({ form }: ProfileFormProps) {
   const { countryCode, timezone } = form.values;
   const region = regionSummaryText(form.values);
   return (
-    <div>
+    <>
       {region && (
         <IconRow id="pp-region-chosen" icon={<Place />}>
           {isIndonesia(countryCode)
@@ -78,6 +85,6 @@ function ChosenRegion({ form }: ProfileFormProps) {
       {regionFields.map((name) => (
         <MarkedGroup key={name} {...markOf(form, name)} />
       ))}
-    </div>
+    </>
   );
 }

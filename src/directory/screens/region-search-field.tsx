@@ -13,7 +13,6 @@ import { foldForSearch, isSearchable } from '../regions/fold-text.ts';
 import { pickedPlace, type RegionPick } from '../regions/region-pick.ts';
 
 interface RegionSearchFieldProps {
-  /** Another country begins with another field: it is its `key` as well. */
   countryCode: string | null;
   onSelected: (pick: RegionPick) => void;
   /** The field's stable key. */
