@@ -9,18 +9,21 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { ProfileEditor } from '../profile-editor.ts';
 import { type ProfileFields, profileFields, profileFromFields, profileProblems } from '../profile-fields.ts';
 import { CodeChips } from './code-chips.tsx';
+import { ListingReview, ListingStatus } from './listing-status.tsx';
 import { PendingPointCard } from './pending-point-card.tsx';
 import { ProfileCategoryFields } from './profile-category-fields.tsx';
 import { ProfileListingCard } from './profile-listing-card.tsx';
 import { moreFields, ProfileMoreFields } from './profile-more-fields.tsx';
 import { ProfilePlaceFields } from './profile-place-fields.tsx';
 import { ProfileSummaryCard } from './profile-summary-card.tsx';
+import { PublicPrices } from './public-prices.tsx';
 
 const title = 'Tampil di aplikasi pelanggan';
 
@@ -34,6 +37,7 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
   const { outletId, profile } = editor;
   const close = useClose<boolean>();
   const { showMessage } = useFeedback();
+  const managesCatalog = useMay('catalog.manage');
   const [showsMore, setShowsMore] = useState(false);
   const save = async (fields: ProfileFields) => {
     const isChanged = await call.directory.saveMapProfile(outletId, profileFromFields(fields, profile), fields.address);
@@ -70,10 +74,12 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
     >
       <MaxWidthContainer maxWidth={720}>
         <Stack ref={form.ref} data-testid="pp-list" sx={{ gap: 2 }}>
+          <ListingReview outletId={outletId} />
           {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
           <PendingPointCard locationId={outletId} onApproved={() => form.forget(['location'])} />
           <ProfileListingCard form={form} editor={editor} />
           <ProfileSummaryCard fields={values} openingHoursJson={editor.openingHoursJson} />
+          <ListingStatus outletId={outletId} isListed={values.listed} />
           <SectionHeader title="Wajib untuk tampil" />
           <ProfileCategoryFields form={form} />
           <ProfilePlaceFields form={form} />
@@ -84,6 +90,7 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
             {...form.choice('serviceModes')}
             lineId="pp-error-serviceModes"
           />
+          {managesCatalog && (values.listed || profile.listed) && <PublicPrices />}
           <Button
             fullWidth
             data-testid="pp-more"
