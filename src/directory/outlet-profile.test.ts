@@ -28,6 +28,8 @@ test('a workshop begins as one, where its outlet already lies', () => {
     latitudeE6: -6_914_744,
     locationSource: 'MANUAL',
   });
+  const sent = { latitude_e6: -6_914_744, longitude_e6: 107_609_810, location_source: 'GPS', location_accuracy_m: 8 };
+  expect(profileOf('WORKSHOP', sent)).toMatchObject({ locationSource: 'GPS', locationAccuracyM: 8 });
   expect(profileOf('UTANG')).toMatchObject({ group: null, types: [], latitudeE6: null, locationSource: null });
 });
 

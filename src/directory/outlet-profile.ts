@@ -19,11 +19,8 @@ const hasSavedMapProfile = (outlet: Row<'locations'>): boolean =>
     (value) => value !== null,
   );
 
-function defaultMapProfile(
-  database: AppDatabase,
-  { latitude_e6: latitudeE6, longitude_e6: longitudeE6 }: Row<'locations'>,
-  businessType: string | null,
-): MapProfile {
+function defaultMapProfile(database: AppDatabase, outlet: Row<'locations'>, businessType: string | null): MapProfile {
+  const { latitude_e6: latitudeE6, longitude_e6: longitudeE6 } = outlet;
   return {
     ...newMapProfile(businessType),
     ...categoryPreset(database, businessType),
@@ -32,7 +29,9 @@ function defaultMapProfile(
     hideExact: businessType === 'JASTIP',
     latitudeE6,
     longitudeE6,
-    locationSource: latitudeE6 === null ? null : 'MANUAL',
+    // Staff may have sent the point before there was a profile.
+    locationSource: latitudeE6 === null ? null : (outlet.location_source ?? 'MANUAL'),
+    locationAccuracyM: outlet.location_accuracy_m,
   };
 }
 
