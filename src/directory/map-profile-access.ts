@@ -1,3 +1,4 @@
+import { AppError } from '../core/errors.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { currentOutletAccess, withinOutlets } from '../staff/outlet-access.ts';
@@ -15,6 +16,11 @@ export function mapProfileDenial(context: RequestContext, locationId: string): s
 }
 
 export const outsideAccess = 'Outlet ini di luar akses Anda';
+
+export function requireMapProfileAccess(context: RequestContext, locationId: string): void {
+  const denial = mapProfileDenial(context, locationId);
+  if (denial) throw new AppError('FORBIDDEN', denial);
+}
 
 /** Whoever may change a profile may also take an outlet off the map; to put it there is its owner's decision. */
 export const mayListOutlets = (context: RequestContext): boolean => currentOutletAccess(context).systemRole === 'OWNER';

@@ -7,7 +7,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { findOutletRow, requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow } from './map-profile.ts';
-import { mapProfileDenial } from './map-profile-access.ts';
+import { mapProfileDenial, requireMapProfileAccess } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
 import { requireValidProfile } from './validate-profile.ts';
@@ -55,8 +55,7 @@ export function decidePendingPoint(
   sentAt: string,
 ): void {
   const { database } = context;
-  const denial = mapProfileDenial(context, locationId);
-  if (denial) throw new AppError('FORBIDDEN', denial);
+  requireMapProfileAccess(context, locationId);
   runInTransaction(database, () => {
     const outlet = requireOutletRow(database, locationId, 'Outlet');
     const pending = pendingPointOf(database, outlet) ?? fail(noPointWaits());

@@ -1,10 +1,9 @@
-import { AppError } from '../core/errors.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import type { MapProfile } from './map-profile.ts';
-import { mapProfileDenial, mayListOutlets } from './map-profile-access.ts';
+import { mayListOutlets, requireMapProfileAccess } from './map-profile-access.ts';
 import { outletMapProfile } from './outlet-profile.ts';
 import type { OutletNames } from './outlet-summary.ts';
 
@@ -24,8 +23,7 @@ export interface ProfileEditor extends OutletNames {
 
 export function loadProfileEditor(context: RequestContext, locationId: string): ProfileEditor {
   const { database } = context;
-  const denial = mapProfileDenial(context, locationId);
-  if (denial) throw new AppError('FORBIDDEN', denial);
+  requireMapProfileAccess(context, locationId);
   const outlet = requireOutletRow(database, locationId, 'Outlet');
   const business = requireBusinessProfile(context);
   const severalOutlets = hasMultipleStores(database);

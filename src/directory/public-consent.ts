@@ -1,10 +1,9 @@
 import { touched, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
-import { mapProfileDenial } from './map-profile-access.ts';
+import { requireMapProfileAccess } from './map-profile-access.ts';
 
 /** To what the owner agrees by switching the listing on. */
 export const consentVersion = 2;
@@ -19,8 +18,7 @@ export const needsConsentRenewal = ({
 /** Somebody has looked at what a listing shows today, and agrees. False when nobody had to be asked any more. */
 export function confirmPublicConsent(context: RequestContext, locationId: string): boolean {
   const { database } = context;
-  const denial = mapProfileDenial(context, locationId);
-  if (denial) throw new AppError('FORBIDDEN', denial);
+  requireMapProfileAccess(context, locationId);
   return runInTransaction(database, () => {
     const outlet = requireOutletRow(database, locationId, 'Outlet');
     if (!needsConsentRenewal(outlet)) return false;

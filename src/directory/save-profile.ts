@@ -7,7 +7,7 @@ import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
-import { mapProfileDenial, mayListOutlets } from './map-profile-access.ts';
+import { mayListOutlets, requireMapProfileAccess } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
 import { consentVersion } from './public-consent.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
@@ -26,8 +26,7 @@ export function saveMapProfile(
   address?: string | null,
 ): boolean {
   const { database } = context;
-  const denial = mapProfileDenial(context, locationId);
-  if (denial) throw new AppError('FORBIDDEN', denial);
+  requireMapProfileAccess(context, locationId);
   return runInTransaction(database, () => {
     const outlet = requireOutletRow(database, locationId, 'Outlet');
     const before = mapProfileFromRow(outlet);
