@@ -1,4 +1,5 @@
 import Place from '@mui/icons-material/PlaceOutlined';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
@@ -76,11 +77,13 @@ function ChosenRegion({ form }: ProfileFormProps) {
   return (
     <>
       {region && (
-        <IconRow id="pp-region-chosen" icon={<Place />}>
-          {isIndonesia(countryCode)
-            ? region
-            : `${region}\n${timezone ? `Zona waktu: ${timezone}` : 'Zona waktu belum diketahui'}`}
-        </IconRow>
+        <Box sx={{ mt: 1 }}>
+          <IconRow id="pp-region-chosen" icon={<Place />}>
+            {isIndonesia(countryCode)
+              ? region
+              : `${region}\n${timezone ? `Zona waktu: ${timezone}` : 'Zona waktu belum diketahui'}`}
+          </IconRow>
+        </Box>
       )}
       {regionFields.map((name) => (
         <MarkedGroup key={name} {...markOf(form, name)} />
