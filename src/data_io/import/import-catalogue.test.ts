@@ -62,14 +62,24 @@ test('goods that have moved keep their cost and stock', async () => {
   expect(catalogue()).toContainEqual(['Oli 1 liter', '', 60_000, 40_000, 'OLI-1', 'oli', 'kaleng', 12_000]);
 });
 
-test('a service keeps the prices that a file does not name', async () => {
+test('a service gets the category that a file names, and keeps the prices that it does not', async () => {
   addService(store, 'Cuci', 20_000);
   await importFile(store, 'products', file.split('\n').slice(0, 2).join('\n'));
   await importFile(store, 'products', 'nama;jenis;kategori;harga motor\nTune up;jasa;Salon;80.000\nCuci;jasa;Salon;\n');
-  expect(catalogue().map((row) => row.slice(0, 3))).toEqual([
-    ['Cuci', '', 20_000],
-    ['Tune up', 'Motor', 80_000],
-    ['Tune up', 'Mobil besar', 250_000],
+  expect(catalogue().map(([name, variant, price, , , category]) => [name, variant, price, category])).toEqual([
+    ['Cuci', '', 20_000, 'Salon'],
+    ['Tune up', 'Motor', 80_000, 'Salon'],
+    ['Tune up', 'Mobil besar', 250_000, 'Salon'],
+  ]);
+});
+
+test('goods without category and unit do not get those that the file brings for others', async () => {
+  addProduct(store, goods({ name: 'Busi', unitId: null }));
+  const titles = 'nama;jenis;harga;kategori;satuan\n';
+  await importFile(store, 'products', `${titles}Oli;part;55.000;Pelumas;kaleng\nBusi;part;20.000;;\n`);
+  expect(catalogue().map(([name, , price, , , category, unit]) => [name, price, category, unit])).toEqual([
+    ['Busi', 20_000, null, null],
+    ['Oli', 55_000, 'Pelumas', 'kaleng'],
   ]);
 });
 

@@ -54,8 +54,8 @@ export class CatalogueNames {
     return added(this.units, { id: null, code, name, fractional: measures.includes(code) ? 1 : 0 });
   };
 
-  categoryOfId = (id: string | null): Category | null => this.categories.find((category) => category.id === id) ?? null;
-  unitOfId = (id: string | null): Unit | null => this.units.find((unit) => unit.id === id) ?? null;
+  categoryOfId = (id: string | null): Category | null => ofId(this.categories, id);
+  unitOfId = (id: string | null): Unit | null => ofId(this.units, id);
 
   /** What new goods are counted in when the file doesn't say. */
   get usualUnit(): Unit | null {
@@ -87,6 +87,10 @@ export class CatalogueNames {
     return id;
   }
 }
+
+/** Null for an item that has none: those that are still to be saved have no id either. */
+const ofId = <Value extends { id: string | null }>(values: readonly Value[], id: string | null): Value | null =>
+  id === null ? null : (values.find((value) => value.id === id) ?? null);
 
 const isSameName = (one: string, other: string): boolean => one.toLowerCase() === other.toLowerCase();
 

@@ -29,7 +29,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       row.errors.push('harga jual wajib diisi untuk jasa baru');
     const changed = [
       stored && name !== stored.name && 'nama',
-      category && category.id !== stored?.category_id && 'kategori',
+      category && category !== names.categoryOfId(stored?.category_id ?? null) && 'kategori',
       prices !== null && pricesDiffer(variants, prices) && 'harga jual',
     ].filter((field) => typeof field === 'string');
     // What led here by its code already has it.
