@@ -114,13 +114,14 @@ test('rows that can not be saved say why', async () => {
     'Kampas;ban;1;;;;': 'jenis "ban" tidak dikenal. Pilih: jasa / part',
     'Kampas;part;;;;;': 'harga jual wajib diisi untuk part baru',
     'Bubut;jasa;;;;;': 'harga jual wajib diisi untuk jasa baru',
+    'Poles;jasa;;0;;;': 'harga jual wajib diisi untuk jasa baru',
     'Las;jasa;1;1;;;': 'isi harga jual ATAU harga per jenis kendaraan, jangan keduanya',
     'Busi;jasa;1;;;;': '"Busi" sudah ada sebagai part. Pakai nama atau kode lain',
     'Busi;part;1;;BUSI;899;': 'SKU milik produk "Busi", tetapi barcode milik produk "Filter"',
     'Filter;part;1;;BUSI;;': 'nama "Filter" sudah dipakai produk lain',
     'Ban;part;1;;;BOX;': 'Barcode "BOX" sudah dipakai satuan box produk "Filter"',
     'Rem;part;1;;R;;2,5': 'stok awal harus bilangan bulat: "2,5" (satuan "pcs" tidak boleh desimal)',
-    'REM;part;1;;R;;': 'nama sama dengan baris 12; SKU sama dengan baris 12',
+    'REM;part;1;;R;;': 'nama sama dengan baris 13; SKU sama dengan baris 13',
   };
   const titles = 'nama;jenis;harga;harga motor;sku;barcode;stok\n';
   expect(await problems(titles + Object.keys(rows).join('\n'))).toEqual(Object.values(rows));

@@ -25,8 +25,9 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
     const prices = readPrices(cells, types);
     const variants = found ? variantsOf(context, found.id) : [];
     const category = cells.read('kategori', names.category);
-    if (!stored && prices === null && row.errors.length === 0)
+    if (!stored && !hasPrice(prices) && row.errors.length === 0) {
       row.errors.push('harga jual wajib diisi untuk jasa baru');
+    }
     const changed = [
       stored && name !== stored.name && 'nama',
       category && category !== names.categoryOfId(stored?.category_id ?? null) && 'kategori',
@@ -64,6 +65,10 @@ function readPrices(cells: RowCells, types: readonly VehicleType[]): ServicePric
   }
   return one ?? (byType.length > 0 ? Object.fromEntries(byType) : null);
 }
+
+/** What costs nothing for any kind of vehicle is no price; a service that is free for all has one, which is 0. */
+const hasPrice = (prices: ServicePrices | null): boolean =>
+  typeof prices === 'number' || Object.values(prices ?? {}).some((price) => price > 0);
 
 interface ServiceVariant {
   name: string;
