@@ -40,7 +40,7 @@ export const dataSheets: readonly DataSheet[] = [
     row: 'v',
     from: `item_variants v JOIN items i ON i.id = v.item_id
       LEFT JOIN categories k ON k.id = i.category_id LEFT JOIN units u ON u.id = i.unit_id`,
-    where: 'i.deleted_at IS NULL',
+    where: 'i.deleted_at IS NULL AND v.deleted_at IS NULL',
     columns: {
       Nama: 'i.name',
       Varian: 'v.name',
