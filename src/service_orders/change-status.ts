@@ -5,7 +5,7 @@ import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
-import { enqueueOutgoingMessages, whatsAppRelayActive } from '../sync/outgoing-messages.ts';
+import { sendByRelay } from '../sync/whatsapp-relay.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
@@ -121,14 +121,11 @@ function finishWork(context: RequestContext, order: ServiceOrder, now: string): 
 
 /** Lets the store's own number tell a customer about an order; false where somebody has to. */
 export const queueOrderAutoMessage = (
-  { database }: RequestContext,
+  context: RequestContext,
   phone: string | null,
   body: string,
   orderId: string,
-): boolean =>
-  phone !== null &&
-  whatsAppRelayActive(database) &&
-  enqueueOutgoingMessages(database, [{ to: phone, body, refType: 'service_order', refId: orderId }]) > 0;
+): boolean => phone !== null && sendByRelay(context, { to: phone, body, refType: 'service_order', refId: orderId });
 
 function noteMissingStock(context: RequestContext, order: ServiceOrder, now: string): string[] {
   if (order.kind !== 'WORKSHOP' && order.kind !== 'WARRANTY') return [];

@@ -5,7 +5,7 @@ import { uuidV7 } from '../core/ids.ts';
 import { isModuleOn, readSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 
-interface OutgoingMessage {
+export interface NewMessage {
   /** As somebody typed the number. */
   to: string;
   body: string;
@@ -31,7 +31,7 @@ export const whatsAppRelayActive = (database: AppDatabase): boolean =>
   isModuleOn(database, 'integrations') && whatsAppRelayEnabled(database);
 
 /** Puts messages into the queue for the server, and gives how many. What has no number or no text is left out. */
-export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly OutgoingMessage[]): number {
+export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly NewMessage[]): number {
   const now = nowIso();
   const sendable = messages.flatMap(({ to, body, refType, refId }) => {
     const number = relayPhoneNumber(to);

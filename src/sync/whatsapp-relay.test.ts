@@ -1,9 +1,10 @@
 import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { requireRequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { enqueueOutgoingMessages } from './outgoing-messages.ts';
-import { runWhatsAppRelay } from './whatsapp-relay.ts';
+import { runWhatsAppRelay, sendByRelay } from './whatsapp-relay.ts';
 
 type Result = { status?: string; error?: string };
 
@@ -39,6 +40,13 @@ const write = (...bodies: string[]) =>
 const run = () => runWhatsAppRelay(store.services);
 const messages = () => store.database.selectAll('SELECT status, error FROM outgoing_messages ORDER BY created_at, id');
 const pass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
+
+test('what staff are told is on its way leaves at once', async () => {
+  answer = () => ({ status: 'SENT' });
+  const message = { to: '0812-3456-7890', body: 'Motor siap', refType: 'service_order', refId: 'o1' };
+  expect(sendByRelay(requireRequestContext(store.services), message)).toBe(true);
+  await vi.waitFor(() => expect(messages()).toEqual([{ status: 'SENT', error: null }]));
+});
 
 test('each message gets what the server says of it', async () => {
   write('sent', 'refused', 'busy', 'forgotten');

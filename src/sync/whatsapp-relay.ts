@@ -9,7 +9,13 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
 import { nowIso } from '../core/time.ts';
-import { saveWhatsAppRelayStatus, whatsAppRelayEnabled } from './outgoing-messages.ts';
+import {
+  enqueueOutgoingMessages,
+  type NewMessage,
+  saveWhatsAppRelayStatus,
+  whatsAppRelayActive,
+  whatsAppRelayEnabled,
+} from './outgoing-messages.ts';
 import { keepWhatsAppStatus } from './whatsapp-settings.ts';
 
 type OutgoingMessage = Row<'outgoing_messages'>;
@@ -18,6 +24,17 @@ const mostAtOnce = 20;
 const mostAttempts = 5;
 /** How long a message rests after its first failed attempt, its second, and so on. */
 const pausesInSeconds = [30, 120, 600, 1800];
+
+/**
+ * Lets the store's own number write to a customer; false where somebody has to. The message leaves as soon as the
+ * caller's transaction has ended: who reads that the customer is told puts the phone away.
+ */
+export function sendByRelay({ database, services }: RequestContext, message: NewMessage): boolean {
+  const isQueued = whatsAppRelayActive(database) && enqueueOutgoingMessages(database, [message]) > 0;
+  // What fails now is tried again with the next run.
+  if (isQueued) setTimeout(() => runWhatsAppRelay(services).catch(() => undefined));
+  return isQueued;
+}
 
 const running = new WeakSet<AppServices>();
 
