@@ -1,20 +1,24 @@
 import Lock from '@mui/icons-material/LockOutlined';
+import Mail from '@mui/icons-material/MailOutlined';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
 import Pin from '@mui/icons-material/Password';
 import Settings from '@mui/icons-material/SettingsOutlined';
+import Sync from '@mui/icons-material/Sync';
 import IconButton from '@mui/material/IconButton';
 import { useNavigator } from 'kovani_mobile_ui';
 import { DrawerCards } from '../../cash/screens/drawer-cards.tsx';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
-import { HomeMenuLayout, HomeTileGroup } from '../../core/screens/home-pieces.tsx';
+import { HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../core/screens/home-pieces.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead, useReadByTheClock } from '../../core/screens/use-read.ts';
 import { BackupNotice } from '../../data_io/screens/backup-notice.tsx';
 import { MapReminderCard } from '../../directory/screens/map-reminder-card.tsx';
+import { DailyMailScreen } from '../../reports/screens/daily-mail-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
+import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
 import { HomeMenuButton } from './home-menu-button.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
@@ -24,6 +28,7 @@ import { WorkshopNow } from './workshop-now.tsx';
 /** The first screen of the front desk and of the owner: how the day goes, and a tile for everything there is to open. */
 export function HomeMenu(store: StoreFacts) {
   const session = useSession();
+  const { push } = useNavigator();
   const drawer = useReadByTheClock(call.cash.loadDrawerNotices);
   const home = useReadByTheClock(call.workshop.loadWorkshopHome);
   const dueCount = useRead(call.workshop.countDueVehicles) ?? 0;
@@ -47,6 +52,15 @@ export function HomeMenu(store: StoreFacts) {
           {groups.map(({ title, tiles }) => (
             <HomeTileGroup key={title} title={title} tiles={tiles} />
           ))}
+          {home.today && (
+            <NoticeCard
+              id="home-daily-mail"
+              title="Laporan harian"
+              text="Ringkasan kemarin ke e-mail pemilik setiap pagi"
+              icon={Mail}
+              open={() => push(<DailyMailScreen />)}
+            />
+          )}
         </>
       )}
     </HomeMenuLayout>
@@ -59,6 +73,14 @@ function HomeActions() {
   const lock = useAction(call.staff.signOut);
   return (
     <>
+      <IconButton
+        color="inherit"
+        aria-label="Sinkronkan"
+        data-testid="home-sync"
+        onClick={() => push(<SyncSettingsScreen />)}
+      >
+        <Sync />
+      </IconButton>
       <IconButton
         color="inherit"
         aria-label="Notifikasi"
