@@ -32,6 +32,31 @@ test.each<[string, string, Uint8Array]>([
   await expect(device.ask('PUT', `workshop/photos/${id}`, photo)).rejects.toThrow(code);
 });
 
+test('photos go 90 days after the vehicle of their order, unless the workshop keeps them', async () => {
+  const device = await openStore(startServer());
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  const row = (table: string, id: string, data: object) => ({ table, id, op: 'UPSERT', updatedAt: daysAgo(0), data });
+  const left = { status: 'PICKED_UP', picked_up_at: daysAgo(91), details_json: '{}' };
+  const orders = {
+    gone: left,
+    kept: { ...left, details_json: '{"keepPhotos":true}' },
+    lately: { ...left, picked_up_at: daysAgo(89) },
+    ready: { status: 'READY', updated_at: daysAgo(91), details_json: '{}' },
+  };
+  const changes = Object.entries(orders).flatMap(([id, order]) => [
+    row('service_orders', id, order),
+    row('service_order_photos', id, { order_id: id }),
+  ]);
+  await device.ask('POST', 'sync/push', { changes });
+  for (const id of Object.keys(orders)) await device.ask('PUT', `workshop/photos/${id}`, jpeg);
+  const [storeId] = device.token.split('.');
+  await database.query('UPDATE photos SET uploaded_at = $1 WHERE store_id = $2', [daysAgo(100), storeId]);
+
+  await device.ask('PUT', 'workshop/photos/new', jpeg);
+  const photos = await database.query('SELECT id FROM photos WHERE store_id = $1 ORDER BY id', [storeId]);
+  expect(photos).toEqual(['kept', 'lately', 'new', 'ready'].map((id) => ({ id })));
+});
+
 test('a store has so much room for photos and no more', async () => {
   const device = await openStore(startServer());
   await device.ask('PUT', 'workshop/photos/p1', jpeg);

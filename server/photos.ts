@@ -1,11 +1,16 @@
+import type { Row } from '../src/core/schema/contract.ts';
 import type { PhotoAnswer, PhotoUsageAnswer } from '../src/core/server-api.ts';
-import { nowIso } from '../src/core/time.ts';
+import { isoUtc, nowIso } from '../src/core/time.ts';
+import { workshopDetails } from '../src/service_orders/order-details.ts';
+import { isClosed } from '../src/service_orders/order-statuses.ts';
 import type { Device, DeviceContext } from './context.ts';
 import { Refusal } from './refusal.ts';
 
 const mostBytes = 8 * 1024 * 1024;
 /** Some ten thousand photos, more than a busy workshop takes in the months that it keeps them. */
 const quotaBytes = 2 * 1024 ** 3;
+/** After the vehicle was fetched. */
+const keptDays = 90;
 
 /** Where devices find the photos of each kind. */
 export const photoPaths = {
@@ -34,6 +39,7 @@ export async function storePhoto(
   if (photo.length > mostBytes) throw new Refusal(413, 'FILE_TOO_LARGE', 'Foto terlalu besar (maks. 8 MB)');
   const type = imageType(photo);
   if (type === null) throw new Refusal(415, 'FILE_TYPE_INVALID', 'File ini bukan foto JPEG atau PNG.');
+  await removeOldPhotos(context);
   const { usedBytes } = await photoUsage(context);
   if (usedBytes + photo.length > quotaBytes) {
     throw new Refusal(409, 'PHOTO_QUOTA_FULL', 'Ruang foto toko di server sudah penuh.');
@@ -46,6 +52,30 @@ export async function storePhoto(
     [context.device.storeId, kind, id, type, photo, photo.length, uploadedAt],
   );
   return { uploadedAt };
+}
+
+/** Photos of payments are deleted by the devices; those of an order go some time after it, unless the workshop keeps them. */
+async function removeOldPhotos({ database, device }: DeviceContext): Promise<void> {
+  const limit = isoUtc(new Date(Date.now() - keptDays * 86_400_000));
+  const old = await database.query<{ id: string; order: Row<'service_orders'> }>(
+    `SELECT photos.id, service_order.data AS order FROM photos
+       JOIN changes photo
+         ON photo.store_id = $1 AND photo.table_name = 'service_order_photos' AND photo.row_id = photos.id
+       JOIN changes service_order
+         ON service_order.store_id = $1 AND service_order.table_name = 'service_orders'
+           AND service_order.row_id = photo.data->>'order_id' AND service_order.data IS NOT NULL
+     WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2`,
+    [device.storeId, limit],
+  );
+  const unwanted = old.filter(
+    ({ order }) =>
+      isClosed(order.status) && (order.picked_up_at ?? order.updated_at) < limit && !workshopDetails(order).keepPhotos,
+  );
+  if (unwanted.length === 0) return;
+  await database.query("DELETE FROM photos WHERE store_id = $1 AND kind = 'workshop' AND id = ANY($2::text[])", [
+    device.storeId,
+    unwanted.map(({ id }) => id),
+  ]);
 }
 
 /** What a browser might take for anything else than an image doesn't get in. */

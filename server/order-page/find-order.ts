@@ -28,6 +28,8 @@ interface LogEntry {
 const readEntries = `
   SELECT table_name AS "table", data FROM changes WHERE store_id = $1 AND data->>'order_id' = $2
     AND table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')
+    AND (table_name <> 'service_order_photos'
+      OR EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = 'workshop' AND id = row_id))
   UNION ALL
   SELECT table_name, data FROM changes WHERE store_id = $1 AND table_name = 'business_profile' AND data IS NOT NULL
   UNION ALL
@@ -86,5 +88,4 @@ export async function findOrder({ query }: Queries, trackCode: string): Promise<
 const photosShape = v.object({ photosOnLink: v.fallback(v.boolean(), true) });
 const inviteShape = v.object({ show: v.fallback(v.boolean(), true) });
 
-const isShown = ({ kind, uploaded_at }: Row<'service_order_photos'>): boolean =>
-  uploaded_at !== null && (kind === 'INTAKE' || kind === 'CHECK');
+const isShown = ({ kind }: Row<'service_order_photos'>): boolean => kind === 'INTAKE' || kind === 'CHECK';
