@@ -12,7 +12,7 @@ import { useMay } from '../../core/screens/session.tsx';
 import { StatusChip } from '../../core/screens/status-labels.tsx';
 import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { useReadByTheClock } from '../../core/screens/use-read.ts';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import type { ServiceOrderListItem } from '../../service_orders/order-list.ts';
 import { type OrderListFilter, orderListFilters } from '../../service_orders/order-list-filters.ts';
@@ -23,7 +23,7 @@ import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
 export function WorkshopOrderListScreen() {
   const list = useLongSearch<{ filter: OrderListFilter; search: string }>({ filter: 'open', search: '' });
   const { filter, search } = list.wanted;
-  const found = useRead(call.serviceOrders.loadOrderList, list.wanted);
+  const found = useReadByTheClock(call.serviceOrders.loadOrderList, list.wanted);
   const detail = useDetail(ServiceOrderDetailScreen, 'Pilih order di kiri');
   return (
     <ListScreen title="Order servis" detail={detail} listWidth={400}>
@@ -88,7 +88,7 @@ function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
       }
       selected={selected}
       onClick={onClick}
-      sx={{ '& .MuiListItemText-primary': { fontWeight: 700 } }}
+      sx={{ gap: 1, '& .MuiListItemText-primary': { fontWeight: 700 } }}
     />
   );
 }
