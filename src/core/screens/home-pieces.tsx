@@ -55,7 +55,7 @@ function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: str
         <Typography component="h1" noWrap sx={{ fontSize: '1.375rem', fontWeight: 700, lineHeight: 1.3 }}>
           {title}
         </Typography>
-        <Typography noWrap sx={{ mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, opacity: 0.9 }}>
+        <Typography sx={{ ...clampLines(2), mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, opacity: 0.9 }}>
           {subtitle}
         </Typography>
       </Box>
