@@ -4,6 +4,7 @@ import type { RowChange } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { syncAs } from '../testing/test-outlets.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
@@ -107,6 +108,7 @@ test('work that begins without its parts waits for those that were ordered, and 
 
 test('when the vehicle is ready, its owner is told, and reminded when it should come again', async () => {
   const { database } = store;
+  syncAs(store, 'H1');
   writeSetting(database, 'serviceOrders.track', { baseUrl: 'https://bengkel.test//' });
   const customer_id = addCustomer(store, 'Siti', { phone: '0812-3456-7890' });
   insertRow(database, 'vehicles', {

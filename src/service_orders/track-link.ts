@@ -5,6 +5,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting } from '../core/settings.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { orderKindRules } from './order-kinds.ts';
 import type { ServiceOrder } from './order-records.ts';
@@ -26,9 +27,11 @@ export function ensureTrackCode(
   return code;
 }
 
+/** Null while the server knows nothing of the store: its customers would find no page there. */
 export function orderTrackLink(context: RequestContext, trackCode: string | null): string | null {
+  const isThere = syncEnabled(loadSyncSettings(context.database));
   const base = trackBaseUrl(context);
-  return trackCode && base ? `${base}/c/${trackCode}` : null;
+  return trackCode && isThere && base ? `${base}/c/${trackCode}` : null;
 }
 
 const trackShape = v.object({ baseUrl: orNull(v.string()) });

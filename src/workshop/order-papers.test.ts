@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { syncAs } from '../testing/test-outlets.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -48,6 +49,7 @@ test('the service receipt tells what was done, how it was paid and how long it i
     idempotencyKey: 'pickup-1',
     supervisorCredentials: null,
   });
+  syncAs(store, 'H1');
   const { text } = await store.call.workshop.loadServiceReceipt(order);
   expect(text.split('\n').slice(0, -3)).toEqual([
     ...head('          NOTA SERVIS'),

@@ -5,6 +5,7 @@ import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder } from '../testing/test-orders.ts';
+import { syncAs } from '../testing/test-outlets.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -85,7 +86,10 @@ test('customers are reminded of what stands ready, and told where to follow the 
   const remind = (id: string) => store.call.serviceOrders.sendPickupNotice(id);
   await expect(remind(order)).rejects.toThrow('Notifikasi pengambilan hanya untuk order yang siap diambil');
   await expect(remind(addOrder(store, { status: 'READY' }))).rejects.toThrow('Pelanggan belum memiliki nomor HP');
-  expect(await store.call.serviceOrders.prepareTrackLinkMessage(order)).toEqual({
+  const { prepareTrackLinkMessage } = store.call.serviceOrders;
+  await expect(prepareTrackLinkMessage(order)).rejects.toThrow('Alamat web toko belum diketahui');
+  syncAs(store, 'H1');
+  expect(await prepareTrackLinkMessage(order)).toEqual({
     text: [
       'Halo Siti,',
       'Servis Anda dengan nomor order *WO-1* sudah kami terima di Bengkel Maju.',

@@ -3,6 +3,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrderLine } from '../testing/test-orders.ts';
+import { syncAs } from '../testing/test-outlets.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -30,6 +31,7 @@ test('the work order tells the customer what is to be done and what it comes to'
     deposit: { amount: 20_000, method: 'CASH' },
   });
   await store.call.workshop.postVehicleIntake(request);
+  syncAs(store, 'H1');
   addLineApproval(store, addOrderLine(store, request.id, { description: 'Ban', unit_price: 300_000 }), 'DECLINED');
   addOrderLine(store, request.id, { description: 'Rem tipis', unit_price: 0, needs_price: true });
   expect(await paper(request.id)).toEqual([

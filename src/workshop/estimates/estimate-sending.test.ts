@@ -22,6 +22,7 @@ const send = (withLink = true) => store.call.workshop.prepareEstimateSending(ord
 const events = () => store.database.selectAll('SELECT status, channel, note FROM service_order_events ORDER BY rowid');
 
 test('the first estimate asks for everything and moves the order on', async () => {
+  syncAs(store, 'H1');
   expect(await send()).toEqual({
     text: [
       'Halo Siti,',
@@ -71,6 +72,7 @@ test('the customer is asked for what will be on the bill, also where tax comes o
 });
 
 test('the store itself sends it where it can, also for those who may not see the number', async () => {
+  syncAs(store, 'H1');
   writeSetting(store.database, 'whatsapp.relay', { enabled: true });
   const hidden = JSON.stringify(['services.operate', 'sales.checkout']);
   updateWhere(store.database, 'roles', { permissions_json: hidden }, 'id = ?', [roleIdOf(store, 'PETUGAS')]);

@@ -2,7 +2,6 @@ import { hasPermission } from '../../core/access.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
 import { nowIso } from '../../core/time.ts';
 import { changeServiceOrderStatus, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
@@ -23,7 +22,6 @@ export function approvalLinkStatus(context: RequestContext, orderId: string): Ap
   const order = getServiceOrderRow(database, orderId);
   const canHaveLink =
     order.kind === 'WORKSHOP' &&
-    syncEnabled(loadSyncSettings(database)) &&
     orderCustomer(database, order).phone !== null &&
     orderTrackLink(context, ensureTrackCode(database, order)) !== null;
   if (!canHaveLink) return { hasLink: false, message: null };
