@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import type { Progress } from '../core/long-work.ts';
+import type { Steps } from '../core/long-work.ts';
+import { monthsOf } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isoUtc } from '../core/time.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import type { CommissionRule } from './best-rule.ts';
 import { type CommissionTerms, type EarnedCommission, earnedCommission, type SoldWork } from './line-commission.ts';
@@ -31,14 +31,15 @@ export function commissionSaleItems(
   staffUserId: string,
 ): CommissionLine[] {
   const terms = commissionTerms(database);
-  const sold = database.selectAll<SoldWork & Omit<CommissionLine, 'base' | 'ruleText' | 'commission'>>(
-    `SELECT ${soldWork}, l.id, s.number AS saleNumber, s.at AS saleAt, l.name_snapshot AS itemName
-     ${soldWorkSource} AND l.staff_user_id = ? ORDER BY s.at, l.rowid`,
+  const goods = ruledGoods(database);
+  const sold = database.selectAll<SoldLine & Omit<CommissionLine, 'base' | 'ruleText' | 'commission'>>(
+    `${soldLines('l.id, s.number AS saleNumber, s.at AS saleAt, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
+     ORDER BY s.at, l.rowid`,
     [from, to, staffUserId],
   );
   return sold.map((line) => {
     const { id, saleNumber, saleAt, itemName, qtyMilli, refundedQtyMilli } = line;
-    const { base, rule, commission } = earnedCommission(terms, line);
+    const { base, rule, commission } = earnedCommission(terms, soldWork(goods, line));
     const ruleText = rule && formatRuleValue(rule);
     return { id, saleNumber, saleAt, staffUserId, itemName, qtyMilli, refundedQtyMilli, base, ruleText, commission };
   });
@@ -53,61 +54,89 @@ export interface CommissionSum {
   commissionTotal: number;
 }
 
-const dayMs = 86_400_000;
-
-/** The sums of all staff by their ids, in the order of their first work. A year is read day by day, and sales pass in between. */
+/** The sums of all staff by their ids, in the order of their first work. */
 export function* commissionSums(
   { database }: RequestContext,
   from: string,
   to: string,
-): Generator<Progress, Map<string, CommissionSum>, void> {
+): Steps<Map<string, CommissionSum>> {
   const terms = commissionTerms(database);
+  const goods = ruledGoods(database);
   const sums = new Map<string, CommissionSum>();
-  const total = Math.ceil((Date.parse(to) - Date.parse(from)) / dayMs);
-  let start = from;
-  for (let done = 1; start <= to; done++) {
-    const nextStart = isoUtc(new Date(Date.parse(start) + dayMs));
-    const end = isoUtc(new Date(Date.parse(nextStart) - 1));
-    const sold = database.selectAll<SoldWork>(`SELECT ${soldWork} ${soldWorkSource} ORDER BY s.at, l.rowid`, [
-      start,
-      end < to ? end : to,
-    ]);
-    for (const work of sold) addTo(sums, work, earnedCommission(terms, work));
-    start = nextStart;
-    yield { done, total };
+  const months = monthsOf([from, to]);
+  for (const [index, month] of months.entries()) {
+    const sold = database.selectAll<SoldLine>(`${soldLines()} ORDER BY s.at`, month);
+    for (const line of sold) addTo(sums, line, earnedCommission(terms, soldWork(goods, line)));
+    yield { done: index + 1, total: months.length };
   }
   return sums;
 }
 
-function addTo(sums: Map<string, CommissionSum>, work: SoldWork, { base, commission }: EarnedCommission): void {
-  const { staffUserId, qtyMilli, refundedQtyMilli } = work;
+function addTo(sums: Map<string, CommissionSum>, line: SoldLine, { base, commission }: EarnedCommission): void {
+  const { staffUserId, qtyMilli, refundedQtyMilli } = line;
   const sum = sums.get(staffUserId) ?? { lineCount: 0, qtyMilli: 0, baseTotal: 0, commissionTotal: 0 };
-  sums.set(staffUserId, {
-    lineCount: sum.lineCount + 1,
-    qtyMilli: sum.qtyMilli + qtyMilli - refundedQtyMilli,
-    baseTotal: sum.baseTotal + base,
-    commissionTotal: sum.commissionTotal + commission,
-  });
+  sum.lineCount++;
+  sum.qtyMilli += qtyMilli - refundedQtyMilli;
+  sum.baseTotal += base;
+  sum.commissionTotal += commission;
+  sums.set(staffUserId, sum);
 }
 
 const commissionTerms = (database: AppDatabase): CommissionTerms => ({
-  rules: database.selectAll<CommissionRule>(
-    'SELECT * FROM commission_rules WHERE deleted_at IS NULL AND active = 1 ORDER BY rowid',
-  ),
+  rules: database.selectAll<CommissionRule>(`SELECT * FROM commission_rules WHERE ${ruleApplies} ORDER BY rowid`),
   commissionOnParts: workshopSettings(database).commissionOnParts,
   packages: packageCommissionBasis(database),
 });
 
-/** The lines of completed sales that name who did the work. What a customer declined was never billed, so it is in none. */
-const soldWorkSource = `
-  FROM sales s JOIN sale_items l ON l.sale_id = s.id
-    JOIN item_variants v ON v.id = l.variant_id JOIN items i ON i.id = v.item_id
-  WHERE s.at >= ? AND s.at <= ? AND s.status = 'COMPLETED' AND l.staff_user_id IS NOT NULL`;
+const ruleApplies = 'deleted_at IS NULL AND active = 1';
+
+/** What rules ask about a variant besides its id. */
+interface RuledGoods {
+  categoryId: string | null;
+  isService: boolean;
+}
+
+/** The services, and what lies in a category that has a rule: to look up the goods of each line takes too long. */
+const ruledGoods = (database: AppDatabase): Map<string, RuledGoods> =>
+  new Map(
+    database
+      .selectAll<RuledGoods & { variantId: string }>(
+        `SELECT v.id AS variantId, i.category_id AS categoryId, i.item_type = 'SERVICE' AS isService
+         FROM items i CROSS JOIN item_variants v ON v.item_id = i.id
+         WHERE i.item_type = 'SERVICE'
+           OR i.category_id IN (SELECT target_id FROM commission_rules WHERE scope = 'CATEGORY' AND ${ruleApplies})`,
+      )
+      .map((goods) => [goods.variantId, goods]),
+  );
+
+interface SoldLine extends SoldWork {
+  /** Its sale paid for an order of the workshop. */
+  isOnOrder: boolean;
+}
+
+/** Completes the line itself: a copy of each takes longer than to read it. */
+function soldWork(goods: ReadonlyMap<string, RuledGoods>, line: SoldLine): SoldWork {
+  const known = goods.get(line.variantId);
+  line.categoryId = known?.categoryId ?? null;
+  line.isOrderPart = line.isOnOrder && !known?.isService;
+  return line;
+}
 
 const paysWorkshopOrder = ['sale_id', 'prepaid_sale_id']
-  .map((sale) => `EXISTS (SELECT 1 FROM service_orders WHERE ${sale} = s.id AND kind IN ('WORKSHOP', 'WARRANTY'))`)
+  .map((sale) => `EXISTS (SELECT 1 FROM service_orders WHERE ${sale} = sales.id AND kind IN ('WORKSHOP', 'WARRANTY'))`)
   .join(' OR ');
 
-const soldWork = `s.id AS saleId, l.staff_user_id AS staffUserId, l.variant_id AS variantId, i.category_id AS categoryId,
-  l.promotion_id AS promotionId, l.qty_milli AS qtyMilli, l.refunded_qty_milli AS refundedQtyMilli, l.total - l.tax AS value,
-  i.item_type <> 'SERVICE' AND (${paysWorkshopOrder}) AS isOrderPart`;
+/**
+ * The lines of completed sales that name who did the work. What a customer declined was never billed, so it is in none.
+ * Each sale is asked once whether it paid for an order, not once a line.
+ */
+const soldLines = (...columns: string[]): string => `
+  WITH s AS MATERIALIZED (
+    SELECT id, number, at, ${paysWorkshopOrder} AS pays_order
+    FROM sales WHERE at >= ? AND at <= ? AND status = 'COMPLETED' ORDER BY at)
+  SELECT ${[soldLine, ...columns].join(', ')} FROM s CROSS JOIN sale_items l ON l.sale_id = s.id
+  WHERE l.staff_user_id IS NOT NULL`;
+
+const soldLine = `l.sale_id AS saleId, l.promotion_id AS promotionId, l.staff_user_id AS staffUserId,
+  l.variant_id AS variantId, l.qty_milli AS qtyMilli, l.refunded_qty_milli AS refundedQtyMilli,
+  l.total - l.tax AS value, s.pays_order AS isOnOrder`;

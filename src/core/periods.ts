@@ -43,6 +43,18 @@ export function periodTimes(period: PeriodSelection): [from: string, to: string]
   return [isoUtc(start), isoUtc(end)];
 }
 
+/** Parts a period into pieces of thirty days: nobody at the till should wait while a year is read. */
+export function monthsOf([from, to]: readonly [from: string, to: string]): [from: string, to: string][] {
+  const months: [string, string][] = [];
+  let start = Date.parse(from);
+  for (const end = Date.parse(to); start <= end; start += monthMs) {
+    months.push([isoUtc(new Date(start)), isoUtc(new Date(Math.min(end, start + monthMs - 1)))]);
+  }
+  return months;
+}
+
+const monthMs = 30 * 86_400_000;
+
 /** "Bulan ini", "1 Mei 2024" or "1 Mei 2024 – 31 Mei 2024" */
 export function periodLabel({ start, end, preset }: PeriodSelection): string {
   if (preset) return periodPresets[preset];

@@ -5,16 +5,13 @@ import { compareText } from '../core/texts.ts';
 import type { PeriodTimes } from '../sales/sales-summary.ts';
 import { unnamedWorkSku } from '../service_orders/catch-all-variants.ts';
 
-/** Begins a query on the orders "o" whose vehicles were fetched in a period. */
-export function withPickedUpOrders(times: PeriodTimes, outletId: string | null): SqlPart {
-  const { sql, params } = allOf(
-    { sql: 'picked_up_at >= ? AND picked_up_at <= ?', params: [...times] },
-    { sql: "+kind IN ('WORKSHOP', 'WARRANTY') AND +status = 'PICKED_UP'", params: [] },
-    locationFilterSql('+location_id', outletId),
+/** The condition for orders "o" whose vehicles were fetched in a period. */
+export const pickedUpOrders = (times: PeriodTimes, outletId: string | null): SqlPart =>
+  allOf(
+    { sql: 'o.picked_up_at >= ? AND o.picked_up_at <= ?', params: [...times] },
+    { sql: "+o.kind IN ('WORKSHOP', 'WARRANTY') AND +o.status = 'PICKED_UP'", params: [] },
+    locationFilterSql('+o.location_id', outletId),
   );
-  const columns = 'rowid AS row, id, kind, picked_up_at, sale_id, prepaid_sale_id, details_json';
-  return { sql: `WITH o AS MATERIALIZED (SELECT ${columns} FROM service_orders WHERE ${sql})`, params };
-}
 
 /** Some goods or some work that was sold with an order, or all of it that was sold in a period. */
 export interface SoldWork {
@@ -34,17 +31,19 @@ export interface SoldWork {
  */
 export const soldOnOrders = (database: AppDatabase, { sql, params }: SqlPart): (SoldWork & { orderRow: number })[] =>
   database.selectAll(
-    `${sql}, kept AS (
-       SELECT o.row AS order_row, l.*, l.item_type = 'SERVICE' OR l.sku IS '${unnamedWorkSku}' AS is_labour,
-         l.qty_milli - l.refunded_qty_milli AS left_milli
-       FROM o JOIN sales s ON s.id IN (o.sale_id, o.prepaid_sale_id) AND s.status = 'COMPLETED'
-         JOIN sale_items l ON l.sale_id = s.id AND l.qty_milli > l.refunded_qty_milli)
-     SELECT order_row AS orderRow, coalesce(i.id, variant_id || '|' || coalesce(note, '')) AS id,
-       coalesce(i.name, note, name_snapshot) AS label, is_labour AS isLabour, left_milli AS qtyMilli, 1 AS count,
-       round(1.0 * left_milli * (total - tax) / qty_milli) AS revenue, round(left_milli * cost_snapshot / 1000.0) AS cost
-     FROM kept LEFT JOIN item_variants v ON is_labour AND v.id = variant_id LEFT JOIN items i ON i.id = v.item_id`,
+    `SELECT o.rowid AS orderRow, coalesce(i.id, l.variant_id || '|' || coalesce(l.note, '')) AS id,
+       coalesce(i.name, l.note, l.name_snapshot) AS label, i.id IS NOT NULL AS isLabour, 1 AS count,
+       ${leftMilli} AS qtyMilli, round(1.0 * ${leftMilli} * (l.total - l.tax) / l.qty_milli) AS revenue,
+       round(${leftMilli} * l.cost_snapshot / 1000.0) AS cost
+     FROM service_orders o CROSS JOIN sales s ON s.id IN (o.sale_id, o.prepaid_sale_id) AND s.status = 'COMPLETED'
+       CROSS JOIN sale_items l ON l.sale_id = s.id AND ${leftMilli} > 0
+       LEFT JOIN item_variants v ON v.id = iif(${isLabour}, l.variant_id, NULL) LEFT JOIN items i ON i.id = v.item_id
+     WHERE ${sql}`,
     params,
   );
+
+const leftMilli = '(l.qty_milli - l.refunded_qty_milli)';
+const isLabour = `l.item_type = 'SERVICE' OR l.sku IS '${unnamedWorkSku}'`;
 
 /** A vehicle that was fetched, or all of a kind. */
 export interface VehicleGroup {
@@ -63,8 +62,8 @@ interface FetchedVehicle {
 /** In the order in which they left. Those that had come back under warranty aren't counted again. */
 export const fetchedVehicles = (database: AppDatabase, { sql, params }: SqlPart): FetchedVehicle[] =>
   database.selectAll(
-    `${sql} SELECT row AS orderRow, details_json ->> 'vehicleType' AS type, details_json ->> 'brand' AS brand
-     FROM o WHERE kind = 'WORKSHOP' ORDER BY picked_up_at, id`,
+    `SELECT o.rowid AS orderRow, o.details_json ->> 'vehicleType' AS type, o.details_json ->> 'brand' AS brand
+     FROM service_orders o WHERE ${sql} AND +o.kind = 'WORKSHOP' ORDER BY o.picked_up_at, o.id`,
     params,
   );
 
@@ -74,34 +73,31 @@ export const brandLabel = ({ brand }: FetchedVehicle): string => brand?.trim() |
 export const typeLabel = ({ type }: FetchedVehicle): string =>
   vehicleTypeLabels[type && isVehicleType(type) ? type : 'OTHER'];
 
-/** The most frequent first, with what was sold on their orders. */
-export function vehicleGroups(
+/** Each vehicle as a group of its own, with what was sold on its order: to be added up. */
+export const groupedBy = (
+  labelOf: (vehicle: FetchedVehicle) => string,
   vehicles: readonly FetchedVehicle[],
   revenueOf: ReadonlyMap<number, number>,
-  labelOf: (vehicle: FetchedVehicle) => string,
-): VehicleGroup[] {
-  const labelled = vehicles.map((vehicle) => {
+): VehicleGroup[] =>
+  vehicles.map((vehicle) => {
     const label = labelOf(vehicle);
     return { id: label.toLowerCase(), label, revenue: revenueOf.get(vehicle.orderRow) ?? 0, count: 1 };
   });
-  return mostOf('count', addUp(labelled, ['count', 'revenue']));
-}
 
-/** Makes one row of all that have the same id: the first one, with the figures of all. */
+/** Adds rows to the sums of those before them. The first row of an id becomes its sum: a copy of each takes long. */
 export function addUp<Figure extends string, Row extends { id: string } & Record<Figure, number>>(
+  sums: Map<string, Row>,
   rows: readonly Row[],
   figures: readonly Figure[],
-): Row[] {
-  const sums = new Map<string, Row>();
+): void {
   for (const row of rows) {
     const sum: Record<Figure, number> | undefined = sums.get(row.id);
     if (sum) for (const figure of figures) sum[figure] += row[figure];
-    else sums.set(row.id, { ...row });
+    else sums.set(row.id, row);
   }
-  return [...sums.values()];
 }
 
 export const mostOf = <Name extends string, Row extends { label: string } & Record<Name, number>>(
   figure: Name,
-  rows: readonly Row[],
-): Row[] => rows.toSorted((a, b) => b[figure] - a[figure] || compareText(a.label, b.label));
+  sums: ReadonlyMap<string, Row>,
+): Row[] => [...sums.values()].sort((a, b) => b[figure] - a[figure] || compareText(a.label, b.label));

@@ -20,7 +20,7 @@ interface WarrantyStaffRow {
 /** Of the claims that came in, at all outlets. */
 export function warrantyOrderReport(database: AppDatabase, times: PeriodTimes): WarrantyReport {
   const claims = `FROM service_orders o, json_each(o.details_json, '$.claimLineIds') claimed
-    WHERE o.received_at >= ? AND o.received_at <= ? AND +o.kind = 'WARRANTY' AND +o.status <> 'CANCELLED'`;
+    WHERE o.kind = 'WARRANTY' AND o.status <> 'CANCELLED' AND +o.received_at >= ? AND +o.received_at <= ?`;
   const { claimedOrders } = database.selectOne(`SELECT count(DISTINCT o.id) AS claimedOrders ${claims}`, [
     ...times,
   ]) as { claimedOrders: number };

@@ -5,27 +5,26 @@ import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { Steps } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
-import { type PeriodSelection, periodTimes } from '../core/periods.ts';
+import { monthsOf, type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isoUtc } from '../core/time.ts';
 import { type PeriodTimes, salesSummary } from '../sales/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { loadWorkshopBoard } from '../workshop/job-board.ts';
 import { dueServiceReminders } from '../workshop/service-reminders.ts';
 import { awaitingApprovalCardCount, overdueCardCount } from '../workshop/workshop-board.ts';
-import { listMechanics, type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
+import { listMechanics, type MechanicWork, type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
 import { type PaymentTotal, paymentsByMethod } from './payment-totals.ts';
 import {
   addUp,
   brandLabel,
   fetchedVehicles,
+  groupedBy,
   mostOf,
+  pickedUpOrders,
   type SoldWork,
   soldOnOrders,
   typeLabel,
   type VehicleGroup,
-  vehicleGroups,
-  withPickedUpOrders,
 } from './picked-up-work.ts';
 import { type WarrantyReport, warrantyOrderReport } from './warranty-report.ts';
 
@@ -116,27 +115,30 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
 }
 
 const listLength = 20;
-const soldFigures = ['qtyMilli', 'revenue', 'cost', 'count'] as const;
 
 /** Reads a month at a time: customers at the till don't wait for a year. */
 function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: string | null): Steps<PickedUpWork> {
   const { database } = context;
-  const sold: SoldWork[] = [];
-  const work = [];
-  const vehicles = [];
-  const revenueOf = new Map<number, number>();
+  const sold = new Map<string, SoldWork>();
+  const work = new Map<string, MechanicWork>();
+  const vehicleTypes = new Map<string, VehicleGroup>();
+  const brands = new Map<string, VehicleGroup>();
   for (const month of monthsOf(times)) {
-    const orders = withPickedUpOrders(month, outletId);
+    const orders = pickedUpOrders(month, outletId);
     const lines = soldOnOrders(database, orders);
+    const revenueOf = new Map<number, number>();
     for (const { orderRow, revenue } of lines) revenueOf.set(orderRow, (revenueOf.get(orderRow) ?? 0) + revenue);
-    sold.push(...addUp(lines, soldFigures));
+    addUp(sold, lines, ['qtyMilli', 'revenue', 'cost', 'count']);
     yield underWay;
-    vehicles.push(...fetchedVehicles(database, orders));
-    work.push(...workOfMechanics(database, orders));
+    const vehicles = fetchedVehicles(database, orders);
+    addUp(vehicleTypes, groupedBy(typeLabel, vehicles, revenueOf), ['revenue', 'count']);
+    addUp(brands, groupedBy(brandLabel, vehicles, revenueOf), ['revenue', 'count']);
+    yield underWay;
+    addUp(work, workOfMechanics(database, orders), ['vehicles', 'serviceRevenue', 'totalMinutes', 'timedOrders']);
     yield underWay;
   }
   const commissions = yield* commissionSums(context, ...times);
-  const soldInAll = mostOf('qtyMilli', addUp(sold, soldFigures));
+  const soldInAll = mostOf('qtyMilli', sold);
   const services = soldInAll.filter(({ isLabour }) => isLabour);
   const parts = soldInAll.filter(({ isLabour }) => !isLabour);
   const sumOf = (things: readonly SoldWork[], figure: 'revenue' | 'cost') =>
@@ -148,22 +150,10 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
     topParts: parts.slice(0, listLength),
     topServices: services.slice(0, listLength),
     mechanics: listMechanics(database, work, commissions),
-    vehicleTypes: vehicleGroups(vehicles, revenueOf, typeLabel),
-    brands: vehicleGroups(vehicles, revenueOf, brandLabel),
+    vehicleTypes: mostOf('count', vehicleTypes),
+    brands: mostOf('count', brands),
   };
 }
-
-/** Parts a period into pieces of thirty days. */
-function monthsOf([from, to]: PeriodTimes): PeriodTimes[] {
-  const months: PeriodTimes[] = [];
-  let start = Date.parse(from);
-  for (const end = Date.parse(to); start <= end; start += monthMs) {
-    months.push([isoUtc(new Date(start)), isoUtc(new Date(Math.min(end, start + monthMs - 1)))]);
-  }
-  return months;
-}
-
-const monthMs = 30 * 86_400_000;
 
 function boardCounts(context: RequestContext): BoardCounts {
   const board = loadWorkshopBoard(context);
@@ -215,7 +205,9 @@ function listDeclinedWork(database: AppDatabase, times: PeriodTimes, outletId: s
     `SELECT l.id AS lineId, o.number AS orderNumber, coalesce(o.details_json ->> 'plate', '') AS plate, l.description,
        round(l.unit_price * l.qty_milli / 1000.0) AS value
      FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id
-     WHERE ${sql} AND ${isDeclinedSql} ORDER BY o.received_at, l.rowid`,
+     WHERE ${sql} AND +o.id IN (SELECT order_id FROM service_order_approvals WHERE decision = 'DECLINED')
+       AND ${isDeclinedSql}
+     ORDER BY o.received_at, l.rowid`,
     params,
   );
 }

@@ -32,7 +32,8 @@ export function latestApprovalsByLine(approvals: readonly LineApproval[]): Map<s
  * The same rule for queries on the lines "l" of orders "o": the customer wants no such work. Few lines were ever declined,
  * and an index tells which.
  */
-export const isDeclinedSql = `(EXISTS (SELECT 1 FROM service_order_approvals WHERE line_id = l.id AND decision = 'DECLINED')
+export const isDeclinedSql = `(EXISTS (SELECT 1 FROM service_order_approvals
+    WHERE order_id = o.id AND line_id = l.id AND decision = 'DECLINED')
   AND (SELECT a.decision FROM service_order_approvals a
     WHERE a.order_id = o.id AND a.line_id = l.id AND a.deleted_at IS NULL ORDER BY a.at DESC, a.id DESC LIMIT 1) IS 'DECLINED')`;
 

@@ -28,7 +28,7 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_any_kind_idx ON service_orders (status);
   CREATE INDEX IF NOT EXISTS service_orders_sale_idx ON service_orders (sale_id) WHERE sale_id IS NOT NULL;
   CREATE INDEX IF NOT EXISTS service_orders_prepaid_idx ON service_orders (prepaid_sale_id) WHERE prepaid_sale_id IS NOT NULL;
-  CREATE INDEX IF NOT EXISTS service_order_declines_idx ON service_order_approvals (line_id) WHERE decision = 'DECLINED';
+  CREATE INDEX IF NOT EXISTS service_order_declined_idx ON service_order_approvals (order_id, line_id) WHERE decision = 'DECLINED';
   CREATE INDEX IF NOT EXISTS service_order_lines_ordered_part_idx ON service_order_lines (variant_id) WHERE special_order = 1 AND part_arrived_at IS NULL;
   CREATE INDEX IF NOT EXISTS service_order_approvals_link_idx ON service_order_approvals (at) WHERE channel = 'LINK';
   ${textIndexSchema(orderTexts)}

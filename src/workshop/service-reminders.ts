@@ -97,7 +97,7 @@ export function serviceReminderOf(database: AppDatabase, vehicle: Vehicle): Serv
 
 type Due = Pick<ServiceReminder, 'status'> & Pick<Vehicle, 'id'>;
 
-/** What each vehicle showed at its visits, the oldest first. */
+/** What each vehicle showed at its last two visits, the older first: by these two it is judged. */
 function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<string, OdometerReading[]> {
   const visits = database.selectAll<{ vehicleId: string; at: string; km: number }>(
     `SELECT json_extract(details_json, '$.vehicleId') AS vehicleId, received_at AS at,
@@ -107,8 +107,14 @@ function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<s
      ORDER BY received_at`,
     [JSON.stringify(vehicleIds)],
   );
-  const readings = visits.map(({ vehicleId, at, km }) => ({ vehicleId, date: localDateOf(at), km }));
-  return groupBy(readings, ({ vehicleId }) => vehicleId);
+  const lastVisits = Array.from(
+    groupBy(visits, ({ vehicleId }) => vehicleId),
+    ([vehicleId, all]) => {
+      const readings = all.slice(-2).map(({ at, km }) => ({ date: localDateOf(at), km }));
+      return [vehicleId, readings] as const;
+    },
+  );
+  return new Map(lastVisits);
 }
 
 type Told = Vehicle & { owner_name: string | null; owner_phone: string | null };
