@@ -10,7 +10,7 @@ const openOrder = async () => {
   await page.getByText('Riwayat', { exact: true }).waitFor();
 };
 
-test('a mechanic finds more than the customer came for, the counter prices it, and the work goes over the board', async () => {
+test('a mechanic finds more than the customer came for, the work goes over the board, and he is paid his share of it', async () => {
   await page.getByTestId('home-settings').click();
   await page.getByTestId('settings-staff').click();
   await addStaff(page, 'Dedi', 'PETUGAS');
@@ -64,7 +64,36 @@ test('a mechanic finds more than the customer came for, the counter prices it, a
   await page.getByRole('tab', { name: 'Dikerjakan (0)' }).waitFor();
 
   await handOver(page, 'Ani', '1234');
-  await page.getByTestId('home-ready').getByText('1').waitFor();
+  await page.getByTestId('home-ready').getByText('1').click();
+  await page.getByText('B 1234 XYZ').click();
+  await page.getByTestId('order-pickup').click();
+  await page.getByTestId('pay-finish').click();
+  await page.getByTestId('sale-done').click();
+  await page.goBack();
+  await page.goBack();
+
+  await page.getByTestId('home-commissions').click();
+  await page.getByRole('tab', { name: 'Aturan' }).click();
+  await page.getByTestId('commission-rule-add').click();
+  await page.getByTestId('commission-rule-value').fill('10');
+  await page.getByTestId('commission-rule-save').click();
+  await page.getByText('10% dari nilai layanan (setelah diskon)').waitFor();
+  await page.getByRole('tab', { name: 'Laporan' }).click();
+  // What has no service of its own, as the finding, earns nothing by a rule for all services.
+  await page.getByTestId('commission-Dedi').getByText('Rp3.500').click();
+  await page.getByTestId('commission-pay').click();
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.getByTestId('payout-save').click();
+  await page.getByText(/^Slip komisi KMS-\S+ disalin/).waitFor();
+  const slip = await page.evaluate(() => navigator.clipboard.readText());
+  expect(slip).toMatch(/Petugas +Dedi\n/);
+  expect(slip).toMatch(/Rp35\.000 x 10% +Rp3\.500\n/);
+  expect(slip).toMatch(/DIBAYAR +Rp3\.500\n/);
+  await page.goBack();
+  await page.getByTestId('commission-Dedi').getByText('Sudah dibayar').waitFor();
+  await page.goBack();
+  await page.getByTestId('home-report').click();
+  await page.getByTestId('report-mech-Dedi').getByText('Rp3.500').waitFor();
   expect(phone.problems).toEqual([]);
 });
 
