@@ -6,7 +6,7 @@ import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator, useWideLayout } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatShortDateTime } from '../../cash/business-day.ts';
 import { CashDayTile } from '../../cash/screens/cash-day-tile.tsx';
@@ -34,14 +34,16 @@ export function DrawerRecapScreen({ branch: firstBranch }: { branch: string | nu
   const { answer: recap, refusal } = useReadOrRefusal(call.reports.loadDrawerRecap, wanted);
   const paper = usePrintOrShare(call.reports.printDrawerRecap);
   const { push } = useNavigator();
+  const isWide = useWideLayout();
   const isEmpty = recap?.dailyDrawers.length === 0 && recap.shifts.length === 0;
+  const branchFilter = <BranchFilter value={wanted.branch} onChange={(branch) => setWanted({ ...wanted, branch })} />;
   return (
     <Screen
       title="Uang laci"
       fixed
       actions={
         <>
-          <BranchFilter value={wanted.branch} onChange={(branch) => setWanted({ ...wanted, branch })} />
+          {isWide && branchFilter}
           <IconButton aria-label="Tutup hari" onClick={() => push(<DayCloseScreen />)}>
             <CalendarMonth />
           </IconButton>
@@ -56,6 +58,8 @@ export function DrawerRecapScreen({ branch: firstBranch }: { branch: string | nu
     >
       <RefreshableScroll>
         <MaxWidthContainer>
+          {/* Beside three buttons it would leave a phone's title no room. */}
+          {!isWide && branchFilter}
           <PeriodPicker period={wanted.period} onChanged={(period) => setWanted({ ...wanted, period })} />
           {refusal && (
             <Typography color="error" sx={{ mt: 2 }}>
