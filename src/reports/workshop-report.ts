@@ -207,7 +207,7 @@ function listDeclinedWork(database: AppDatabase, times: PeriodTimes, outletId: s
      FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id
      WHERE ${sql} AND +o.id IN (SELECT order_id FROM service_order_approvals WHERE decision = 'DECLINED')
        AND ${isDeclinedSql}
-     ORDER BY o.received_at, l.rowid`,
+     ORDER BY o.received_at, l.created_at, l.id`,
     params,
   );
 }
