@@ -17,6 +17,21 @@ function requireWholeNumber(value: number): void {
   throw new AppError('INVALID', message, String(value));
 }
 
+/** What each row needs of the library: to find it among a thousand names takes as long as to read a value. */
+const rowFunctions = ({ capi, wasm: { exports } }: Sqlite3Static) => ({
+  step: exports.sqlite3_step,
+  typeOf: exports.sqlite3_column_type,
+  numberIn: exports.sqlite3_column_double,
+  bytesIn: exports.sqlite3_column_blob,
+  lengthOf: exports.sqlite3_column_bytes,
+  row: capi.SQLITE_ROW,
+  done: capi.SQLITE_DONE,
+  text: capi.SQLITE_TEXT,
+  integer: capi.SQLITE_INTEGER,
+  float: capi.SQLITE_FLOAT,
+  blob: capi.SQLITE_BLOB,
+});
+
 /**
  * A prepared statement that passes values through SQLite's own functions. The library's methods check and convert so
  * much at every value that a row takes ten times as long as SQLite needs to find it.
@@ -26,6 +41,7 @@ export class Statement {
   private readonly pointer: unknown;
   private columnNames: string[] = [];
   private isQuestion: boolean[] = [];
+  private readonly library: ReturnType<typeof rowFunctions>;
 
   constructor(
     private readonly sqlite: Sqlite3Static,
@@ -34,6 +50,7 @@ export class Statement {
   ) {
     this.prepared = connection.prepare(sql);
     this.pointer = this.prepared.pointer;
+    this.library = rowFunctions(sqlite);
   }
 
   bind(values: readonly SqlValue[]): void {
@@ -65,10 +82,10 @@ export class Statement {
 
   /** Goes to the next row; false when there is none. */
   step(): boolean {
-    const { capi, wasm } = this.sqlite;
-    const result = wasm.exports.sqlite3_step(this.pointer);
-    if (result !== capi.SQLITE_ROW && result !== capi.SQLITE_DONE) this.connection.checkRc(result);
-    return result === capi.SQLITE_ROW;
+    const { step, row, done } = this.library;
+    const result = step(this.pointer);
+    if (result !== row && result !== done) this.connection.checkRc(result);
+    return result === row;
   }
 
   /**
@@ -76,22 +93,21 @@ export class Statement {
    * truth values, so a query asks for them by name: `status = 'VOIDED' AS isVoided` gives true or false.
    */
   readRow(): SqlRow {
-    const { capi, wasm } = this.sqlite;
-    const { exports } = wasm;
+    const { typeOf, text, integer, float, blob } = this.library;
     // A changed table changes what "*" stands for.
-    if (this.columnNames.length !== exports.sqlite3_data_count(this.pointer)) {
+    if (this.columnNames.length !== this.sqlite.wasm.exports.sqlite3_data_count(this.pointer)) {
       this.columnNames = this.prepared.getColumnNames();
       this.isQuestion = this.columnNames.map((name) => /^(is|has|can|may|needs)[A-Z]/.test(name));
     }
     const row: SqlRow = {};
     for (let index = 0; index < this.columnNames.length; index++) {
-      const type = exports.sqlite3_column_type(this.pointer, index);
+      const type = typeOf(this.pointer, index);
       row[this.columnNames[index] as string] =
-        type === capi.SQLITE_TEXT
+        type === text
           ? this.readText(index)
-          : type === capi.SQLITE_INTEGER || type === capi.SQLITE_FLOAT
+          : type === integer || type === float
             ? this.readNumber(index)
-            : type === capi.SQLITE_BLOB
+            : type === blob
               ? this.readBytes(index).slice()
               : null;
     }
@@ -99,7 +115,7 @@ export class Statement {
   }
 
   private readNumber(index: number): number | boolean {
-    const value = this.sqlite.wasm.exports.sqlite3_column_double(this.pointer, index);
+    const value = this.library.numberIn(this.pointer, index);
     return this.isQuestion[index] ? value !== 0 : value;
   }
 
@@ -109,9 +125,9 @@ export class Statement {
 
   /** Seen in place: they are gone with the next step. */
   private readBytes(index: number): Uint8Array {
-    const { exports, heap8u } = this.sqlite.wasm;
-    const start = exports.sqlite3_column_blob(this.pointer, index);
-    return heap8u().subarray(start, start + exports.sqlite3_column_bytes(this.pointer, index));
+    const { bytesIn, lengthOf } = this.library;
+    const start = bytesIn(this.pointer, index);
+    return this.sqlite.wasm.heap8u().subarray(start, start + lengthOf(this.pointer, index));
   }
 
   /** Makes the statement ready for its next run. */
