@@ -137,6 +137,6 @@ const soldLines = (...columns: string[]): string => `
   SELECT ${[soldLine, ...columns].join(', ')} FROM s CROSS JOIN sale_items l ON l.sale_id = s.id
   WHERE l.staff_user_id IS NOT NULL`;
 
-const soldLine = `l.sale_id AS saleId, l.promotion_id AS promotionId, l.staff_user_id AS staffUserId,
-  l.variant_id AS variantId, l.qty_milli AS qtyMilli, l.refunded_qty_milli AS refundedQtyMilli,
-  l.total - l.tax AS value, s.pays_order AS isOnOrder`;
+const soldLine = `l.promotion_id AS promotionId, iif(l.promotion_id IS NULL, NULL, l.sale_id) AS saleId,
+  l.staff_user_id AS staffUserId, l.variant_id AS variantId, l.qty_milli AS qtyMilli,
+  l.refunded_qty_milli AS refundedQtyMilli, l.total - l.tax AS value, s.pays_order AS isOnOrder`;

@@ -4,8 +4,9 @@ import { proportionOf } from './proportion.ts';
 
 /** A line of a sale, with who did the work. */
 export interface SoldWork extends CommissionedWork {
-  saleId: string;
   promotionId: string | null;
+  /** Only needed, and only read, where a promotion took part. */
+  saleId: string | null;
   /** A part that went into a vehicle: the workshop decides whether its mechanics earn on those too. */
   isOrderPart: boolean;
   qtyMilli: number;

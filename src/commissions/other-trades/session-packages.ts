@@ -78,7 +78,7 @@ const redemption = 'package:';
 /** What a line is worth beyond its own price: a visit that was paid for beforehand costs nothing when it is used. */
 export function redeemedValue(
   { packages, unitValues }: PackageCommissionBasis,
-  { saleId, promotionId }: { saleId: string; promotionId: string | null },
+  { saleId, promotionId }: { saleId: string | null; promotionId: string | null },
   netQtyMilli: number,
 ): number {
   if (!promotionId?.startsWith(redemption)) return 0;
