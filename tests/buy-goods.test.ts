@@ -53,3 +53,19 @@ test('a delivery survives a lost page, and is paid in two parts', async () => {
   await page.getByText('11 pcs').waitFor();
   expect(phone.problems).toEqual([]);
 });
+
+test('a delivery that was begun at its supplier comes back with them', async () => {
+  await page.getByTestId('home-suppliers').click();
+  await page.getByTestId('supplier-add').click();
+  await page.getByTestId('sup-name').fill('Jaya Motor');
+  await page.getByTestId('sup-save').click();
+  await page.getByTestId('supplier-new-receipt').click();
+  await page.getByTestId('gr-add-item').click();
+  await page.getByText('Oli mesin').click();
+  await page.getByTestId('gl-ok').click();
+  await page.getByTestId('gr-line-0').waitFor();
+
+  await losePage();
+  await page.getByTestId('gr-line-0').waitFor();
+  await page.getByTestId('gr-supplier').getByText('Jaya Motor').waitFor();
+});

@@ -17,8 +17,14 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
   const { push, showDialog } = useNavigator();
   const supplierId = () => form.current().supplier?.id ?? null;
   const lineAt = (index: number) => form.current().lines[index] as GoodsReceiptFormLine;
-  /** The id goes along: a draft that comes back after its goods were posted must not bring them in again. */
-  const change = (part: Partial<GoodsReceiptForm>) => form.change({ id: form.current().id, ...part });
+  /**
+   * Id and supplier go along: a draft that comes back must not bring in goods that were posted, and still has to know
+   * from whose page it was opened.
+   */
+  const change = (part: Partial<GoodsReceiptForm>) => {
+    const { id, supplier } = form.current();
+    form.change({ id, supplier, ...part });
+  };
 
   /** Gives its place in the list. */
   const add = (line: GoodsReceiptFormLine): number => {
