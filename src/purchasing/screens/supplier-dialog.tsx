@@ -89,6 +89,6 @@ export function SupplierDialog({ supplier, initialName = '' }: SupplierDialogPro
 
 function daysFromField(text: string): number {
   const typed = text.trim();
-  if (!/^-?\d*$/.test(typed)) throw validationError('Tempo bayar diisi angka hari, mis. 30', 'paymentTermDays');
+  if (!/^(-?\d+)?$/.test(typed)) throw validationError('Tempo bayar diisi angka hari, mis. 30', 'paymentTermDays');
   return Number(typed);
 }
