@@ -12,9 +12,10 @@ import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { Draft, useDraft } from '../../core/screens/drafts.ts';
 import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
+import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { DocumentStatusChip } from '../../core/screens/status-labels.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { StockOpnameDetail, StockOpnameLine } from '../opname-records.ts';
 import { countText, noEdit, noEdits, type OpnameEdit } from './opname-edits.ts';
@@ -23,8 +24,8 @@ import { useOpnameSteps } from './use-opname-steps.tsx';
 
 /** One stock count: what was found of each kind of goods, until it is posted. */
 export function StockOpnameDetailScreen({ id }: { id: string }) {
-  const opname = useRead(call.inventory.getStockOpname, id);
-  return opname ? <OpnameCounts opname={opname} /> : <Screen title="" />;
+  const { answer: opname, refusal } = useReadOrRefusal(call.inventory.getStockOpname, id);
+  return opname ? <OpnameCounts opname={opname} /> : <RefusedScreen refusal={refusal} />;
 }
 
 function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
