@@ -4,6 +4,7 @@ import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { pointsSum } from '../customers/loyalty/points-sum.ts';
 import { pulledStock } from '../inventory/pulled-stock.ts';
+import { transferStates } from '../inventory/transfer-states.ts';
 import { payableSums } from '../purchasing/payable-sums.ts';
 import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
@@ -17,6 +18,7 @@ import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
 /** Every figure that rows keep of their entries. One that rests on another stands after it. */
 const storedSums: readonly StoredSum[] = [
   pulledStock,
+  transferStates,
   promotionUses,
   receivableSums,
   ...saleSums,

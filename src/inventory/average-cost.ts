@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
+import { nowIso } from '../core/time.ts';
 
 /** The average after goods came in. What isn't there has no cost: with nothing on hand the new price counts alone. */
 export function movingAverageCost(
@@ -37,11 +38,14 @@ export function replayMovements(database: AppDatabase, variantId: string, locati
     average = movingAverageCost(onHandMilli, average, qtyMilli, unitCost);
     onHandMilli += qtyMilli;
   }
-  database.execute('UPDATE stock_levels SET on_hand_milli = ?, avg_cost = ? WHERE variant_id = ? AND location_id = ?', [
-    onHandMilli,
-    average,
-    variantId,
-    locationId,
-  ]);
+  if (movements.length === 0) {
+    database.execute('DELETE FROM stock_levels WHERE variant_id = ? AND location_id = ?', [variantId, locationId]);
+    return average;
+  }
+  database.execute(
+    `INSERT INTO stock_levels (variant_id, location_id, on_hand_milli, avg_cost, updated_at) VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (variant_id, location_id) DO UPDATE SET on_hand_milli = excluded.on_hand_milli, avg_cost = excluded.avg_cost`,
+    [variantId, locationId, onHandMilli, average, nowIso()],
+  );
   return average;
 }

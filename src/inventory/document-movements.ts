@@ -1,7 +1,10 @@
 import { stableTextId } from '../core/ids.ts';
 
-/** What a document does with the goods of one of its lines, in the order in which it happens. */
-const steps = ['COUNT', 'SEND', 'RECEIVE', 'WRITE_OFF', 'TAKE_BACK'] as const;
+/**
+ * What a document does with the goods of one of its lines, in the order in which it happens. Goods on their way arrive
+ * once: where they were sent, or back where they came from.
+ */
+const steps = ['COUNT', 'SEND', 'ARRIVE', 'WRITE_OFF'] as const;
 
 /**
  * The id of the movement that a step makes of a line. Two phones that take the same step before they have heard of each

@@ -3,6 +3,9 @@ import { movesLaterAverage, replayMovements } from './average-cost.ts';
 
 /** Where a movement took place, as text. */
 const place = 'json_array(variant_id, location_id)';
+/** Where the goods of a transfer are if its second version says otherwise. */
+const otherEnd = `(SELECT json_array(variant_id, iif(location_id = to_location_id, from_location_id, to_location_id))
+  FROM stock_transfers t WHERE ref_type = 'transfer' AND t.id = ref_id)`;
 
 /**
  * The stock of goods whose movements came in another order than they happened, or were pulled in a second version. For
@@ -10,11 +13,8 @@ const place = 'json_array(variant_id, location_id)';
  */
 export const pulledStock: StoredSum = {
   find: (database, rows, moment) =>
-    selectOf(
-      database,
-      'stock_movements',
-      rows.get('stock_movements'),
-      moment === 'before' ? place : `iif(${movesLaterAverage}, ${place}, NULL)`,
+    (moment === 'before' ? [place, otherEnd] : [`iif(${movesLaterAverage}, ${place}, NULL)`]).flatMap((text) =>
+      selectOf(database, 'stock_movements', rows.get('stock_movements'), text),
     ),
   recount(database, places) {
     for (const text of places) {

@@ -92,7 +92,7 @@ function receiveLine(
   if (incomingMilli > 0) {
     recordStockMovement(database, {
       ...movement,
-      id: movementIdOf(id, 'RECEIVE'),
+      id: movementIdOf(id, 'ARRIVE'),
       type: 'TRANSFER_IN',
       qtyMilli: incomingMilli,
       unitCost,

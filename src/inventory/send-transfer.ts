@@ -72,7 +72,7 @@ export async function cancelStockTransfer(context: RequestContext, transferId: s
   const known = getStockTransfer(database, transferId);
   if (known.status === 'SENT') {
     requireBranchDevice(database, known.from_location_id, 'Pembatalan transfer yang sudah dikirim');
-    // The goods may have arrived meanwhile: then both outlets would have them.
+    // The goods may have arrived meanwhile: then nothing can be taken back.
     if (!(await catchUpWithOthers(services))) {
       throw new AppError(
         'TRANSFER_OFFLINE',
@@ -81,33 +81,14 @@ export async function cancelStockTransfer(context: RequestContext, transferId: s
     }
   }
   return runInTransaction(database, () => {
-    const { number, status, from_location_id: fromId } = getStockTransfer(database, transferId);
+    const transfer = getStockTransfer(database, transferId);
+    const { status } = transfer;
     const isOnItsWay = status === 'SENT';
     if (status !== 'DRAFT' && !isOnItsWay) {
       throw invalidError('Hanya transfer draf atau yang sedang dikirim yang bisa dibatalkan');
     }
     const now = nowIso();
-    if (isOnItsWay) {
-      const sent = database.selectAll<Pick<Row<'stock_movements'>, 'id' | 'variant_id' | 'qty_milli' | 'unit_cost'>>(
-        "SELECT id, variant_id, qty_milli, unit_cost FROM stock_movements WHERE ref_type = 'transfer' AND ref_id = ? AND type = 'TRANSFER_OUT' AND location_id = ? ORDER BY id",
-        [transferId, fromId],
-      );
-      for (const { id, variant_id, qty_milli, unit_cost } of sent) {
-        recordStockMovement(database, {
-          id: movementIdOf(id, 'TAKE_BACK'),
-          variantId: variant_id,
-          locationId: fromId,
-          type: 'TRANSFER_IN',
-          qtyMilli: -qty_milli,
-          unitCost: unit_cost,
-          refType: 'transfer',
-          refId: transferId,
-          reason: `Batal transfer ${number}`,
-          userId: session.userId,
-          at: now,
-        });
-      }
-    }
+    if (isOnItsWay) takeGoodsBack(context, transfer, now);
     updateWhere(database, 'stock_transfers', { status: 'CANCELLED', updated_at: now }, 'id = ?', [transferId]);
     writeAuditLog(database, session.userId, 'CANCEL', 'stock_transfers', {
       entityId: transferId,
@@ -116,4 +97,30 @@ export async function cancelStockTransfer(context: RequestContext, transferId: s
     });
     return isOnItsWay;
   });
+}
+
+/** As much as has left the outlet, at the cost at which it left. */
+function takeGoodsBack({ database, session }: RequestContext, transfer: Row<'stock_transfers'>, at: string): void {
+  const { id: transferId, number, from_location_id: locationId } = transfer;
+  for (const { id, variant_id: variantId, unit_cost: unitCost } of transferLines(database, transferId)) {
+    const { sentMilli } = database.selectOne(
+      `SELECT total(-qty_milli) AS sentMilli FROM stock_movements
+       WHERE ref_type = 'transfer' AND ref_id = ? AND type = 'TRANSFER_OUT' AND variant_id = ? AND location_id = ?`,
+      [transferId, variantId, locationId],
+    ) as { sentMilli: number };
+    if (sentMilli === 0) continue;
+    recordStockMovement(database, {
+      id: movementIdOf(id, 'ARRIVE'),
+      variantId,
+      locationId,
+      type: 'TRANSFER_IN',
+      qtyMilli: sentMilli,
+      unitCost,
+      refType: 'transfer',
+      refId: transferId,
+      reason: `Batal transfer ${number}`,
+      userId: session.userId,
+      at,
+    });
+  }
 }

@@ -64,6 +64,14 @@ const halfVoided = (database: AppDatabase) =>
     ),
   );
 
+/** Transfers whose goods are in two places, or in none. */
+const misplaced = (database: AppDatabase) =>
+  database.selectAll(
+    `SELECT t.* FROM stock_transfers t LEFT JOIN stock_movements m ON m.ref_type = 'transfer' AND m.ref_id = t.id
+     GROUP BY t.id HAVING total(m.qty_milli) <> iif(t.status = 'SENT',
+       -(SELECT sum(qty_milli) FROM stock_transfer_items WHERE transfer_id = t.id), 0)`,
+  );
+
 test.each(seeds)('whatever phones do at the same time, in the end they agree: %i', async (seed) => {
   const random = seededRandom(seed);
   vi.spyOn(crypto, 'getRandomValues').mockImplementation((bytes) => {
@@ -117,6 +125,7 @@ test.each(seeds)('whatever phones do at the same time, in the end they agree: %i
   for (const figures of others) expect(figures).toEqual(expected);
   expect([...onServer].filter((key) => !expected?.rows.has(key))).toEqual([]);
   expect(halfVoided(start.store.database)).toEqual([]);
+  expect(misplaced(start.store.database)).toEqual([]);
   for (const { store } of devices.all) {
     expect(recounted(store.database)).toEqual(expected);
     store.database.close();

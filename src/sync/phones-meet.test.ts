@@ -2,13 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
+import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
-import { addStaff } from '../testing/test-staff.ts';
+import { addOutlet, addStaff } from '../testing/test-staff.ts';
 import { type TestStore, testPin } from '../testing/test-store.ts';
 
 let devices: SyncedDevices;
@@ -76,6 +77,34 @@ test('a sale that two phones void gives its money and goods back once', async ()
     expect(stockOf(database)).toEqual({ milli: 10_000, cost: 30_000 });
     expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(0);
   }
+});
+
+test('goods are in one place, whatever phones make of their transfer', async () => {
+  const branch = (await devices.on(ani, (store) => addOutlet(store, 'Bekasi'))) as string;
+  const draft = (qtyMilli: number) =>
+    devices.on(ani, async ({ call }) => {
+      const lines = [{ variantId: oil, qtyMilli }];
+      return (await call.inventory.createStockTransfer({ toId: branch, note: '', lines })).id;
+    }) as Promise<string>;
+  const [arriving, unwanted] = [await draft(3000), await draft(2000)];
+  await devices.on(ani, ({ call }) => call.inventory.sendStockTransfer(arriving));
+  await devices.meet();
+
+  budi.isOnline = false;
+  await devices.on(budi, async ({ call, database }) => {
+    await call.inventory.sendStockTransfer(unwanted);
+    manageOutlet(database, branch);
+    await call.inventory.receiveStockTransfer(arriving, new Map(), 'NOTE');
+    clearManagedOutlet(database);
+  });
+  for (const id of [arriving, unwanted]) {
+    expect(await devices.on(ani, ({ call }) => call.inventory.cancelStockTransfer(id))).not.toBeNull();
+  }
+  await devices.meet();
+  const transfers = [{ status: 'RECEIVED' }, { status: 'SENT' }];
+  expect(both('SELECT status FROM stock_transfers ORDER BY number')).toEqual([transfers, transfers]);
+  const stock = [{ milli: 3000 }, { milli: 5000 }];
+  expect(both('SELECT on_hand_milli AS milli FROM stock_levels ORDER BY milli')).toEqual([stock, stock]);
 });
 
 test('a slow clock doesn’t make a change older than what it changes', async () => {

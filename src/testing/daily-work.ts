@@ -1,6 +1,7 @@
 import { updateWhere } from '../core/database/rows.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
@@ -102,6 +103,25 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
       lines.map((line) => ({ lineId: line.id, countedMilli: thousands(random, 20) })),
     );
     return call.inventory.postStockOpname(id);
+  },
+  async function moveGoods(store, random) {
+    const { call, database } = store;
+    if (!isThere(store, 'locations', 'is_default = 0')) addOutlet(store, 'Bekasi');
+    if (!isThere(store, 'stock_transfers', "status IN ('DRAFT', 'SENT')")) {
+      const toId = some(store, random, 'locations', 'is_default = 0').id;
+      const line = { variantId: some(store, random, 'item_variants').id, qtyMilli: thousands(random, 5) };
+      return call.inventory.createStockTransfer({ toId, note: '', lines: [line] });
+    }
+    const { id, status, to_location_id } = some(store, random, 'stock_transfers', "status IN ('DRAFT', 'SENT')");
+    if (status === 'DRAFT') {
+      return random(3) > 0 ? call.inventory.sendStockTransfer(id) : call.inventory.cancelStockTransfer(id);
+    }
+    manageOutlet(database, to_location_id);
+    try {
+      return await call.inventory.receiveStockTransfer(id, new Map(), 'NOTE');
+    } finally {
+      clearManagedOutlet(database);
+    }
   },
   async function buyGoods(store, random) {
     if (!isThere(store, 'suppliers')) addSupplier(store, { name: 'PT Maju' });
