@@ -2,6 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
+import { stableTextId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
@@ -74,6 +75,8 @@ function closeShiftWithCount(
   };
   updateWhere(database, 'shifts', closed, 'id = ?', [shift.id]);
   recordAccountTransaction(database, {
+    // The owner may close it on another phone, which hasn't heard that its cashier did.
+    id: stableTextId(`shift-close|${shift.id}`),
     ...differenceEntry(diff),
     accountId,
     at: now,

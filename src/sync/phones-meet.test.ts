@@ -107,6 +107,18 @@ test('goods are in one place, whatever phones make of their transfer', async () 
   expect(both('SELECT on_hand_milli AS milli FROM stock_levels ORDER BY milli')).toEqual([stock, stock]);
 });
 
+test('a shift that is closed on two phones books what is missing once', async () => {
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  const shift = await devices.on(ani, ({ call }) => call.cash.openShift(100_000));
+  await devices.meet();
+  await devices.on(ani, ({ call }) => call.cash.closeOwnShift(90_000, ''));
+  await devices.on(budi, ({ call }) => call.cash.closeShiftByOwner(shift?.id as string, 90_000, ''));
+  await devices.meet();
+  for (const { database } of devices.all.map(({ store }) => store)) {
+    expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(-10_000);
+  }
+});
+
 test('a slow clock doesn’t make a change older than what it changes', async () => {
   await devices.on(ani, ({ call }) => call.cash.recordDrawerCash('IN', 100_000, 'Modal'));
   const expense = {
