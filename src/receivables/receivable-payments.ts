@@ -30,11 +30,12 @@ export interface ReceivablePaymentResult {
 export const payReceivable = (context: RequestContext, payment: ReceivablePayment): ReceivablePaymentResult =>
   postReceivablePayment(context, payment);
 
-/** The same for callers that know the account. */
+/** The same for callers that know the account, and the id by which other devices make the same payment. */
 export function postReceivablePayment(
   context: RequestContext,
   { receivableId, amount, method, ...payment }: ReceivablePayment,
   toAccountId: string | null = null,
+  id = uuidV7(),
 ): ReceivablePaymentResult {
   if (amount < 1) throw validationError('Nominal harus lebih dari 0', 'amount');
   const note = trimOrNull(payment.note);
@@ -52,7 +53,6 @@ export function postReceivablePayment(
 
     const isFound = drawerFindsDebtPayment(context, account);
     const at = nowIso();
-    const id = uuidV7();
     const accountId = account.id;
     const userId = session.userId;
     const booking = { accountId, amount, at };
@@ -71,6 +71,7 @@ export function postReceivablePayment(
     const paidAmount = receivable.paid_amount + amount;
     updateWhere(database, 'receivables', { paid_amount: paidAmount, status, updated_at: at }, 'id = ?', [receivableId]);
     recordAccountTransaction(database, {
+      id,
       ...booking,
       direction: 'IN',
       category: 'AR_PAYMENT',

@@ -6,6 +6,7 @@ import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addDebtContact, addLinkRequest, addReceivable } from '../testing/test-debts.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
@@ -105,6 +106,25 @@ test('goods are in one place, whatever phones make of their transfer', async () 
   expect(both('SELECT status FROM stock_transfers ORDER BY number')).toEqual([transfers, transfers]);
   const stock = [{ milli: 3000 }, { milli: 5000 }];
   expect(both('SELECT on_hand_milli AS milli FROM stock_levels ORDER BY milli')).toEqual([stock, stock]);
+});
+
+test('a transfer that two phones accept pays a debt once', async () => {
+  const proof = await devices.on(ani, (store) => {
+    const customerId = addCustomer(store, 'Tono');
+    addReceivable(store, customerId);
+    return addLinkRequest(store, addDebtContact(store, { customer_id: customerId }), 'PROOF', { amount: 30_000 });
+  });
+  await devices.meet();
+  for (const device of devices.all) {
+    expect(await devices.on(device, ({ call }) => call.receivables.decideTransferProof(proof as string, true))).toBe(
+      70_000,
+    );
+  }
+  await devices.meet();
+  for (const { database } of devices.all.map(({ store }) => store)) {
+    expect(database.selectOne('SELECT paid_amount AS paid FROM receivables')).toEqual({ paid: 30_000 });
+    expect(accountBalance(database, 'utang-bank')).toBe(30_000);
+  }
 });
 
 test('a shift that is closed on two phones books what is missing once', async () => {

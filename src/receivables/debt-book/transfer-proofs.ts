@@ -3,6 +3,7 @@ import { writeAuditLog } from '../../core/audit.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { AppError, fail, notFoundError, validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
+import { stableTextId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { postReceivablePayment } from '../receivable-payments.ts';
@@ -29,7 +30,7 @@ export function decideTransferProof(
     const contact = getDebtBookContact(context, proof.contact_id);
     const amount = proof.amount ?? 0;
     if (accept) {
-      acceptTransferProof(context, contact, amount);
+      acceptTransferProof(context, contact, amount, requestId);
       markLinkRequestDecision(database, proof, { decision: 'ACCEPTED', acceptedAmount: amount });
     } else {
       const reason = reasonText.trim().slice(0, 200);
@@ -44,12 +45,15 @@ export function decideTransferProof(
   });
 }
 
-function acceptTransferProof(context: RequestContext, contact: DebtContact, amount: number): void {
+function acceptTransferProof(context: RequestContext, contact: DebtContact, amount: number, requestId: string): void {
   const { database } = context;
   const payments = planProofPayments(openDebtsOf(database, contact), amount);
   const accountId = ensureCashAccount(database, debtBookConfig.transferAccount);
   for (const payment of payments) {
-    postReceivablePayment(context, { ...payment, method: 'TRANSFER', note: 'Bukti transfer dari tautan' }, accountId);
+    // Two phones may accept it before they have heard of each other.
+    const id = stableTextId(`debt-proof|${requestId}|${payment.receivableId}`);
+    const paid = { ...payment, method: 'TRANSFER', note: 'Bukti transfer dari tautan' };
+    postReceivablePayment(context, paid, accountId, id);
   }
 }
 
