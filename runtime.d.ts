@@ -22,3 +22,22 @@ declare class Blob {
   slice(start: number, end: number): Blob;
   arrayBuffer(): Promise<ArrayBuffer>;
 }
+
+declare class URL {
+  constructor(address: string, base?: URL);
+  readonly protocol: string;
+  readonly hostname: string;
+  readonly href: string;
+  readonly searchParams: { set(name: string, value: string): void };
+}
+
+/** Tells work that it is no longer wanted. */
+declare class AbortController {
+  readonly signal: AbortSignal;
+  abort(): void;
+}
+
+interface AbortSignal {
+  readonly aborted: boolean;
+  addEventListener(type: 'abort', listener: () => void): void;
+}

@@ -5,12 +5,11 @@ import { brotliCompress } from 'node:zlib';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { keptOnPhone } from './build/kept-on-phone.ts';
+import { published } from './build/publish.ts';
 import { writeRegionFiles } from './server/regions/write-region-files.ts';
 
-const builtApp = 'dist/app';
-
 /** Puts a compressed copy beside each file, for the server to send: the best compression takes too long for a visit. */
-const compressed: Plugin = {
+const compressed = (builtApp: string): Plugin => ({
   name: 'compressed',
   apply: 'build',
   closeBundle: {
@@ -27,7 +26,7 @@ const compressed: Plugin = {
       );
     },
   },
-};
+});
 
 /** Before the app is built or served: it names the file as its own. */
 const regions: Plugin = { name: 'regions', buildStart: writeRegionFiles };
@@ -38,19 +37,24 @@ const output = {
     names.includes('regions-id.json') ? 'later/[name][extname]' : 'assets/[name]-[hash][extname]',
 };
 
-export default defineConfig({
-  plugins: [regions, react(), keptOnPhone(builtApp), compressed],
-  optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
-  worker: { format: 'es', rolldownOptions: { output } },
-  // The store's server, when it runs beside: `npx tsx server/main.ts`.
-  server: { proxy: { '/api': 'http://localhost:4173' } },
-  build: {
-    target: 'chrome120',
-    outDir: builtApp,
-    rolldownOptions: { output },
-    emptyOutDir: true,
-    reportCompressedSize: false,
-    // All screens in one file: the app keeps itself whole on the device anyway.
-    chunkSizeWarningLimit: 1500,
-  },
+export default defineConfig(({ mode }) => {
+  // Whoever is new gets the last stable version: a trial leaves that where it is.
+  const isTrial = mode === 'beta';
+  const builtApp = isTrial ? 'dist/beta' : 'dist/app';
+  return {
+    plugins: [regions, react(), keptOnPhone(builtApp), published(builtApp, isTrial), compressed(builtApp)],
+    optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
+    worker: { format: 'es', rolldownOptions: { output } },
+    // The store's server, when it runs beside: `npx tsx server/main.ts`.
+    server: { proxy: { '/api': 'http://localhost:4173' } },
+    build: {
+      target: 'chrome120',
+      outDir: builtApp,
+      rolldownOptions: { output },
+      emptyOutDir: true,
+      reportCompressedSize: false,
+      // All screens in one file: the app keeps itself whole on the device anyway.
+      chunkSizeWarningLimit: 1500,
+    },
+  };
 });

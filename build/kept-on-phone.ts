@@ -1,8 +1,11 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build, type Plugin } from 'vite';
 import { securityHeaders } from '../server/app.ts';
+import { appIdentity } from '../src/core/identity.ts';
 import type { BuildContents } from '../src/platform/browser/kept-builds.ts';
+import { versionCodeOf } from '../src/updates/versions.ts';
+import { builtFiles, withTypes } from './built-files.ts';
 
 /** Writes what keeps the app on the phone: the service worker, and what it needs to know of this build. */
 export const keptOnPhone = (folder: string): Plugin => ({
@@ -17,15 +20,13 @@ export const keptOnPhone = (folder: string): Plugin => ({
   },
 });
 
-function contentsOf(folder: string): BuildContents {
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
-  const paths = files.map((file) => join(file.parentPath, file.name).slice(folder.length));
-  return {
-    page: readFileSync(join(folder, 'index.html'), 'utf8'),
-    files: paths.filter((path) => path !== '/index.html' && !path.startsWith('/later/')),
-    headers: securityHeaders,
-  };
-}
+const contentsOf = (folder: string): BuildContents => ({
+  package: appIdentity.appId,
+  versionCode: versionCodeOf(appIdentity.version),
+  page: readFileSync(join(folder, 'index.html'), 'utf8'),
+  files: withTypes(builtFiles(folder).filter((path) => path !== '/index.html' && !path.startsWith('/later/'))),
+  headers: securityHeaders,
+});
 
 /** Apart from the app: its name never changes, and it shares no file that the server may have replaced. */
 async function buildServiceWorker(folder: string): Promise<void> {

@@ -8,7 +8,7 @@ const folder = mkdtempSync(join(tmpdir(), 'kovani-served-'));
 mkdirSync(join(folder, 'assets'));
 for (const file of ['index.html', 'assets/app-1a2b.js', 'assets/app-1a2b.js.br'])
   writeFileSync(join(folder, file), file);
-const server = createServer(folder);
+const server = createServer(folder, folder);
 
 afterAll(() => rmSync(folder, { recursive: true }));
 
@@ -28,4 +28,9 @@ test.each([
   expect(await answer.text()).toBe(file);
   expect(answer.headers.get('Content-Encoding')).toBe(encoding);
   expect(answer.headers.get('Content-Type')).toContain('text/javascript');
+});
+
+test('a phone gets the rest of a new version when its connection was cut off', async () => {
+  const answer = await server.request('/updates/index.html', { headers: { Range: 'bytes=6-' } });
+  expect([answer.status, await answer.text()]).toEqual([206, 'html']);
 });

@@ -25,9 +25,9 @@ export const securityHeaders = {
 
 /**
  * Serves the built app from a folder, compressed as the build left it where the browser takes that. Files whose names
- * change with their content may be kept for good.
+ * change with their content may be kept for good. New versions for phones that have the app lie apart.
  */
-export function createServer(folder: string): Hono {
+export function createServer(folder: string, updates = 'dist/updates'): Hono {
   const server = new Hono();
   server.use(async (context, next) => {
     await next();
@@ -35,6 +35,8 @@ export function createServer(folder: string): Hono {
     context.header('Cache-Control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache');
     for (const [name, value] of Object.entries(securityHeaders)) context.header(name, value);
   });
+  const withoutFolder = (path: string) => path.replace('/updates/', '/');
+  server.use('/updates/*', serveStatic({ root: updates, rewriteRequestPath: withoutFolder }));
   server.use(serveStatic({ root: folder, precompressed: true }));
   return server;
 }

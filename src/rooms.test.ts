@@ -26,6 +26,7 @@ const rooms = [
   'data_io',
   'directory',
   'support',
+  'updates',
   'service-worker',
   'app',
   'testing',

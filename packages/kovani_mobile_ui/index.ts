@@ -6,6 +6,7 @@ export {
   Pane,
   useClose,
   useClosed,
+  useIsFirstCovered,
   useLeave,
   useLeaveCheck,
   useNavigator,

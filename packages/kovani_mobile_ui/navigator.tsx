@@ -120,6 +120,12 @@ function useStack(): LayerStack {
 
 export const useNavigator = (): Navigator => useStack();
 
+/** Whether a screen, dialog or sheet lies over the first screen. */
+export function useIsFirstCovered(): boolean {
+  const stack = useStack();
+  return useSyncExternalStore(stack.watch, () => stack.current().length > 0);
+}
+
 /** Closes the screen, dialog or sheet that the component stands in, with a result for who opened it. */
 export function useClose<Result = void>(): (result?: Result) => void {
   const stack = useStack();

@@ -397,6 +397,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'signed-in': ['loadDiagnostics'],
     'OWNER ADMIN': ['sendHealthReport', 'setTelemetryEnabled'],
   },
+  updates: { anybody: ['backUpBeforeUpdate', 'readUpdatePrefs', 'saveUpdatePrefs'] },
 };
 
 /** Some operations are open to all who are signed in and decide by themselves. This is what they refuse a mechanic. */

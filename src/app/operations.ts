@@ -22,6 +22,7 @@ import { operations as staff } from '../staff/operations.ts';
 import { operations as store } from '../store/operations.ts';
 import { operations as support } from '../support/operations.ts';
 import { operations as sync } from '../sync/operations.ts';
+import { operations as updates } from '../updates/operations.ts';
 import { operations as workshop } from '../workshop/operations.ts';
 import { loadRootState } from './root-state.ts';
 
@@ -48,6 +49,7 @@ export const doors = {
   dataIo,
   directory,
   support,
+  updates,
 } satisfies Record<string, Door>;
 
 export type Doors = typeof doors;

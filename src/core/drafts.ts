@@ -1,32 +1,33 @@
 import type { AppDatabase } from './database/database.ts';
-import { appIdentity } from './identity.ts';
 import type { RequestContext } from './request-context.ts';
 import { isoUtc, nowIso } from './time.ts';
 
 /** What users have begun and not finished, each for the one who did. It never leaves the device. */
 export const draftsSchema = `
   CREATE TABLE IF NOT EXISTS drafts (
-    user_id TEXT, name TEXT, app_version TEXT, changed_at TEXT, value_json TEXT, PRIMARY KEY (user_id, name)
+    user_id TEXT, name TEXT, changed_at TEXT, value_json TEXT, PRIMARY KEY (user_id, name)
   ) WITHOUT ROWID;`;
 
 /** Long enough for a stock count over a free weekend. */
 const daysKept = 7;
 
-/** Undefined when there is none. One from another version of the app may not fit its form any more. */
+/** Undefined when there is none. It may be from an earlier version of the app. */
 export function loadDraft({ database, session }: RequestContext, name: string): unknown {
   const draft = database.selectOne<{ value_json: string }>(
-    'SELECT value_json FROM drafts WHERE user_id = ? AND name = ? AND app_version = ?',
-    [session.userId, name, appIdentity.version],
+    'SELECT value_json FROM drafts WHERE user_id = ? AND name = ?',
+    [session.userId, name],
   );
   return draft ? JSON.parse(draft.value_json) : undefined;
 }
 
 /** Comes with every letter that is typed: no screen reads again for it. */
 export function keepDraft({ database, session }: RequestContext, name: string, value: unknown): void {
-  database.executeQuietly(
-    'INSERT OR REPLACE INTO drafts (user_id, name, app_version, changed_at, value_json) VALUES (?, ?, ?, ?, ?)',
-    [session.userId, name, appIdentity.version, nowIso(), JSON.stringify(value)],
-  );
+  database.executeQuietly('INSERT OR REPLACE INTO drafts (user_id, name, changed_at, value_json) VALUES (?, ?, ?, ?)', [
+    session.userId,
+    name,
+    nowIso(),
+    JSON.stringify(value),
+  ]);
 }
 
 export function dropDraft({ database, session }: RequestContext, name: string): void {

@@ -1,3 +1,4 @@
+import packageJson from '../../package.json' with { type: 'json' };
 import type { SystemRole } from './config/roles.ts';
 
 export type WorkshopMode = 'MOTOR' | 'CAR' | 'BOTH';
@@ -7,7 +8,7 @@ export const appIdentity = {
   app: 'workshop',
   title: 'Kovani Bengkel',
   appId: 'com.kovani.workshop',
-  version: '0.2.8',
+  version: packageJson.version,
   seedColor: '#B91C1C',
   tagline: 'Servis, sparepart, dan kasir bengkel dalam satu aplikasi',
   businessType: 'WORKSHOP',

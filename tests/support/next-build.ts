@@ -1,25 +1,39 @@
 import { cpSync, mkdtempSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { publish } from '../../build/publish.ts';
+import { appIdentity } from '../../src/core/identity.ts';
+import { versionCodeOf } from '../../src/updates/versions.ts';
 
-/** The built app as its next version would be: other files by name, another service worker, and a new title. */
+export const nextVersion = '99.1.0';
+
+/** The built app as a later version: another number, other files by name, and another service worker. */
 export function makeNextBuild(): string {
   const folder = mkdtempSync(join(tmpdir(), 'kovani-build-'));
   cpSync('dist/app', folder, { recursive: true, filter: (path) => !path.endsWith('.br') });
-  const assets = readdirSync(join(folder, 'assets'));
-  const nextNameOf = (name: string) => name.replace(/-[\w-]{8}\./, '-next.');
-  for (const name of assets) renameSync(join(folder, 'assets', name), join(folder, 'assets', nextNameOf(name)));
-  const texts = readdirSync(folder, { recursive: true, encoding: 'utf8' }).filter((name) =>
-    /\.(js|json|html)$/.test(name),
-  );
-  for (const name of texts) {
-    const path = join(folder, name);
-    const text = assets.reduce(
-      (changed, asset) => changed.replaceAll(asset, nextNameOf(asset)),
-      readFileSync(path, 'utf8'),
-    );
-    writeFileSync(path, text.replace('<title>', '<title>Next '));
+  const { version } = appIdentity;
+  const changes = [
+    [`\`${version}\``, `\`${nextVersion}\``],
+    [`"versionCode":${versionCodeOf(version)}`, `"versionCode":${versionCodeOf(nextVersion)}`],
+  ];
+  for (const name of readdirSync(join(folder, 'assets'))) {
+    const nextName = name.replace(/-[\w-]{8}\./, '-next.');
+    renameSync(join(folder, 'assets', name), join(folder, 'assets', nextName));
+    changes.push([name, nextName]);
   }
-  writeFileSync(join(folder, 'sw.js'), `${readFileSync(join(folder, 'sw.js'), 'utf8')}\n// next`);
+  for (const name of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+    if (!/\.(js|json|html)$/.test(name)) continue;
+    const text = readFileSync(join(folder, name), 'utf8');
+    const changed = changes.reduce((result, [old, next]) => result.replaceAll(old as string, next as string), text);
+    writeFileSync(join(folder, name), changed);
+  }
+  writeFileSync(join(folder, 'sw.js'), '// next', { flag: 'a' });
   return folder;
+}
+
+/** Offers it to the phones that have the app; one with a lower version than the minimum must take it. */
+export async function publishNextBuild(folder: string, minVersion = ''): Promise<string> {
+  const updates = mkdtempSync(join(tmpdir(), 'kovani-updates-'));
+  await publish(folder, updates, 'stable', nextVersion, { minVersion, notes: ['Kasir lebih cepat.'] });
+  return updates;
 }

@@ -8,7 +8,7 @@ import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { isJoining } from '../../core/sync-settings.ts';
-import { answer, type StoreListener, type StoreWorker } from '../../core/worker-protocol.ts';
+import { answer, type StoreEvent, type StoreListener, type StoreWorker } from '../../core/worker-protocol.ts';
 import {
   explainLostStore,
   findLastBackup,
@@ -20,6 +20,7 @@ import type { RestoreTools } from '../../data_io/backup/restore-backup.ts';
 import { openBackupFiles } from '../../platform/browser/backup-files.ts';
 import { readPlatformInfo } from '../../platform/browser/device-info.ts';
 import { sendRequest } from '../../platform/browser/http.ts';
+import { isReplaced } from '../../platform/browser/kept-builds.ts';
 import { openPhotoFiles } from '../../platform/browser/photo-files.ts';
 import { readRegionFile } from '../../platform/browser/region-file.ts';
 import { serverAddress } from '../../platform/browser/server-address.ts';
@@ -31,7 +32,8 @@ import { runOperation } from '../operations.ts';
 import { startServices } from '../start-up.ts';
 
 let listener: StoreListener | undefined;
-let isElsewhere = false;
+/** What the screens must still hear when they begin to listen later. */
+let unheard: StoreEvent | undefined;
 const view = new AppView();
 /** Long work that its user has given up, until it notices. */
 const cancelled = new Set<number>();
@@ -48,12 +50,19 @@ async function openFiles() {
     openPhotoFiles('store-pictures'),
     openPhotoFiles('support'),
     openBackupFiles(),
-    claimStore(() => {
-      isElsewhere = true;
-      listener?.({ type: 'elsewhere' });
-    }),
+    claimStoreForThisBuild(),
   ]);
   return { photoFiles, storePictures, supportPhotos, backupFiles, storeFile: await openStoreFile(sqlite), startAgain };
+}
+
+/** The window that had the store may have updated the app: then this one is of a version that no longer fits. */
+async function claimStoreForThisBuild(): Promise<void> {
+  let hasWaited = false;
+  await claimStore(() => {
+    hasWaited = true;
+    tellForSure({ type: 'elsewhere' });
+  });
+  if (hasWaited && (await isReplaced(self.location.href))) await startAgain();
 }
 
 /** Its program is a file of its own, which may not have come. */
@@ -70,8 +79,13 @@ async function loadSqlite() {
 }
 
 function startAgain(): Promise<never> {
-  listener?.({ type: 'startAgain' });
+  tellForSure({ type: 'startAgain' });
   return new Promise(() => undefined);
+}
+
+function tellForSure(event: StoreEvent): void {
+  unheard = event;
+  listener?.(event);
 }
 
 async function open(): Promise<AppServices> {
@@ -135,7 +149,7 @@ async function lostStore(): Promise<RestoreTools> {
 const worker: StoreWorker = {
   open(newListener) {
     listener = newListener;
-    if (isElsewhere) listener({ type: 'elsewhere' });
+    if (unheard) listener(unheard);
     return answer(async () => {
       await opening;
     });

@@ -10,6 +10,9 @@ import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
 import { ReplyNotice } from '../../support/screens/reply-notice.tsx';
+import { useUpdates } from '../../updates/screens/app-updates.ts';
+import { UpdateRequiredScreen } from '../../updates/screens/update-required-screen.tsx';
+import { useUpdatePrompts } from '../../updates/screens/use-update-prompts.tsx';
 import { LinkAnswersNotice } from '../../workshop/screens/link-answers-notice.tsx';
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
 import type { RootState } from '../root-state.ts';
@@ -21,10 +24,15 @@ import { PushedNews } from './pushed-news.tsx';
 /** All screens, for whoever works here now. */
 export function Screens() {
   const root = useRead(call.app.loadRootState);
+  const isUpdateRequired = useUpdates((state) => state.blockShown);
+  useUpdatePrompts(Boolean(root?.session));
   return (
     <SessionProvider session={root?.session ?? null}>
       <OrderScreenContext value={ServiceOrderDetailScreen}>
-        <NavigatorView first={<RootScreen root={root} />} frame={ScreenFrame} />
+        <NavigatorView
+          first={isUpdateRequired ? <UpdateRequiredScreen /> : <RootScreen root={root} />}
+          frame={ScreenFrame}
+        />
       </OrderScreenContext>
       {root?.session && <PushedNews key={root.session.userId} />}
       {root?.session && <ReplyNotice key={root.session.userId} />}

@@ -15,6 +15,7 @@ import Cash from '@mui/icons-material/PointOfSaleOutlined';
 import Services from '@mui/icons-material/PriceChangeOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Store from '@mui/icons-material/StorefrontOutlined';
+import Update from '@mui/icons-material/SystemUpdateAlt';
 import WhatsApp from '@mui/icons-material/WhatsApp';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
@@ -46,6 +47,7 @@ import { DiagnosticsScreen } from '../../support/screens/diagnostics-screen.tsx'
 import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
 import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
 import { WhatsAppSettingsScreen } from '../../sync/screens/whatsapp-settings-screen.tsx';
+import { UpdateScreen } from '../../updates/screens/update-screen.tsx';
 import { workshopModeLabels } from '../../workshop/mode-labels.ts';
 import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
 import { WorkshopSettingsScreen } from '../../workshop/screens/workshop-settings-screen.tsx';
@@ -174,6 +176,13 @@ export function SettingsMenu() {
       state: 'Lapor kendala dan baca balasan tim Kovani',
       icon: Help,
       screen: <SupportHelpScreen />,
+    },
+    {
+      id: 'settings-updates',
+      title: 'Pembaruan aplikasi',
+      state: 'Periksa pembaruan · Stabil atau Beta',
+      icon: Update,
+      screen: <UpdateScreen />,
     },
     {
       id: 'settings-diagnostics',

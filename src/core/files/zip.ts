@@ -1,34 +1,35 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import type { FileContent } from '../../platform/share.ts';
+import type { Progress, Steps } from '../long-work.ts';
 import { type FileWork, underWay } from './rows.ts';
 
 interface ZipEntry {
   /** With "/" between folders. */
   name: string;
   data: FileContent;
+  /** What the data was before it was deflated; left out where it wasn't. */
+  original?: { size: number; crc: number };
 }
 
-/** An archive of uncompressed entries. */
+/** An archive with its entries as they are: nothing is compressed here. */
 export function* storedZip(entries: readonly ZipEntry[], progress = underWay): FileWork {
   const file = [];
   const directory = [];
   let offset = 0;
   for (const { data, ...entry } of entries) {
     const name = utf8ToBytes(entry.name);
-    let crc = -1;
-    for (const piece of data) {
-      crc = continueCrc(crc, piece);
-      yield progress;
-    }
     const size = lengthOf(data);
-    // It stands twice: in front of the data and in the directory at the end. Its zeros say "not compressed".
+    const original = entry.original ?? { size, crc: yield* crcOf(data, progress) };
+    // It stands twice: in front of the data and in the directory at the end.
     const description = [
       twoBytes(version),
-      zeros(6),
+      zeros(2),
+      twoBytes(entry.original ? deflated : 0),
+      zeros(2),
       twoBytes(firstOfJanuary1980),
-      fourBytes(~crc),
+      fourBytes(original.crc),
       fourBytes(size),
-      fourBytes(size),
+      fourBytes(original.size),
       twoBytes(name.length),
     ].flat();
     const header = Uint8Array.of(...signature(3, 4), ...description, ...zeros(2));
@@ -52,6 +53,7 @@ export function* storedZip(entries: readonly ZipEntry[], progress = underWay): F
 }
 
 const version = 20;
+const deflated = 8;
 const firstOfJanuary1980 = 33;
 
 const signature = (first: number, second: number): number[] => [0x50, 0x4b, first, second];
@@ -66,6 +68,15 @@ const crc32Table = Uint32Array.from({ length: 256 }, (_, index) => {
   for (let bit = 0; bit < 8; bit++) value = value & 1 ? (value >>> 1) ^ 0xedb88320 : value >>> 1;
   return value;
 });
+
+function* crcOf(data: FileContent, progress: Progress): Steps<number> {
+  let crc = -1;
+  for (const piece of data) {
+    crc = continueCrc(crc, piece);
+    yield progress;
+  }
+  return ~crc;
+}
 
 function continueCrc(crc: number, bytes: Uint8Array): number {
   let next = crc;

@@ -6,7 +6,8 @@ import { useFeedback } from './feedback.tsx';
 
 /**
  * Something begun and not finished, such as the open cart. It outlives the page, which a phone throws away while its
- * user looks into another app, and is gone with the screen that it belongs to.
+ * user looks into another app, and an update of the app. It is gone with the screen that it belongs to. What a later
+ * version couldn't read any more needs a new name there.
  */
 export class Draft<Value> {
   private value: Value;

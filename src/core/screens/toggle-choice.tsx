@@ -10,19 +10,21 @@ interface ToggleChoiceProps<Value extends string> {
   onChange: (value: Value) => void;
   /** The stable key; that of each option ends with its value. */
   id?: string;
+  disabled?: boolean;
   error?: boolean;
   helperText?: string;
 }
 
 /** Two or three things of which one holds, side by side. */
 export const ToggleChoice = <Value extends string>(props: ToggleChoiceProps<Value>) => {
-  const { options, value, onChange, id, error, helperText } = props;
+  const { options, value, onChange, id, disabled, error, helperText } = props;
   return (
     <MarkedGroup error={error} helperText={helperText}>
       <ToggleButtonGroup
         exclusive
         fullWidth
         color="primary"
+        disabled={disabled}
         data-testid={id}
         value={value}
         // Null is a tap on what is chosen already.

@@ -1,4 +1,4 @@
-import type { SendRequest } from '../http.ts';
+import type { SendRequest, StartDownload } from '../http.ts';
 
 export const sendRequest: SendRequest = (address, { method, headers, body, timeoutSeconds }) =>
   fetch(address, {
@@ -7,3 +7,24 @@ export const sendRequest: SendRequest = (address, { method, headers, body, timeo
     body: body as BodyInit | undefined,
     signal: AbortSignal.timeout(timeoutSeconds * 1000),
   });
+
+export const startDownload: StartDownload = async (address, { headers, timeoutSeconds, cancelled }) => {
+  const silence = new AbortController();
+  const timer = setTimeout(() => silence.abort(new Error('waktu habis')), timeoutSeconds * 1000);
+  try {
+    const answer = await fetch(address, { headers, signal: AbortSignal.any([silence.signal, cancelled]) });
+    if (!answer.ok) await answer.body?.cancel();
+    return { status: answer.status, pieces: readPieces(answer) };
+  } finally {
+    clearTimeout(timer);
+  }
+};
+
+async function* readPieces({ body }: Response) {
+  const reader = body?.getReader();
+  try {
+    for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) yield piece.value;
+  } finally {
+    await reader?.cancel();
+  }
+}

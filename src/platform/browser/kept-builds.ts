@@ -7,12 +7,15 @@ const startCache = 'start';
 const startPage = '/';
 const cacheHeader = 'X-Build-Cache';
 
-/** What the build says of itself, in `build.json`. */
+/** What a build says of itself, in its `build.json`. Apps of any age read that: what stands here stays as it is. */
 export interface BuildContents {
+  /** The app that it is a build of. */
+  package: string;
+  versionCode: number;
   /** Stands here itself, so that page and files belong together even while a server is getting a new build. */
   page: string;
-  /** What the app needs to work without a connection, as paths. */
-  files: string[];
+  /** What the app needs to work without a connection: the kind of content by path. */
+  files: Record<string, string>;
   /** What the browser must know of each file, as the server says it. */
   headers: Record<string, string>;
 }
@@ -23,11 +26,14 @@ export const findStartPage = () => caches.match(startPage, { cacheName: startCac
 export const findKeptFile = (request: Request) => caches.match(request, { ignoreVary: true });
 
 /** Stores a build, and has the app start with it from then on. Cut off at any moment, the app is as it was. */
-export function adoptBuild(build: BuildContents, read: (path: string) => Promise<Response>): Promise<void> {
+export function adoptBuild(
+  build: BuildContents,
+  read: (path: string, contentType: string) => Promise<Response>,
+): Promise<void> {
   return withBuilds(async () => {
     const name = `build-${crypto.randomUUID()}`;
     const cache = await caches.open(name);
-    for (const path of build.files) await cache.put(path, await read(path));
+    for (const [path, contentType] of Object.entries(build.files)) await cache.put(path, await read(path, contentType));
     const headers = { ...build.headers, 'Content-Type': 'text/html; charset=utf-8', [cacheHeader]: name };
     await (await caches.open(startCache)).put(startPage, new Response(build.page, { headers }));
   });
@@ -37,6 +43,12 @@ export function adoptBuild(build: BuildContents, read: (path: string) => Promise
 export async function keepFile(request: Request, answer: Response): Promise<void> {
   const name = await nameInUse();
   if (name) await (await caches.open(name)).put(request, answer);
+}
+
+/** Whether another build has taken the place of the one that a running file belongs to. */
+export async function isReplaced(address: string): Promise<boolean> {
+  const name = await nameInUse();
+  return typeof name === 'string' && !(await caches.match(address, { cacheName: name }));
 }
 
 /** Frees the space of builds that are no longer in use, or were never stored whole. */

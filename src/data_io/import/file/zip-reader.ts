@@ -1,4 +1,4 @@
-import { validationError } from '../../../core/errors.ts';
+import { fail, validationError } from '../../../core/errors.ts';
 
 /** Where the data of an entry lies in the archive. */
 interface ZipEntry {
@@ -35,7 +35,12 @@ export class ZipReader {
     return entry ? new TextDecoder().decode(await this.read(entry)) : '';
   }
 
-  private async read({ method, start, end }: ZipEntry): Promise<Uint8Array> {
+  /** The entry of exactly this name. */
+  content(name: string): Promise<Uint8Array<ArrayBuffer>> {
+    return this.read(this.entries.get(name) ?? fail(validationError(`${name} tidak ada di file zip`)));
+  }
+
+  private async read({ method, start, end }: ZipEntry): Promise<Uint8Array<ArrayBuffer>> {
     const data = this.bytes.subarray(start, end);
     if (method === 0) return data;
     if (method !== 8) throw validationError('File .xlsx memakai kompresi yang tidak dikenal');
@@ -101,7 +106,7 @@ async function* inflate(data: Uint8Array<ArrayBuffer>): AsyncGenerator<Uint8Arra
   }
 }
 
-function joined(pieces: readonly Uint8Array[], size: number): Uint8Array {
+function joined(pieces: readonly Uint8Array[], size: number): Uint8Array<ArrayBuffer> {
   const whole = new Uint8Array(size);
   let place = 0;
   for (const piece of pieces) {
