@@ -109,6 +109,7 @@ test('a new version waits until the sale is done, can be put off, and is install
   await page.getByTestId('settings-updates').click();
   await page.getByText('Kasir lebih cepat.').waitFor();
   await page.getByRole('button', { name: 'Unduh & pasang' }).click();
+  await page.getByText('Pembaruan terpasang.').waitFor();
   await signInToNextVersion(page);
   expect(await offer.count()).toBe(0);
   await page.getByTestId('home-products').click();

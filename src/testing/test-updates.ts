@@ -85,6 +85,7 @@ export function updateTools(store: UpdateTools['store']) {
       canInstall: async () => true,
       openInstallSettings: async () => undefined,
       install: async () => ({ status: 'ok', code: 0 }),
+      finished: async () => null,
     } as AppInstaller,
   };
   const tools: UpdateTools = {

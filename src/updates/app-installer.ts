@@ -29,5 +29,8 @@ export interface AppInstaller {
   canInstall(): Promise<boolean>;
   /** Leads to where the user allows it. */
   openInstallSettings(): Promise<void>;
+  /** Where that goes well the app may end before it hears of it. */
   install(file: Blob): Promise<InstallResult>;
+  /** How an installation went that has ended the last run; told once, and null where there was none. */
+  finished(): Promise<InstallResult | null>;
 }

@@ -81,6 +81,8 @@ export class UpdateController {
   async start(): Promise<void> {
     this.change({ prefs: await this.tools.store.readUpdatePrefs() });
     await this.evaluateSavedFeed();
+    const result = await this.tools.installer.finished();
+    if (result) this.change(resultText(result));
   }
 
   /** What the last check has found is known without a connection. */

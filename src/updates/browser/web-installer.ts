@@ -15,6 +15,9 @@ const buildShape: Shape<BuildContents> = v.object({
   headers: v.record(v.string(), v.string()),
 });
 
+/** Outlives the reload, and nothing more. */
+const installedKey = 'update-installed';
+
 /** A browser installs nothing: the new build takes the place of the one that it keeps, and the app starts again. */
 export const webInstaller: AppInstaller = {
   installed: async () => ({
@@ -37,8 +40,14 @@ export const webInstaller: AppInstaller = {
       return { status: 'failed', code: failureCode(error) };
     }
     await dropOtherBuilds();
+    sessionStorage.setItem(installedKey, '');
     window.location.reload();
     return new Promise(() => undefined);
+  },
+  finished: async () => {
+    const isInstalled = sessionStorage.getItem(installedKey) !== null;
+    sessionStorage.removeItem(installedKey);
+    return isInstalled ? { status: 'ok', code: 0 } : null;
   },
 };
 

@@ -1,5 +1,6 @@
 import { useIsFirstCovered, useNavigator } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { updates, useUpdates } from './app-updates.ts';
 import { UpdateOfferDialog } from './update-offer-dialog.tsx';
 import { UpdateScreen } from './update-screen.tsx';
@@ -7,9 +8,16 @@ import { UpdateScreen } from './update-screen.tsx';
 /** Looks for new versions, and tells of one when nobody is in the middle of something else. */
 export function useUpdatePrompts(isSignedIn: boolean): void {
   const { push, showDialog } = useNavigator();
+  const { showMessage } = useFeedback();
   const isBusy = useIsFirstCovered();
   const decision = useUpdates((state) => state.decision);
   const isOffered = useRef(false);
+
+  const start = useEffectEvent(async () => {
+    await updates.start();
+    const { info } = updates.current();
+    if (info !== null) showMessage(info);
+  });
 
   const prompt = useEffectEvent(async () => {
     const action = updates.updateActionNow(isBusy);
@@ -31,9 +39,8 @@ export function useUpdatePrompts(isSignedIn: boolean): void {
   });
 
   useEffect(() => {
-    const started = updates.start();
     // Why a store can't be opened is told elsewhere.
-    started.catch(() => undefined);
+    const started = start().catch(() => undefined);
     // The first seconds belong to whoever has opened the app.
     const timer = setTimeout(() => void started.then(look), 5000);
     const onReturn = () => {
