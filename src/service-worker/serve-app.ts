@@ -28,7 +28,9 @@ self.addEventListener('fetch', (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
   if (request.method !== 'GET' || origin !== self.location.origin || isServers.test(pathname)) return;
-  if (request.mode === 'navigate') event.respondWith(findStartPage().then((page) => page ?? fetch(request)));
+  // Whatever address somebody opens, it is the app, unless it names a file.
+  if (request.mode === 'navigate' && !pathname.includes('.'))
+    event.respondWith(findStartPage().then((page) => page ?? fetch(request)));
   else event.respondWith(findKeptFile(request).then((file) => file ?? load(request, isForLater.test(pathname))));
 });
 
@@ -46,6 +48,7 @@ async function fetchWhole(path: string): Promise<Response> {
 
 async function load(request: Request, isToBeKept: boolean): Promise<Response> {
   const answer = await fetch(request);
-  if (isToBeKept && answer.ok) await keepFile(request, answer.clone());
+  // Without room for it the user has it this time.
+  if (isToBeKept && answer.ok) await keepFile(request, answer.clone()).catch(() => undefined);
   return answer;
 }

@@ -38,8 +38,10 @@ export const webInstaller: AppInstaller = {
       await unpack(file);
     } catch (error) {
       return { status: 'failed', code: failureCode(error) };
+    } finally {
+      // Either the old build or what there is of the new one.
+      await dropOtherBuilds();
     }
-    await dropOtherBuilds();
     sessionStorage.setItem(installedKey, '');
     window.location.reload();
     return new Promise(() => undefined);
