@@ -91,3 +91,20 @@ test('a dead battery loses nothing that was saved', async () => {
     await page.getByText(`Riwayat (${signIns})`).waitFor();
   }
 });
+
+/** Runs in the page: leaves the first of the files that a new store needs. */
+async function cutFirstStartOff(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  await root.removeEntry('.kovani-store', { recursive: true });
+  const store = await root.getDirectoryHandle('.kovani-store', { create: true });
+  await (await store.getDirectoryHandle('.opaque', { create: true })).getFileHandle('first', { create: true });
+}
+
+test('a first start that was cut off is made good by the next', async () => {
+  const page = await phone.open();
+  await page.getByRole('button', { name: 'Buat toko baru' }).waitFor();
+  await page.goto(`${phone.address}icon.svg`);
+  await page.evaluate(cutFirstStartOff);
+  await page.goto(phone.address);
+  await fillSetupWizard(page);
+});

@@ -29,7 +29,9 @@ export function claimStore(onTaken: () => void): Promise<void> {
  * them, but it drops a name in one write: so the store is the file with the lowest number, and a copy has the next one.
  */
 export async function openStoreFile(sqlite: Sqlite3Static): Promise<StoreFile> {
-  const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'kovani-store', initialCapacity: 8 });
+  const pool = await sqlite.installOpfsSAHPoolVfs({ name: 'kovani-store' });
+  // Also where the first start was cut off between two of them.
+  await pool.reserveMinimumCapacity(8);
   const numbers = pool.getFileNames().flatMap((name) => {
     const parts = /^\/kovani(?:-(\d+))?\.db$/.exec(name);
     return parts ? [Number(parts[1] ?? 0)] : [];
