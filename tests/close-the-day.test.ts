@@ -20,7 +20,7 @@ test('in the evening the owner closes the day, looks into the drawer and has the
   // The drawer of the day opened by itself, and closes by itself.
   await page.getByText('Shift (1)').waitFor();
   expect(await page.getByText('belum ditutup').count()).toBe(0);
-  await page.getByText('Kemarin').click();
+  await page.getByText('Kemarin', { exact: true }).click();
   await page.getByText('Belum ada pembayaran').waitFor();
   await page.goBack();
 
