@@ -56,6 +56,12 @@ export class Phone {
       const isConnection = !this.server && message.text().includes('net::ERR_');
       if (message.type() === 'error' && !isConnection) this.problems.push(message.text());
     });
+    // After a dialog has closed itself, the browser needs a moment for its history. Thumbs take longer than that.
+    const goBack = page.goBack.bind(page);
+    page.goBack = async (options) => {
+      await page.waitForTimeout(100);
+      return goBack(options);
+    };
     await page.goto(this.address);
     return page;
   }
