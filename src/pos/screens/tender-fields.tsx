@@ -77,7 +77,7 @@ export function TenderFields({ tenders, methods, due, isRestOpen, addLabel, onCh
         </Stack>
       ))}
       {methods.length > 1 && tenders.length < mostTenders && (
-        <Button data-testid="tender-add" startIcon={<Add />} onClick={addTender}>
+        <Button data-testid="tender-add" startIcon={<Add />} onClick={addTender} sx={{ textAlign: 'left' }}>
           {addLabel}
         </Button>
       )}

@@ -1,6 +1,7 @@
 import Bluetooth from '@mui/icons-material/Bluetooth';
 import Print from '@mui/icons-material/PrintOutlined';
 import Alert from '@mui/material/Alert';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import ListItemButton from '@mui/material/ListItemButton';
@@ -140,12 +141,14 @@ function PrintOptions({ settings, change }: { settings: MobilePrinterSettings; c
         chosen={drawerKick}
         onChoose={(kick) => run({ drawerKick: kick })}
       />
-      <SwitchRow
-        id="printer-on-intake"
-        label={appIdentity.printOnIntakeLabel}
-        checked={autoPrintTicket}
-        onChange={(isOn) => run({ autoPrintTicket: isOn })}
-      />
+      <Box sx={{ mt: 2 }}>
+        <SwitchRow
+          id="printer-on-intake"
+          label={appIdentity.printOnIntakeLabel}
+          checked={autoPrintTicket}
+          onChange={(isOn) => run({ autoPrintTicket: isOn })}
+        />
+      </Box>
     </>
   );
 }

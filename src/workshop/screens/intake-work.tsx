@@ -91,7 +91,11 @@ function IntakeLineCard({ id, line: picked, mechanics, onChange, onRemove }: Int
   const mayTakeMoney = useMay('sales.checkout');
   const unitPrice = line.unitPrice ?? price;
   return (
-    <Card variant="outlined" data-testid={`entry-line-${id}`} sx={{ p: 1, pl: 1.5 }}>
+    <Card
+      variant="outlined"
+      data-testid={`entry-line-${id}`}
+      sx={{ p: 1, pl: 1.5, display: 'flex', flexDirection: 'column', gap: 1.5 }}
+    >
       <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
         {isPart ? <Settings /> : <Build />}
         <TextAndAmount amount={mayTakeMoney && formatRupiah(scaleMilli(unitPrice, line.qtyMilli))}>
