@@ -12,6 +12,7 @@ import { useState } from 'react';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
+import { OneLine } from '../../core/screens/one-line.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -58,9 +59,7 @@ export function DailyDrawerScreen() {
             <Card variant="outlined">
               <CardContent>
                 <Typography>Uang di laci</Typography>
-                <Typography variant="h4" component="p" sx={{ fontWeight: 700 }}>
-                  {formatRupiah(page.cashInDrawer)}
-                </Typography>
+                <OneLine text={formatRupiah(page.cashInDrawer)} size={34} />
                 <Typography color="textSecondary">
                   {page.current
                     ? drawerTodayText(page.current)

@@ -26,10 +26,17 @@ export function CommissionsScreen() {
       add={panel === 'rules' && { label: 'Aturan baru', id: 'commission-rule-add', onClick: addRule }}
     >
       <Tabs
-        variant="fullWidth"
+        variant="scrollable"
         value={panel}
         onChange={(_, chosen: Panel) => setPanel(chosen)}
-        sx={{ position: 'sticky', top: 0, zIndex: 1, flexShrink: 0, bgcolor: 'background.default' }}
+        sx={{
+          position: 'sticky',
+          top: 0,
+          zIndex: 1,
+          flexShrink: 0,
+          bgcolor: 'background.default',
+          '& .MuiTab-root': { flexGrow: 1 },
+        }}
       >
         <Tab value="report" label="Laporan" />
         <Tab value="rules" label="Aturan" />

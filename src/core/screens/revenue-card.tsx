@@ -2,6 +2,7 @@ import Box from '@mui/material/Box';
 import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
+import { OneLine } from './one-line.tsx';
 
 interface RevenueCardProps {
   id: string;
@@ -41,24 +42,6 @@ export function RevenueCard({ id, title, amount, figures }: RevenueCardProps) {
           ))}
         </Stack>
       )}
-    </Box>
-  );
-}
-
-/** Shrinks a figure until it fits: a digit is somewhat wider than half its height. */
-function OneLine({ text, size }: { text: string; size: number }) {
-  return (
-    <Box sx={{ containerType: 'inline-size' }}>
-      <Typography
-        sx={{
-          fontSize: `min(${size}px, ${150 / text.length}cqi)`,
-          fontWeight: 700,
-          lineHeight: 1.3,
-          whiteSpace: 'nowrap',
-        }}
-      >
-        {text}
-      </Typography>
     </Box>
   );
 }

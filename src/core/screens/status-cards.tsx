@@ -24,6 +24,8 @@ export function StatusCardGrid({ cards }: { cards: readonly StatusCard[] }) {
           display: 'grid',
           gap: 1,
           gridTemplateColumns: 'repeat(2, 1fr)',
+          // In rem: with large letters a phone has room for one beside its count.
+          '@container (max-width: 18rem)': { gridTemplateColumns: '1fr' },
           '@container (min-width: 720px)': { gridTemplateColumns: 'repeat(4, 1fr)' },
         }}
       >

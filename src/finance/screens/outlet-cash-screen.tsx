@@ -11,6 +11,7 @@ import { useState } from 'react';
 import type { CashAccountOption } from '../../cash/cash-accounts.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { OneLine } from '../../core/screens/one-line.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CourierCash, DrawerNow, OutletCash } from '../outlet-cash.ts';
@@ -102,9 +103,7 @@ function CashHere({ outlet: { name, cash, couriers }, drawer }: { outlet: Outlet
             {outletTitle(name)}
           </Typography>
           <Typography variant="body2">{balanceLabel}</Typography>
-          <Typography variant="h4" component="p" sx={{ fontWeight: 700 }}>
-            {formatRupiah(cash)}
-          </Typography>
+          <OneLine text={formatRupiah(cash)} size={34} />
           {drawer && (
             <AmountRow
               label={drawer.isOwnShift ? 'Uang di laci shift Anda' : 'Uang di laci'}
@@ -159,9 +158,7 @@ function CashOfOutlets({ outlets }: { outlets: readonly OutletCash[] }) {
         <Card variant="outlined">
           <CardContent>
             <Typography component="h2">Total kas outlet ({outlets.length} cabang)</Typography>
-            <Typography variant="h4" component="p" sx={{ fontWeight: 700 }}>
-              {sumOf(outlets.map(({ cash }) => cash))}
-            </Typography>
+            <OneLine text={sumOf(outlets.map(({ cash }) => cash))} size={34} />
             {carried.length > 0 && <AmountRow label="Dibawa kurir" value={sumOf(carried)} />}
           </CardContent>
         </Card>
