@@ -137,7 +137,7 @@ export function SectionHeader({ title, trailing }: { title: string; trailing?: R
 
 interface AmountRowProps {
   label: string;
-  value: string;
+  value: ReactNode;
   strong?: boolean;
   color?: string;
   /** The stable key of the value. */

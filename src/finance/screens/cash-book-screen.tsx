@@ -119,7 +119,14 @@ function Summary({ book }: { book: CashBook }) {
         <AmountRow
           key={user.userId}
           label={`${user.name ?? 'Sistem'} (${groupThousands(user.count)})`}
-          value={`+${formatRupiah(user.inTotal)} / -${formatRupiah(user.outTotal)}`}
+          value={
+            <>
+              +{formatRupiah(user.inTotal)} / {/* A browser may break the line behind the minus. */}
+              <Box component="span" sx={{ whiteSpace: 'nowrap' }}>
+                -{formatRupiah(user.outTotal)}
+              </Box>
+            </>
+          }
         />
       ))}
       <SectionHeader title={`Mutasi (${groupThousands(count)})`} />
