@@ -146,6 +146,8 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open }
   return (
     <ButtonBase
       data-testid={id}
+      // The badge keeps a hidden number when it has nothing to show.
+      aria-label={count ? `${label} (${count})` : label}
       onClick={open}
       sx={{
         display: 'flex',
