@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { withoutTextIndex } from '../testing/without-text-index.ts';
@@ -98,6 +98,7 @@ test('a card says what the order costs and what is wrong, and hides the phone fr
   });
   addOrderLine(store, id, { unit_price: 1001, qty_milli: 500 });
   addOrderLine(store, id, { unit_price: 1001, qty_milli: 500 });
+  addLineApproval(store, addOrderLine(store, id, { unit_price: 5000 }), 'DECLINED');
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
   expect(listServiceOrders(store.context, { filter: 'all', limit: 1 })).toMatchObject([
     { total: 1002, customerPhone: '0812•••••890', details: { complaint: 'Bocor lagi', plate: 'B 1234 XYZ' } },

@@ -6,6 +6,7 @@ import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { isDeclinedSql } from './line-approvals.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
@@ -34,7 +35,7 @@ export interface ServiceOrderListItem {
   /** Masked for who may not see customers' contacts. */
   customerPhone: string | null;
   locationName: string | null;
-  /** Of all lines, whatever the customer decided. */
+  /** Of what the customer hasn't declined. */
   total: number;
   /** Of a claim, what is wrong with the work stands as its complaint. */
   details: WorkshopOrderDetails;
@@ -105,8 +106,8 @@ export function selectListItems(
 }
 
 /** The sum of the lines of the order "o", each rounded by itself. */
-export const orderTotalSql = `(SELECT coalesce(sum(CAST(round(unit_price * qty_milli / 1000.0) AS INTEGER)), 0)
-  FROM service_order_lines WHERE order_id = o.id)`;
+const orderTotalSql = `(SELECT coalesce(sum(CAST(round(l.unit_price * l.qty_milli / 1000.0) AS INTEGER)), 0)
+  FROM service_order_lines l WHERE l.order_id = o.id AND NOT ${isDeclinedSql})`;
 
 const byPromise = 'o.promised_at IS NULL, o.promised_at, o.number DESC';
 const byReceipt = 'o.received_at DESC, o.number DESC';
