@@ -1,19 +1,12 @@
-import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createApi } from '../server/api.ts';
-import { createServer } from '../server/app.ts';
-import { createOrderPages } from '../server/order-page/routes.ts';
+import { createRoutes } from '../server/routes.ts';
 import { readSettings } from '../server/settings.ts';
 import { database } from '../server/testing/test-database.ts';
 import { Phone } from './support/phone.ts';
 import { addGoods, fillSetupWizard } from './support/steps.ts';
 
-const context = { database, settings: readSettings({ SECRET_KEY: 'k' }) };
-const server = new Hono()
-  .route('/', createApi(context))
-  .route('/', createOrderPages(context))
-  .route('/', createServer('dist/app'));
+const server = createRoutes({ database, settings: readSettings({ SECRET_KEY: 'k' }) });
 let phone: Phone;
 let page: Page;
 

@@ -1,19 +1,12 @@
-import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
-import { createApi } from '../server/api.ts';
-import { createServer } from '../server/app.ts';
+import { createRoutes } from '../server/routes.ts';
 import { readSettings } from '../server/settings.ts';
-import { createSupportDesk } from '../server/support/desk.ts';
 import { database } from '../server/testing/test-database.ts';
 import { Phone } from './support/phone.ts';
 import { fillSetupWizard, typePin } from './support/steps.ts';
 
-const context = { database, settings: readSettings({ SUPPORT_PASSWORD: 'rahasia' }) };
-const server = new Hono()
-  .route('/', createSupportDesk(context))
-  .route('/', createApi(context))
-  .route('/', createServer('dist/app'));
+const server = createRoutes({ database, settings: readSettings({ SUPPORT_PASSWORD: 'rahasia' }) });
 
 async function answerAsTeam(number: string, text: string): Promise<void> {
   const headers = { authorization: `Basic ${btoa('tim:rahasia')}`, origin: 'http://localhost' };

@@ -1,19 +1,13 @@
-import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createApi } from '../server/api.ts';
-import { createServer } from '../server/app.ts';
-import { createPages } from '../server/directory/pages.ts';
+import { createRoutes } from '../server/routes.ts';
 import { readSettings } from '../server/settings.ts';
 import { database } from '../server/testing/test-database.ts';
 import { Phone } from './support/phone.ts';
 import { addStaff, fillSetupWizard, handOver, signIn } from './support/steps.ts';
 
 /** Phones get the app from it, and customers the pages of shops. */
-const server = new Hono()
-  .route('/', createApi({ database, settings: readSettings({}) }))
-  .route('/', createPages(database))
-  .route('/', createServer('dist/app'));
+const server = createRoutes({ database, settings: readSettings({}) });
 let phone: Phone;
 let page: Page;
 

@@ -1,17 +1,13 @@
-import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createApi } from '../server/api.ts';
-import { createServer } from '../server/app.ts';
+import { createRoutes } from '../server/routes.ts';
 import { readSettings } from '../server/settings.ts';
 import { database } from '../server/testing/test-database.ts';
 import { Phone } from './support/phone.ts';
 import { addGoods, fillSetupWizard, signIn } from './support/steps.ts';
 
 /** All phones get the app from it and meet there. */
-const server = new Hono()
-  .route('/', createApi({ database, settings: readSettings({}) }))
-  .route('/', createServer('dist/app'));
+const server = createRoutes({ database, settings: readSettings({}) });
 let phones: Phone[];
 let ani: Page;
 

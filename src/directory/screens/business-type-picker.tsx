@@ -4,7 +4,7 @@ import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import Typography from '@mui/material/Typography';
-import { useClose } from 'kovani_mobile_ui';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { CheckRow } from '../../core/screens/fields.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
@@ -69,6 +69,17 @@ export function BusinessTypePicker({
       </DialogActions>
     </>
   );
+}
+
+/** Asks which types of a group an outlet is. */
+export function usePickMainTypes() {
+  const { showSheet } = useNavigator();
+  return async (group: string, chosen: readonly string[], onPicked: (types: string[]) => void): Promise<void> => {
+    const title = `Jenis usaha · ${categoryLabel(group)}`;
+    const isOffered = (type: TypeEntry) => type.group === group;
+    const types = await showSheet<string[]>(<BusinessTypePicker title={title} mayChoose={isOffered} chosen={chosen} />);
+    if (types) onPicked(types);
+  };
 }
 
 const everyType = categoryGroups.flatMap(({ types }) => types);

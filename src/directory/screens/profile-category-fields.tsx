@@ -8,12 +8,11 @@ import ListItem from '@mui/material/ListItem';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
-import { useNavigator } from 'kovani_mobile_ui';
 import { MarkedGroup } from '../../core/screens/marked-group.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { categoryGroups, categoryLabel, typeEntryByCode } from '../categories/categories.ts';
 import { profileLimits } from '../validate-profile.ts';
-import { BusinessTypePicker } from './business-type-picker.tsx';
+import { usePickMainTypes } from './business-type-picker.tsx';
 import { markOf, type ProfileFormProps, ProfileTextField } from './profile-form.tsx';
 
 /** What kind of business it is. */
@@ -51,17 +50,7 @@ export function ProfileCategoryFields({ form }: ProfileFormProps) {
 
 function MainTypes({ form, group }: ProfileFormProps & { group: string }) {
   const { types } = form.values;
-  const { showSheet } = useNavigator();
-  const pick = async () => {
-    const chosen = await showSheet<string[]>(
-      <BusinessTypePicker
-        title={`Jenis usaha · ${categoryLabel(group)}`}
-        mayChoose={(type) => type.group === group}
-        chosen={types}
-      />,
-    );
-    if (chosen) form.change({ types: chosen });
-  };
+  const pickTypes = usePickMainTypes();
   return (
     <MarkedGroup {...markOf(form, 'types')}>
       <Typography sx={{ fontWeight: 600 }}>Jenis usaha</Typography>
@@ -100,7 +89,12 @@ function MainTypes({ form, group }: ProfileFormProps & { group: string }) {
           );
         })}
       </List>
-      <Button variant="outlined" data-testid="pp-pick-types" onClick={pick} sx={{ mt: 1 }}>
+      <Button
+        variant="outlined"
+        data-testid="pp-pick-types"
+        onClick={() => pickTypes(group, types, (chosen) => form.change({ types: chosen }))}
+        sx={{ mt: 1 }}
+      >
         {types.length === 0 ? 'Pilih jenis usaha' : 'Ubah jenis usaha'}
       </Button>
     </MarkedGroup>

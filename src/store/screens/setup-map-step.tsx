@@ -6,7 +6,7 @@ import Chip from '@mui/material/Chip';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { SectionHeader } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
 import { RadioRows } from '../../core/screens/fields.tsx';
 import { IconRow } from '../../core/screens/icon-row.tsx';
@@ -14,7 +14,7 @@ import { SelectField } from '../../core/screens/select-field.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import { categoryGroups, categoryLabel } from '../../directory/categories/categories.ts';
 import { type MapAnswers, workshopGroup } from '../../directory/new-store-on-map.ts';
-import { BusinessTypePicker } from '../../directory/screens/business-type-picker.tsx';
+import { usePickMainTypes } from '../../directory/screens/business-type-picker.tsx';
 import { CodeChips } from '../../directory/screens/code-chips.tsx';
 import { MapPointField } from '../../directory/screens/map-point-field.tsx';
 import { RegionSearchField } from '../../directory/screens/region-search-field.tsx';
@@ -127,24 +127,18 @@ const Topic = ({ title, children }: { title: string; children: ReactNode }) => (
 
 function BusinessTypes({ form }: MapStepProps) {
   const { group, types } = form.values;
-  const { showSheet } = useNavigator();
-  const pick = async () => {
-    const chosen = await showSheet<string[]>(
-      <BusinessTypePicker
-        title={`Jenis usaha · ${categoryLabel(group)}`}
-        mayChoose={(type) => type.group === group}
-        chosen={types}
-      />,
-    );
-    if (chosen) form.change({ types: chosen });
-  };
+  const pickTypes = usePickMainTypes();
   return (
     <div>
       <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
         {types.map((code) => (
           <Chip key={code} label={categoryLabel(code)} />
         ))}
-        <Button size="small" data-testid="map-pick-types" onClick={pick}>
+        <Button
+          size="small"
+          data-testid="map-pick-types"
+          onClick={() => pickTypes(group, types, (chosen) => form.change({ types: chosen }))}
+        >
           {types.length === 0 ? 'Pilih jenis usaha' : 'Ubah jenis'}
         </Button>
       </Stack>
