@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { NewRow, RowChange } from '../core/schema/contract.ts';
@@ -200,4 +201,14 @@ test('a balance of 0 is told only to who has just spent it', () => {
   expect(textOf(sale)).toMatch(/Sisa saldo +0$/);
   store.database.execute("UPDATE payments SET method = 'CASH'");
   expect(textOf(sale)).not.toContain('Sisa saldo');
+});
+
+test('who gave no name reads nothing of the deposits that others have left', () => {
+  const { id } = walkInCustomer;
+  addCustomer(store, walkInCustomer.name, { id });
+  const deposit = { id: 'deposit', customer_id: id, amount: 30_000, kind: 'TOPUP', ref_type: 'service_order' };
+  insertRow(store.database, 'customer_credits', { ...deposit, at, created_at: at });
+  writeSetting(store.database, 'loyalty', { enabled: true });
+  const sale = addSale({ customer_id: id }, [], [['STORE_CREDIT', 20_000]]);
+  expect(textOf(sale)).toMatch(/Saldo pelanggan +20\.000$/);
 });

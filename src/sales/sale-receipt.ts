@@ -1,5 +1,6 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import { businessInfoFor } from '../core/business-info.ts';
+import { memberIdOf } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupThousands, roundHalfAwayFromZero } from '../core/formats.ts';
 import { findLocation } from '../core/outlets.ts';
@@ -173,10 +174,12 @@ function balancesAfterSale(
   { customer_id, at }: Sale,
   paidByCredit: boolean,
 ): [label: string, value: number][] {
-  if (customer_id === null) return [];
+  // What lies in the balance of those who gave no name are the deposits of others.
+  const customerId = memberIdOf(customer_id);
+  if (customerId === null) return [];
   const balances: [string, number][] = [];
-  const credit = customerCreditBalance(database, customer_id, at);
+  const credit = customerCreditBalance(database, customerId, at);
   if (credit !== 0 || paidByCredit) balances.push(['Sisa saldo', credit]);
-  if (isLoyaltyEnabled(database)) balances.push(['Poin', loyaltyPointsBalance(database, customer_id, at)]);
+  if (isLoyaltyEnabled(database)) balances.push(['Poin', loyaltyPointsBalance(database, customerId, at)]);
   return balances;
 }
