@@ -1,5 +1,6 @@
 import type { QuoteRequest, SaleLineInput } from '../catalog/pricing/quote.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import type { Cart } from './cart.ts';
 import type { FeeEntry } from './fee-kinds.ts';
 import { feeVariantId } from './fee-variants.ts';
@@ -20,7 +21,8 @@ export function cartQuoteRequest(
   const feeLines = fees.map((fee, index) => feeQuoteLine(database, fee, index));
   return {
     lines: [...goodsLines, ...feeLines],
-    customerId,
+    // Two records of one person may have become one since the customer was chosen.
+    customerId: customerId && resolveMergedCustomer(database, customerId),
     cartDiscount: discount,
     couponCode: couponText,
     promotionExcludedKeys: new Set(feeLines.map(({ key }) => key)),

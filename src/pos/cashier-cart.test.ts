@@ -91,6 +91,14 @@ test('a cart is sold once, however often it is sent', async () => {
   expect(store.database.selectAll('SELECT id FROM sales')).toHaveLength(1);
 });
 
+test('a customer whose record was merged since owes as the one that goes on', async () => {
+  const customerId = addCustomer(store, 'Budi');
+  const former = addCustomer(store, 'Budi S', { merged_into: customerId });
+  const payLater = { ...payCash('sale-1'), payments: [], allowPayLater: true };
+  await store.call.pos.sellCart({ ...cart, customerId: former }, payLater);
+  expect(store.database.selectAll('SELECT customer_id FROM receivables')).toEqual([{ customer_id: customerId }]);
+});
+
 test('a discount beyond the limit is sold as soon as a supervisor agrees', async () => {
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   const cheap: Cart = { ...cart, discount: { type: 'PERCENT', value: 1001 } };
