@@ -13,7 +13,7 @@ import { nowIso } from '../core/time.ts';
 import { writeAndRecount } from '../sync/stored-sums.ts';
 import { getLiveCustomer } from './customer-view.ts';
 import { cleanupChainFixes, fixMergeChains, repairMergeChains } from './merge-chains.ts';
-import { repointOpenRecords } from './open-records.ts';
+import { repointOpenRecords, repointStrayRecords } from './open-records.ts';
 import { customersByPhone, repeatedPhones, withPhoneSql } from './same-phone.ts';
 import { valuesForSurvivor } from './surviving-values.ts';
 
@@ -55,6 +55,7 @@ export function autoMergeCustomers(
       const phones = full || !cursor ? repeatedPhones(database) : changedPhones(database, cursor, ids);
       const merged = mergeSamePhone(database, phones);
       const chainFixes = fixMergeChains(database, nowIso());
+      repointStrayRecords(database);
       moveCursor(database, cursor);
       return { merged, chainFixes };
     });

@@ -75,3 +75,17 @@ export function repointOpenRecords(
   }
   return moved;
 }
+
+/**
+ * A phone without a connection writes debts and orders on the record that it knows, though it is merged elsewhere. They
+ * follow as of the merge and not as of now, so that whatever was done to them since beats this.
+ */
+export function repointStrayRecords(database: AppDatabase): void {
+  const merged = database.selectAll<{ id: string; survivorId: string; mergedAt: string }>(
+    `SELECT id, merged_into AS survivorId, updated_at AS mergedAt FROM customers
+    WHERE merged_into IN (SELECT id FROM customers WHERE merged_into IS NULL)`,
+  );
+  for (const { id, survivorId, mergedAt } of merged) {
+    if (countOpenRecords(database, id, mergedAt).size > 0) repointOpenRecords(database, id, survivorId, mergedAt);
+  }
+}

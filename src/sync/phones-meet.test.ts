@@ -66,6 +66,17 @@ test('what was paid to two phones is paid, and what came back to two phones came
   ).toEqual([returned, returned]);
 });
 
+test('a debt follows a customer whom another phone has merged meanwhile', async () => {
+  const id = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
+  const doubleId = (await devices.on(ani, (store) => addCustomer(store, 'Pak Tono'))) as string;
+  await devices.meet();
+  await devices.on(ani, ({ call }) => call.customers.mergeWhenOnline(id, doubleId));
+  await devices.on(budi, (store) => sell(store, [[oil, 1000]], { customerId: doubleId, payments: [] }));
+  await devices.meet();
+  const owner = [{ id }];
+  expect(both('SELECT customer_id AS id FROM receivables')).toEqual([owner, owner]);
+});
+
 test('a sale that two phones void gives its money and goods back once', async () => {
   const { saleId } = await soldBefore();
   for (const device of devices.all) device.isOnline = false;
