@@ -49,18 +49,21 @@ test('the shop opens without a connection, in one window at a time', async () =>
   await second.getByText('Siapa yang bertugas?').waitFor();
 });
 
-test.each(['index', 'app', 'worker', 'sqlite3'])('a start that lost its %s file says what to do', async (lost) => {
-  await phone.disconnect();
-  const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => context.notFound());
-  await phone.connect(server.route('/', createServer('dist/app')));
-  const page = await phone.open();
-  await page.getByText('Periksa koneksi internet dan sisa penyimpanan HP').waitFor({ timeout: 30_000 });
+test.each(['index', 'app', 'start-worker', 'worker', 'sqlite3'])(
+  'a start that lost its %s file says what to do',
+  async (lost) => {
+    await phone.disconnect();
+    const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => context.notFound());
+    await phone.connect(server.route('/', createServer('dist/app')));
+    const page = await phone.open();
+    await page.getByText('Periksa koneksi internet dan sisa penyimpanan HP').waitFor({ timeout: 30_000 });
 
-  await phone.disconnect();
-  await phone.connect();
-  await page.getByText('Coba lagi', { exact: true }).click();
-  await page.getByRole('button', { name: 'Buat toko baru' }).waitFor();
-});
+    await phone.disconnect();
+    await phone.connect();
+    await page.getByText('Coba lagi', { exact: true }).click();
+    await page.getByRole('button', { name: 'Buat toko baru' }).waitFor();
+  },
+);
 
 test("the page runs no code but the app's own", async () => {
   const page = await phone.open();

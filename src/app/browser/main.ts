@@ -1,5 +1,5 @@
 // The worker opens the store while the screens are still being loaded.
-const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module', name: 'store' });
+const worker = new Worker(new URL('./start-worker.ts', import.meta.url), { type: 'module', name: 'store' });
 worker.addEventListener('error', showHelp);
 import('../screens/app.tsx').then(({ showApp }) => showApp(worker), showHelp);
 

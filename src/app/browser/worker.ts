@@ -1,4 +1,4 @@
-import sqlite3InitModule from '@sqlite.org/sqlite-wasm';
+import sqlite3InitModule, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import * as Comlink from 'comlink';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { openDatabase } from '../../core/database/open.ts';
@@ -30,6 +30,12 @@ import { AppView, keepRunning } from '../job-runner.ts';
 import { type Job, jobs } from '../jobs.ts';
 import { runOperation } from '../operations.ts';
 import { startServices } from '../start-up.ts';
+import { sqliteProgram } from './sqlite-program.ts';
+
+/** Its types don't tell of this option. Without it, SQLite would fetch its program only now. */
+const init = sqlite3InitModule as (options: {
+  instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) => void;
+}) => Promise<Sqlite3Static>;
 
 let listener: StoreListener | undefined;
 /** What the screens must still hear when they begin to listen later. */
@@ -68,7 +74,8 @@ async function claimStoreForThisBuild(): Promise<void> {
 /** Its program is a file of its own, which may not have come. */
 async function loadSqlite() {
   try {
-    return await sqlite3InitModule();
+    const program = await sqliteProgram;
+    return await init({ instantiateWasm: (imports, done) => done(new WebAssembly.Instance(program, imports)) });
   } catch (error) {
     throw new AppError(
       'APP_INCOMPLETE',
@@ -168,4 +175,4 @@ const worker: StoreWorker = {
   setInView: (isInView) => view.setInView(isInView),
 };
 
-Comlink.expose(worker);
+export const listen = (port: MessagePort): void => Comlink.expose(worker, port);

@@ -15,7 +15,9 @@ export class StoreConnection {
   private readonly store: StoreWorker;
 
   constructor(worker: Worker) {
-    const store = Comlink.wrap<StoreWorker>(worker) as StoreWorker;
+    const { port1, port2 } = new MessageChannel();
+    worker.postMessage(null, [port2]);
+    const store = Comlink.wrap<StoreWorker>(port1) as StoreWorker;
     this.store = store;
     connectStore(store);
     const listener = Comlink.proxy((event: StoreEvent) => {
