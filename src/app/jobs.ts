@@ -27,7 +27,7 @@ import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
 
 export interface Job {
-  /** How long the job leaves the device to the user first; at once when missing. */
+  /** How long the job leaves the device to the user first. A second when missing: until then the first screen is there. */
   afterSeconds?: number;
   /** Left out for what is done once after each start. */
   everySeconds?: number;

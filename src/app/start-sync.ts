@@ -10,7 +10,6 @@ import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
 import { renewSession } from '../staff/sign-in.ts';
-import { laterTimesSchema } from '../sync/later-times.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
 import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
@@ -45,9 +44,8 @@ const syncHooks: readonly SyncHook[] = [
 ];
 
 /** Makes the device ready to share its store, whether or not it does so yet. */
-export function startSync({ database, serverAccess }: AppServices): void {
+export function startSync({ serverAccess }: AppServices): void {
   registerStoredSums(storedSums);
   registerSyncHooks(syncHooks);
   serverAccess.renewToken = () => renewServerToken(serverAccess);
-  database.execute(laterTimesSchema(database.contract));
 }

@@ -23,6 +23,7 @@ import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { laterTimesSchema } from '../sync/later-times.ts';
 import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
 import { startSync } from './start-sync.ts';
@@ -82,7 +83,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     readRegionFile: platform.readRegionFile,
     session: null,
   };
-  bringDeviceSchema(database, deviceSchema);
+  bringDeviceSchema(database, deviceSchema + laterTimesSchema(database.contract));
   startSync(services);
   return services;
 }

@@ -13,10 +13,11 @@ export const laterTimesSchema = ({ tables }: SchemaContract): string =>
     .join('\n');
 
 function laterTimeTrigger({ name, syncKey = [], columns }: ContractTable): string {
-  const timed = Object.keys(columns).filter((column) => column !== 'cost_price');
+  const others = Object.keys(columns).filter((column) => column !== 'cost_price');
+  const change = 'cost_price' in columns ? `UPDATE OF ${others}` : 'UPDATE';
   const sameRow = syncKey.map((column) => `"${column}" = NEW."${column}"`).join(' AND ');
   return `
-    CREATE TEMP TRIGGER IF NOT EXISTS later_time_${name} AFTER UPDATE OF ${timed.map((column) => `"${column}"`)} ON "${name}"
+    CREATE TRIGGER IF NOT EXISTS later_time_${name} AFTER ${change} ON "${name}"
     WHEN NEW.updated_at <= OLD.updated_at AND unixepoch(OLD.updated_at) IS NOT NULL
       AND NOT EXISTS (SELECT 1 FROM sync_flags WHERE key = 'applying' AND value = '1')
     BEGIN
