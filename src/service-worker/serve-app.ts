@@ -5,9 +5,20 @@ import {
   findKeptFile,
   findStartPage,
   keepFile,
+  startCache,
 } from '../platform/browser/kept-builds.ts';
 
 declare const self: ServiceWorkerGlobalScope;
+
+/** TypeScript doesn't know it yet. */
+interface InstallEvent extends ExtendableEvent {
+  addRoutes?: (routes: readonly Route[]) => Promise<void>;
+}
+
+interface Route {
+  condition: { urlPattern: { pathname: string; search?: string }; requestMode?: RequestMode };
+  source: 'cache' | { cacheName: string };
+}
 
 /** Pages of customers and of the maker's team come from the server, also on the shop's own devices. */
 const isServers = /^\/(api|c|toko|updates)\//;
@@ -16,8 +27,16 @@ const isServers = /^\/(api|c|toko|updates)\//;
 const isForLater = /^\/later\//;
 
 // The first visit keeps the build that it came with. A changed service worker finds a build, and leaves it as it is.
-self.addEventListener('install', (event) => {
+self.addEventListener('install', (event: InstallEvent) => {
   event.waitUntil(keepFirstBuild());
+  // Where the browser knows how, it starts the app from the cache by itself, and doesn't wait until this script runs.
+  event.addRoutes?.([
+    {
+      condition: { urlPattern: { pathname: '/', search: '' }, requestMode: 'navigate' },
+      source: { cacheName: startCache },
+    },
+    { condition: { urlPattern: { pathname: '/assets/*' } }, source: 'cache' },
+  ]);
 });
 
 self.addEventListener('activate', (event) => {

@@ -3,7 +3,7 @@
  * apart from them: putting another one in its place is the single write that changes the build.
  */
 
-const startCache = 'start';
+export const startCache = 'start';
 const startPage = '/';
 const cacheHeader = 'X-Build-Cache';
 
