@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { CenteredNotice } from 'kovani_mobile_ui';
-import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useDeferredValue, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { LongSearch } from './use-long-search.ts';
 
 interface LongListProps<Row> {
@@ -21,9 +21,9 @@ interface LongListProps<Row> {
 
 /** Stands in whatever scrolls, below anything else there, and draws only the rows in sight. */
 export function LongList<Row>({ rows, empty, ...list }: LongListProps<Row>) {
-  if (!rows) return null;
-  if (rows.length === 0) return empty && <CenteredNotice>{empty}</CenteredNotice>;
-  return <RowsInSight rows={rows} {...list} />;
+  const notice = empty && <CenteredNotice>{empty}</CenteredNotice>;
+  // A letter that is typed above the list doesn't wait until all rows are drawn again.
+  return useDeferredValue(rows && (rows.length === 0 ? notice : <RowsInSight rows={rows} {...list} />));
 }
 
 type RowsInSightProps<Row> = Omit<LongListProps<Row>, 'rows' | 'empty'> & { rows: readonly Row[] };
