@@ -20,7 +20,7 @@ export const roleUpgrades: readonly Upgrade[] = [
   },
 ];
 
-/** For whoever has just filled the roles from today's presets: there is nothing left to upgrade. */
+/** For a device whose roles are new, or came from another that has upgraded them: there is nothing left to do. */
 export function markRolesCurrent(database: AppDatabase): void {
   for (const { key } of roleUpgrades) writeMeta(database, key, '1');
 }

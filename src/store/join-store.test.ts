@@ -49,6 +49,17 @@ test('a second phone gets the whole store, keeps what is its own, and asks in wh
   expect(first.database.selectOne("SELECT 1 FROM items WHERE name = 'Busi'")).not.toBeNull();
 });
 
+test('a right that the owner has taken away stays away when a further phone starts again', async () => {
+  const rightsOf = ({ database }: TestStore) =>
+    database.selectOne<{ id: string; rights: string }>(
+      "SELECT id, permissions_json AS rights FROM roles WHERE system_role = 'SUPERVISOR'",
+    );
+  await first.call.staff.saveRole(rightsOf(first)?.id ?? '', ['sales.checkout'], 'SUPERVISOR');
+  await first.call.sync.syncNow();
+  const { store: second } = await devices.join();
+  expect(rightsOf(copyDevice(second))?.rights).toBe('["sales.checkout"]');
+});
+
 test('a join that fails leaves nothing behind, and needs no second code', async () => {
   const second = await newPhone();
   const { joinStore, isLetIn, showJoinCode } = second.call.store;

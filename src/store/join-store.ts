@@ -3,6 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, errorText, hasCode } from '../core/errors.ts';
 import type { Progress } from '../core/long-work.ts';
+import { markRolesCurrent } from '../core/role-upgrades.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { clearRepull, isJoining, loadSyncSettings, setSyncFlag, updateSyncSettings } from '../core/sync-settings.ts';
@@ -82,6 +83,8 @@ async function* downloadStore(services: AppServices, typedCode: string): AsyncGe
     updateSyncSettings(database, { enabled: true, locationId, joined: true });
     clearOutbox(database);
     clearRepull(database);
+    // What older stores get once, this one has had: whatever its owner took away again stays away.
+    markRolesCurrent(database);
     setSyncFlag(database, 'enabled', '1');
     writeAuditLog(database, null, 'JOIN_STORE', 'sync', {
       entityId: deviceId,
