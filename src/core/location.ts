@@ -18,12 +18,14 @@ export function clearManagedOutlet(database: AppDatabase): void {
 
 const deviceLocation = v.object({ locationId: orNull(v.string()) });
 
-/** The outlet that this device is tied to, if any. A tied outlet counts even when it was closed since. */
+/**
+ * The outlet that this device is tied to, if any. A tied outlet counts even when it was closed since, and a device that
+ * has stopped syncing still stands where it stood.
+ */
 export function deviceLocationId(database: AppDatabase): string | null {
   const sync = loadSyncSettings(database);
-  const tied = syncEnabled(sync)
-    ? sync.locationId
-    : readSetting(database, 'device.location', deviceLocation).locationId;
+  const own = syncEnabled(sync) ? null : readSetting(database, 'device.location', deviceLocation).locationId;
+  const tied = own || sync.locationId;
   if (!tied) return null;
   return database.selectOne<{ id: string }>('SELECT id FROM locations WHERE id = ?', [tied])?.id ?? null;
 }

@@ -64,3 +64,14 @@ test('a device moves once its own shifts are closed, and asks who works there', 
   await call.staff.signIn('ani', testPin);
   await expect(call.store.moveDeviceOutlet('gone')).rejects.toThrow('Lokasi tidak ditemukan');
 });
+
+test('a device that stops syncing stays where it is until somebody moves it', async () => {
+  const { call, database } = store;
+  syncAs(store, 'H2');
+  await call.store.moveDeviceOutlet(east);
+  await call.staff.signIn('ani', testPin);
+  await call.sync.disableSync();
+  expect(currentLocationId(database)).toBe(east);
+  await call.store.moveDeviceOutlet(main);
+  expect(currentLocationId(database)).toBe(main);
+});

@@ -66,6 +66,8 @@ function DeviceOutletCard({ list, mayMove }: { list: OutletList; mayMove: boolea
   const { deviceOutlet, syncEnabled, outlets } = list;
   const moveDevice = useDeviceMove();
   const openStores = outlets.filter(({ active, type }) => active === 1 && type === 'STORE');
+  // A device that has stopped syncing may still stand in another outlet than the main one, and must get away from there.
+  const canMove = syncEnabled || deviceOutlet?.isDefault === false;
   return (
     <Card variant="outlined">
       <CardContent>
@@ -76,7 +78,7 @@ function DeviceOutletCard({ list, mayMove }: { list: OutletList; mayMove: boolea
             ? 'Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang ini.'
             : 'Nyalakan sinkronisasi agar HP di cabang lain berbagi data toko yang sama.'}
         </Typography>
-        {syncEnabled && mayMove && openStores.length > 1 && (
+        {canMove && mayMove && openStores.length > 1 && (
           <Button
             variant="outlined"
             startIcon={<SwapHoriz />}
