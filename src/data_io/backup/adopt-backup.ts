@@ -6,7 +6,7 @@ import { runInTransaction } from '../../core/database/transaction.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
-import { readMeta } from '../../core/settings.ts';
+import { readMeta, writeMeta } from '../../core/settings.ts';
 import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { madeByKey } from './backup-database.ts';
@@ -63,6 +63,19 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   }
   // They have gone out since then; no customer shall get them twice.
   copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING'");
+  takeProblemReports(copy, replaced?.database ?? null);
+}
+
+/**
+ * The maker's team may have told the user to restore a backup, and its next answer comes only to the key that has asked.
+ * A new phone, which has no reports of its own, goes on with those of the backup.
+ */
+function takeProblemReports(copy: AppDatabase, from: AppDatabase | null): void {
+  const ofReports = "mobile_meta WHERE key GLOB 'support_*'";
+  const own = from?.selectAll<{ key: string; value: string }>(`SELECT key, value FROM ${ofReports}`) ?? [];
+  if (own.length === 0) return;
+  copy.execute(`DELETE FROM ${ofReports}`);
+  for (const { key, value } of own) writeMeta(copy, key, value);
 }
 
 function takeSetting(copy: AppDatabase, key: string, from: AppDatabase | null): void {

@@ -71,6 +71,20 @@ test('the same device stays itself, and the server sends it everything once more
   ]);
 });
 
+test('problem reports stay with the phone that has made them, and go along to a new one', async () => {
+  writeMeta(store.database, 'support_install_key', 'then');
+  writeMeta(store.database, 'support_queue', '[]');
+  const backup = await backupOf(store);
+  writeMeta(store.database, 'support_install_key', 'now');
+  store.database.execute("DELETE FROM mobile_meta WHERE key = 'support_queue'");
+  const reportsOf = async (on: TestStore) => {
+    const { database } = await restore(on, backup);
+    return [readMeta(database, 'support_install_key'), readMeta(database, 'support_queue')];
+  };
+  expect(await reportsOf(store)).toEqual(['now', null]);
+  expect(await reportsOf(openFreshDevice())).toEqual(['then', '[]']);
+});
+
 test('another device takes the data over, and not who the first one was', async () => {
   updateSyncSettings(store.database, { enabled: true, deviceId: 'on-server', deviceCode: 'H2', cursor: 700 });
   setSyncFlag(store.database, 'enabled', '1');
