@@ -5,7 +5,7 @@ import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
-import { isJoining } from '../core/sync-settings.ts';
+import { isJoining, loadSyncSettings } from '../core/sync-settings.ts';
 import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
 import { needsBranchChoice } from '../store/device-outlet.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
@@ -15,6 +15,8 @@ export interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
   session: UserSession | null;
+  /** The server's id of this device, while the two are in step. */
+  syncedAs: string | null;
   businessName: string;
   /** Null where the store has only one. */
   outletName: string | null;
@@ -29,11 +31,13 @@ export interface RootState {
 export function loadRootState(services: AppServices): RootState {
   const { database, session } = services;
   const setupComplete = hasBusinessProfile(database) && !isJoining(database);
+  const { enabled, deviceId, lastError } = loadSyncSettings(database);
   const off = database.selectAll<{ key: string }>('SELECT key FROM module_flags WHERE enabled = 0');
   return {
     setupComplete,
     branchChoiceNeeded: setupComplete && needsBranchChoice(database),
     session,
+    syncedAs: enabled && lastError === null ? deviceId : null,
     businessName: businessInfoFor(database, null).name,
     outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,
     modulesOff: off.map(({ key }) => key),

@@ -25,7 +25,7 @@ export async function loadPushKey({ database, services }: RequestContext): Promi
 
 /**
  * Tells the server how it reaches this device, and who works there; or, once the sync is off, that it shall not. Nobody
- * waits for it: what fails comes again with the next sign-in.
+ * waits for it: what fails comes again with the next sign-in, or when the device and the server are in step again.
  */
 export async function sendPushToken(context: RequestContext, token: string | null): Promise<void> {
   const { database, session, services } = context;

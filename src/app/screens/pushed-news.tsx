@@ -5,6 +5,7 @@ import { pushMessages } from '../../platform/browser/push-messages.ts';
 import { TicketScreen } from '../../support/screens/ticket-screen.tsx';
 import { PushInbox } from '../../sync/push-inbox.ts';
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
+import type { RootState } from '../root-state.ts';
 
 const inbox = new PushInbox(pushMessages, {
   order: () => void call.sync.syncNow(),
@@ -12,16 +13,21 @@ const inbox = new PushInbox(pushMessages, {
 });
 
 /** Whoever works here gets the server's messages, and what one is about opens over whatever screen is there. */
-export function PushedNews() {
+export function PushedNews({ syncedAs }: Pick<RootState, 'syncedAs'>) {
   const { push } = useNavigator();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the server must hear it anew when it knows the device anew
   useEffect(() => {
-    // The app works without them, and the next sign-in tries again.
+    // The app works without them, and the next occasion tries again.
     register().catch(() => undefined);
-    return inbox.attend({
-      order: (id) => void push(<ServiceOrderDetailScreen id={id} />),
-      ticket: (number) => void push(<TicketScreen id={number} openedFromPush />),
-    });
-  }, [push]);
+  }, [syncedAs]);
+  useEffect(
+    () =>
+      inbox.attend({
+        order: (id) => void push(<ServiceOrderDetailScreen id={id} />),
+        ticket: (number) => void push(<TicketScreen id={number} openedFromPush />),
+      }),
+    [push],
+  );
   return null;
 }
 

@@ -34,7 +34,7 @@ export function Screens() {
           frame={ScreenFrame}
         />
       </OrderScreenContext>
-      {root?.session && <PushedNews key={root.session.userId} />}
+      {root?.session && <PushedNews key={root.session.userId} syncedAs={root.syncedAs} />}
       {root?.session && <ReplyNotice key={root.session.userId} />}
       {root?.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}
     </SessionProvider>
