@@ -48,8 +48,10 @@ test('reports go out every quarter of an hour, and none when the store wants non
   expect(await reportsAfter('2026-01-05T02:00:00Z')).toBe(1);
   expect(await reportsAfter('2026-01-05T02:14:59Z')).toBe(1);
   expect(await reportsAfter('2026-01-05T02:15:00Z')).toBe(2);
+  // The clock was ahead, and somebody has put it right.
+  expect(await reportsAfter('2026-01-03T02:00:00Z')).toBe(3);
   saveTelemetrySettings(database, { enabled: false });
-  expect(await reportsAfter('2026-01-05T03:00:00Z')).toBe(2);
+  expect(await reportsAfter('2026-01-05T03:00:00Z')).toBe(3);
   expect(await sendDeviceReport(services, { force: true })).toEqual({ status: 'sent', count: 0 });
 });
 

@@ -24,7 +24,9 @@ const sending = new WeakSet<AppServices>();
 /** Tells the maker how the device is, every quarter of an hour while somebody uses the app. */
 export async function reportWhenDue(services: AppServices): Promise<void> {
   const { enabled, lastSentAt } = loadTelemetrySettings(services.database);
-  const isRecent = lastSentAt !== null && Date.now() - Date.parse(lastSentAt) < pauseMs;
+  const age = Date.now() - Date.parse(lastSentAt ?? '');
+  // A report from the future was sent while the clock was wrong.
+  const isRecent = age >= 0 && age < pauseMs;
   if (enabled && !isRecent) await sendDeviceReport(services);
 }
 
