@@ -41,6 +41,15 @@ test.each([
   expect(await isCountDue()).toBe(expected);
 });
 
+test("an outlet closes by its own hours, whatever the store's are", async () => {
+  const { call, database } = store;
+  await call.cash.recordDrawerCash('IN', 1000, 'Modal');
+  updateWhere(database, 'business_profile', { opening_hours_json: monday({ close: '22:00' }) }, '1', []);
+  expect(await isCountDue()).toBe(false);
+  updateWhere(database, 'locations', { opening_hours_json: monday({}) }, '1', []);
+  expect(await isCountDue()).toBe(true);
+});
+
 test('only a count after closing time is the last of the day', async () => {
   const { call } = store;
   await call.cash.recordDrawerCash('IN', 1000, 'Modal');

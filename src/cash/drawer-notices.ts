@@ -1,6 +1,7 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { localDateOf, weekdayNames, weekdayOf } from '../core/dates.ts';
+import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { type OpeningDayKey, openingDays, parseOpeningHours, usualOpeningDay } from '../store/opening-hours.ts';
@@ -69,13 +70,15 @@ function isUncountedAfterClosing(database: AppDatabase): boolean {
   return isAfterClosing(nowIso()) && !(countedAt && isAfterClosing(countedAt));
 }
 
-/** The usual time on a day off, and for a shop that never said when it closes. */
+/** By the outlet's own hours, or else the store's. The usual time on a day off, and where nobody ever said. */
 function todayClosingTime(database: AppDatabase): string {
-  const profile = database.selectOne<{ hours: string | null }>(
-    'SELECT opening_hours_json AS hours FROM business_profile LIMIT 1',
+  const stored = database.selectOne<{ hours: string | null }>(
+    `SELECT coalesce((SELECT opening_hours_json FROM locations WHERE id = ?), opening_hours_json) AS hours
+     FROM business_profile LIMIT 1`,
+    [currentLocationId(database)],
   );
   const weekday = openingDays[weekdayOf(currentBusinessDate(database))] as OpeningDayKey;
-  const day = parseOpeningHours(profile?.hours ?? null)?.[weekday];
+  const day = parseOpeningHours(stored?.hours ?? null)?.[weekday];
   return day && !day.closed ? day.close : usualOpeningDay.close;
 }
 
