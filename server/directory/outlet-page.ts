@@ -5,6 +5,7 @@ import { degreesText } from '../../src/core/places/geo-point.ts';
 import { categoryLabel, storeCategoryLabels } from '../../src/directory/categories/categories.ts';
 import { regionSummaryText } from '../../src/directory/outlet-summary.ts';
 import { openingDays, parseOpeningHours } from '../../src/store/opening-hours.ts';
+import { knownTimeZone } from '../time-zone.ts';
 import type { OutletPage } from './public-outlets.ts';
 
 const style = `
@@ -90,12 +91,5 @@ const priceLine = ({ name, unit, price, variants }: OutletPage['prices'][number]
   html`<li><span>${name}</span><span>${variants.length > 0 && 'Mulai dari '}${formatRupiah(price)}${unit && ` / ${unit}`}</span></li>`;
 
 /** The date where the outlet is. */
-function dayIn(timeZone: string | null, now: Date): string {
-  const day = (zone: string) => new Intl.DateTimeFormat('sv-SE', { timeZone: zone }).format(now);
-  try {
-    return day(timeZone ?? 'Asia/Jakarta');
-  } catch {
-    // The name looks right, but no such zone is known here.
-    return day('Asia/Jakarta');
-  }
-}
+const dayIn = (timeZone: string | null, now: Date): string =>
+  new Intl.DateTimeFormat('sv-SE', { timeZone: knownTimeZone(timeZone) }).format(now);

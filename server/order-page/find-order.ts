@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { readJsonObject } from '../../src/core/json.ts';
 import type { Row, TableName } from '../../src/core/schema/contract.ts';
 import type { Queries } from '../database/database.ts';
+import { knownTimeZone } from '../time-zone.ts';
 
 /** What the page of an order is made of, as the shop's devices have sent it. */
 export interface FoundOrder {
@@ -78,7 +79,7 @@ export async function findOrder({ query }: Queries, trackCode: string): Promise<
       name: business?.name ?? '',
       address: outlet?.address ?? business?.address ?? null,
       phone: outlet?.phone ?? business?.phone ?? null,
-      timezone: business?.timezone ?? 'Asia/Jakarta',
+      timezone: knownTimeZone(outlet?.timezone ?? business?.timezone),
       addsTax: business !== undefined && business.tax_rate_bps > 0 && !business.tax_inclusive,
     },
     invites: readJsonObject(setting('invite'), inviteShape)?.show ?? true,

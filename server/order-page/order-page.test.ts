@@ -107,6 +107,17 @@ test('an answer to an estimate that has changed since is refused, and the new on
   expect(await decisions()).toEqual([]);
 });
 
+test.each([
+  ['Asia/Makassar', '16.30 WITA'],
+  ['Asia/Atlantis', '15.30 WIB'],
+])('an outlet in %s promises its vehicles for %s', async (timezone, time) => {
+  const { database } = counter.store;
+  database.execute('UPDATE locations SET timezone = ?', [timezone]);
+  database.execute("UPDATE service_orders SET promised_at = '2026-01-05T08:30:00.000Z'");
+  await devices.sync(counter);
+  expect((await open()).text).toContain(time);
+});
+
 test('prices without their tax are called so', async () => {
   const untaxed = 'belum termasuk pajak';
   expect((await open()).text).not.toContain(untaxed);
