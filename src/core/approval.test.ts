@@ -42,11 +42,14 @@ test('guesses count together with those at the sign-in, though they undo the wor
 test('everybody else is refused', () => {
   addStaff(store, 'Citra', 'SUPERVISOR', { active: false });
   addStaff(store, 'Dewi', 'CASHIER');
+  addStaff(store, 'Eka', 'SUPERVISOR');
+  store.database.execute("UPDATE users SET deleted_at = updated_at WHERE username = 'eka'");
   const refusal = (code: string) => expect.objectContaining({ code });
 
   expect(() => requireSupervisorApproval(store.context, 'sales.void', null)).toThrow(refusal('APPROVAL_REQUIRED'));
   expect(() => approve('ani', '9999')).toThrow(refusal('APPROVAL_INVALID'));
   expect(() => approve('nobody')).toThrow(refusal('APPROVAL_INVALID'));
   expect(() => approve('citra')).toThrow(refusal('APPROVAL_INVALID'));
+  expect(() => approve('eka')).toThrow(refusal('APPROVAL_INVALID'));
   expect(() => approve('dewi')).toThrow(refusal('FORBIDDEN'));
 });

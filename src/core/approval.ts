@@ -27,8 +27,11 @@ export function requireSupervisorApproval(
   if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
   const username = normalizeUsername(approval.username);
   requireUnlocked(database, username);
-  const supervisor = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE username = ?', [username]);
-  const isRight = supervisor?.active === 1 && verifyPin(approval.pin, supervisor.pin_hash);
+  const supervisor = database.selectOne<Row<'users'>>(
+    'SELECT * FROM users WHERE username = ? AND active = 1 AND deleted_at IS NULL',
+    [username],
+  );
+  const isRight = supervisor !== null && verifyPin(approval.pin, supervisor.pin_hash);
   notePinAnswer(database, username, isRight);
   if (!isRight) {
     throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah', undefined, 'approval.pin');
