@@ -48,6 +48,13 @@ export function uuidV5(namespace: string, name: string): string {
 export const stableTextId = (text: string): string => namedUuid(sha256(utf8ToBytes(text)), 8);
 
 /**
+ * The id of an entry that is made in the knowledge of those before it. Two phones that know the same and make the same
+ * entry write one row; what is made later, in the knowledge of that, is another.
+ */
+export const followingEntryId = (what: string, before: readonly { id: string }[]): string =>
+  stableTextId([what, ...before.map(({ id }) => id).sort()].join('|'));
+
+/**
  * The id of what a void writes to take an entry back. Two phones that void the same document while they are apart then
  * write the same rows, and money and goods go back once.
  */

@@ -1,3 +1,4 @@
+import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasRow, insertRow } from '../core/database/rows.ts';
 import { AppError, invalidError } from '../core/errors.ts';
@@ -24,14 +25,17 @@ interface CreditBooking {
 
 /**
  * Books on a customer's store credit ("saldo") and gives the new balance. Nobody can spend more than there is, but money
- * always comes in: two devices may have spent the same balance, and a return must still be possible.
+ * always comes in, and a wrong refund goes out: two devices may have spent the same balance, and a return must still be
+ * possible.
  */
 export function addCustomerCredit({ database, session }: RequestContext, booking: CreditBooking): number {
   const { amount, kind, refType, refId, note } = booking;
   if (amount === 0) throw invalidError('Nominal saldo tidak valid');
   const customerId = resolveMergedCustomer(database, booking.customerId);
   const balance =
-    amount < 0 ? requireCredit(database, customerId, -amount) : customerCreditBalance(database, customerId);
+    amount < 0 && kind !== 'REFUND'
+      ? requireCredit(database, customerId, -amount)
+      : customerCreditBalance(database, customerId);
   if (hasRow(database, 'customer_credits', booking.id)) return balance;
   const now = nowIso();
   insertRow(database, 'customer_credits', {
@@ -49,14 +53,21 @@ export function addCustomerCredit({ database, session }: RequestContext, booking
   return balance + amount;
 }
 
-/** Gives the balance, and refuses when less is there than somebody wants to spend. */
+/**
+ * Gives the balance, and refuses when less is there than somebody wants to spend. All who gave no name share one: there
+ * each order knows what was paid for it, and what two phones have paid out twice must not be missing to the next.
+ */
 export function requireCredit(database: AppDatabase, customerId: string, spent: number): number {
   const balance = customerCreditBalance(database, customerId);
-  if (balance < spent) {
+  if (balance < spent && !isWalkInCustomer(customerId)) {
     throw new AppError('INSUFFICIENT_CREDIT', `Saldo pelanggan tidak cukup (sisa Rp ${groupThousands(balance)})`);
   }
   return balance;
 }
+
+/** What is left of money that was paid beforehand: its customer may have spent it since. */
+export const creditLeftOf = (database: AppDatabase, customerId: string, paid: number): number =>
+  isWalkInCustomer(customerId) ? paid : Math.min(paid, customerCreditBalance(database, customerId));
 
 /** Now, or as it was right after some time. */
 export const customerCreditBalance = (database: AppDatabase, customerId: string, until: string | null = null): number =>

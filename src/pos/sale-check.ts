@@ -60,7 +60,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const discountApprovedBy = requireDiscountRight(context, quote, profile.max_cashier_discount_bps, request);
 
   const payments = request.payments.filter(({ amount }) => amount >= 1);
-  const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater });
+  const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater, agreedBefore });
   const soldLines = loadSoldLines(database, quote.lines, locationId);
   // What was agreed before is on the customer's vehicle already.
   if (!agreedBefore && profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);

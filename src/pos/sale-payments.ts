@@ -2,7 +2,9 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import type { PaymentMethod } from '../cash/payment-methods.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
+import type { QuoteRequest } from '../catalog/pricing/quote.ts';
 import type { PostedSale } from '../catalog/pricing/sale-hooks.ts';
+import { memberIdOf } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { AppError, invalidError } from '../core/errors.ts';
@@ -21,15 +23,21 @@ export function checkPayments(
   database: AppDatabase,
   total: number,
   payments: readonly PaymentInput[],
-  { customerId, allowPayLater }: { customerId: string | null; allowPayLater: boolean },
+  {
+    customerId,
+    allowPayLater,
+    agreedBefore,
+  }: Pick<QuoteRequest, 'agreedBefore'> & { customerId: string | null; allowPayLater: boolean },
 ): TenderSummary {
   const tender = computeTender(total, payments);
   if (tender.applied > total) throw invalidError('Pembayaran non-tunai tidak boleh melebihi total belanja');
 
   const credit = storeCreditUsed(payments);
   if (credit > 0) {
-    if (customerId === null) throw invalidError('Pilih pelanggan untuk membayar dengan saldo pelanggan');
-    requireCredit(database, customerId, credit);
+    // Who gave no name has no balance, but for what was paid for the order that is sold.
+    const holder = agreedBefore ? customerId : memberIdOf(customerId);
+    if (holder === null) throw invalidError('Pilih pelanggan untuk membayar dengan saldo pelanggan');
+    requireCredit(database, holder, credit);
   }
 
   if (tender.due > 0) {

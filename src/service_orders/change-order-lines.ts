@@ -27,12 +27,17 @@ import {
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
 
+interface NewLine {
+  /** Given where two devices may add the same line: it is there once. */
+  id?: string;
+}
+
 /**
  * What one person changes on an order. Nobody sends the whole list of lines: what a colleague has added meanwhile would
  * go with it.
  */
 export interface OrderLineChanges {
-  add?: readonly OrderLineInput[];
+  add?: readonly (OrderLineInput & NewLine)[];
   /** Only what is named changes. */
   change?: readonly ({ id: string } & Partial<OrderLineInput>)[];
   remove?: readonly string[];
@@ -54,7 +59,7 @@ export function changeOrderLines(
     const before = serviceOrderLines(database, orderId);
     const decided = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
     const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order) };
-    const added = normalizeOrderLines(context, add, terms);
+    const added = normalizeOrderLines(context, add, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
     let isChanged = added.length > 0;
     for (const { id, ...wanted } of change) {
       const line = before.find((stored) => stored.id === id);
@@ -86,12 +91,11 @@ export function changeOrderLines(
 export function insertOrderLines(
   database: AppDatabase,
   orderId: string,
-  lines: readonly OrderLineEntry[],
+  lines: readonly (OrderLineEntry & NewLine)[],
   now: string,
   batchNo = 0,
 ): string[] {
-  return lines.map((line) => {
-    const id = uuidV7();
+  return lines.map(({ id = uuidV7(), ...line }) => {
     const stamps = { created_at: now, updated_at: now };
     insertRow(database, 'service_order_lines', { id, order_id: orderId, batch_no: batchNo, ...line, ...stamps });
     return id;

@@ -3,8 +3,9 @@ import { requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { recordCashMovement } from '../cash/cash-movements.ts';
 import { updateWhere } from '../core/database/rows.ts';
+import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
+import { addCustomerCredit, creditLeftOf } from '../customers/store-credit.ts';
 import type { ServiceOrder } from './order-records.ts';
 
 interface OrderPayback {
@@ -26,13 +27,19 @@ export function payBackFromBalance(
   at: string,
 ): number {
   const { database, session } = context;
-  const amount = Math.min(wanted, customerCreditBalance(database, customerId));
+  const amount = creditLeftOf(database, customerId, wanted);
   if (amount < 1) return 0;
-  const booking = { at, refType: 'service_order', refId: id, note };
+  // Two phones may cancel the same order: its deposit goes back once.
+  const known = database.selectAll<{ id: string }>(
+    "SELECT id FROM customer_credits WHERE ref_type = 'service_order' AND ref_id = ?",
+    [id],
+  );
+  const entryId = followingEntryId(`order-payback|${id}`, known);
+  const booking = { id: entryId, at, refType: 'service_order', refId: id, note };
   addCustomerCredit(context, { ...booking, customerId, amount: -amount, kind: 'ADJUST' });
   if (method === 'CASH') {
     const shift = requireOpenShift(context, needsShift);
-    recordCashMovement(context, { shiftId: shift.id, type: 'OUT', amount, at, reason: note });
+    recordCashMovement(context, { id: entryId, shiftId: shift.id, type: 'OUT', amount, at, reason: note });
   }
   recordAccountTransaction(database, {
     ...booking,

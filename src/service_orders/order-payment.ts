@@ -3,7 +3,7 @@ import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { customerCreditBalance } from '../customers/store-credit.ts';
+import { creditLeftOf } from '../customers/store-credit.ts';
 import { discountPermission } from '../pos/discount-approval.ts';
 import { billableServiceOrderLines } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
@@ -72,8 +72,7 @@ function openOrderState(
   { typedDiscount, useQuota }: PaymentTerms,
 ): ServiceOrderPaymentState {
   const { database } = context;
-  // The deposit lies in the customer's balance, and may have been spent there.
-  const held = Math.max(0, Math.min(order.deposit_amount, customerCreditBalance(database, order.customer_id)));
+  const held = Math.max(0, creditLeftOf(database, order.customer_id, order.deposit_amount));
   if (lines.length === 0) {
     const nothingBilled = { mode: 'DEPOSIT', billedTotal: 0, paidAmount: held, dueAmount: 0 } as const;
     // Before the work is done it may still cost something.

@@ -2,7 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError, notFoundError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { stableTextId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
@@ -33,7 +33,8 @@ export function splitLine(
 
     const now = nowIso();
     const stamps = { created_at: now, updated_at: now };
-    const newLineId = uuidV7();
+    // Two phones may split the same line: it still is one piece of work, in two halves.
+    const newLineId = stableTextId(`line-half|${lineId}|${line.updated_at}`);
     updateWhere(database, 'service_order_lines', { qty_milli: line.qty_milli - half, updated_at: now }, 'id = ?', [
       lineId,
     ]);

@@ -1,7 +1,7 @@
 import { invalidError } from '../../core/errors.ts';
 import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { customerCreditBalance } from '../../customers/store-credit.ts';
+import { creditLeftOf } from '../../customers/store-credit.ts';
 import { postRefund, type RefundResult } from '../../sales/refund-sale.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import type { ServiceOrderPaymentState } from '../payment-state.ts';
@@ -39,7 +39,7 @@ export function settlePrepaidOrder(
   const story = [`sudah lunas ${prepaidSale?.number}`];
   if (extraLines.length === 0) return settlement(null, story, refund, paidBack);
 
-  const credit = Math.min(paidBack, extrasAmount, customerCreditBalance(context.database, customerId));
+  const credit = creditLeftOf(context.database, customerId, Math.min(paidBack, extrasAmount));
   const extras = { lines: extraLines, free: 0, agreed: null, credit, note: `Order ${number} (tambahan setelah lunas)` };
   const { sale, reduction } = sellOrderLines(context, order, extras, terms, now);
   story.push(`kurang bayar Rp ${groupThousands(sale.grandTotal)}: ${sale.number}${reduction}`);

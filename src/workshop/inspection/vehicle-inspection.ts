@@ -1,6 +1,7 @@
 import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
+import { stableTextId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
@@ -127,12 +128,13 @@ export function findingsToEstimate(context: RequestContext, orderId: string): nu
     requireWorkshopOrder(context, orderId);
     const lineIds = new Set(serviceOrderLines(database, orderId).map(({ id }) => id));
     const findings = serviceOrderChecks(database, orderId)
-      .filter(({ grade, line_id }) => isFinding(grade) && !lineIds.has(line_id ?? ''))
+      .filter((check) => isFinding(check.grade) && !lineIds.has(check.line_id ?? '') && !lineIds.has(nextLineId(check)))
       .sort((a, b) => placeInRound(a) - placeInRound(b));
     if (findings.length === 0) return 0;
-    const add = findings.map(({ label, grade, note }) => ({
+    const add = findings.map((finding) => ({
+      id: nextLineId(finding),
       variantId: null,
-      description: findingLineDescription(label, grade, note),
+      description: findingLineDescription(finding.label, finding.grade, finding.note),
       qtyMilli: 1000,
       unitPrice: 0,
       staffUserId: session.userId,
@@ -147,6 +149,15 @@ export function findingsToEstimate(context: RequestContext, orderId: string): nu
     }
     return findings.length;
   });
+}
+
+/**
+ * Two phones may propose the same finding: the customer is asked about it once. The first digits keep the lines of one
+ * moment in the order of the round.
+ */
+function nextLineId(check: InspectionCheck): string {
+  const place = (placeInRound(check) + 1).toString(16).padStart(2, '0');
+  return place + stableTextId(`finding|${check.id}|${check.line_id ?? ''}`).slice(2);
 }
 
 const placeInRound = ({ template, point_key }: InspectionCheck): number =>
