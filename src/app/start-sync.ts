@@ -8,6 +8,7 @@ import { transferStates } from '../inventory/transfer-states.ts';
 import { payableSums } from '../purchasing/payable-sums.ts';
 import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
+import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
 import { renewSession } from '../staff/sign-in.ts';
 import { renewServerToken } from '../sync/server-token.ts';
@@ -35,6 +36,13 @@ const syncHooks: readonly SyncHook[] = [
     },
   },
   { afterPull: ({ database }, changed) => void autoMergeCustomers(database, { full: changed.has('customers') }) },
+  {
+    afterPull: (services, changed) => {
+      const { database, session } = services;
+      const isConcerned = changed.has('sales') || changed.has('receivable_payments');
+      if (session && isConcerned) settleVoidedSales({ database, session, services });
+    },
+  },
   {
     // Late sales have deleted the checkpoints of their days. Whoever opens the drawer next must not add up years.
     afterPull: ({ database }, changed) => {

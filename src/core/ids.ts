@@ -55,8 +55,8 @@ export const followingEntryId = (what: string, before: readonly { id: string }[]
   stableTextId([what, ...before.map(({ id }) => id).sort()].join('|'));
 
 /**
- * The id of what a void writes to take an entry back. Two phones that void the same document while they are apart then
- * write the same rows, and money and goods go back once.
+ * The id of what a void or a return writes to take an entry back. Two phones that void the same document while they are
+ * apart then write the same rows, and money and goods go back once.
  */
 export const voidEntryId = (...entry: readonly (string | number)[]): string =>
   stableTextId(['void', ...entry].join('|'));

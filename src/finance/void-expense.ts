@@ -55,15 +55,20 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
   returnToDrawer(context, expense, at);
 }
 
+type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'>;
+
 /**
  * The money comes back into the drawer that paid. Who closed a shift has counted it, and that count stays; a daily
  * drawer closes uncounted, and its cash has gone on into today's.
  */
-function returnToDrawer(context: RequestContext, expense: Row<'expenses'>, at: string): void {
-  const { shift_id: shiftId, account_id: accountId, amount, number } = expense;
+export function returnToDrawer(
+  context: RequestContext,
+  { id, shift_id: shiftId, account_id: accountId, amount, number }: PaidOut,
+  at: string,
+): void {
   const shift = context.database.selectOne<Row<'shifts'>>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
   if (!shift) return;
-  const income = { id: voidEntryId(expense.id, 'drawer'), amount, at, reason: `Batal ${number}` };
+  const income = { id: voidEntryId(id, 'drawer'), amount, at, reason: `Batal ${number}` };
   if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...income });
   else if (isAutoDailyDrawer(shift)) bookIncomeOnDrawer(context, { accountId, ...income });
 }

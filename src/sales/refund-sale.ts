@@ -10,7 +10,7 @@ import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { invalidError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { followingEntryId, uuidV7, voidEntryId } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -90,7 +90,7 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
   requireReturnableSale(sale);
   const approvedBy =
     approvedBefore ?? requireSupervisorApproval(context, 'sales.void', request.supervisorCredentials ?? null);
-  const { lines, total, openReceivable, receivableCredit } = checkSaleReturn(database, saleId, request.items);
+  const { lines, takesAll, total, openReceivable, receivableCredit } = checkSaleReturn(database, saleId, request.items);
   const refundedAmount = total - receivableCredit;
   const shift =
     method === 'CASH' && refundedAmount > 0
@@ -102,7 +102,9 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
     throw invalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan');
   }
 
-  const refund: PostedRefund = { id: uuidV7(), number: nextDocumentNumber(database, 'RFD'), at: nowIso() };
+  // The rest of a sale comes back once, though two phones take it.
+  const id = takesAll ? followingEntryId(`refund-rest|${saleId}`, refundsOf(database, saleId)) : uuidV7();
+  const refund: PostedRefund = { id, number: nextDocumentNumber(database, 'RFD'), at: nowIso() };
   const { id: refundId, number, at } = refund;
   insertRow(database, 'refunds', {
     id: refundId,
@@ -153,6 +155,9 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
   return { refundId, number, method, total, receivableCredit, refundedAmount };
 }
 
+const refundsOf = (database: AppDatabase, saleId: string): Row<'refunds'>[] =>
+  database.selectAll('SELECT * FROM refunds WHERE sale_id = ?', [saleId]);
+
 function postReturnedLine(
   context: RequestContext,
   refund: PostedRefund,
@@ -163,7 +168,7 @@ function postReturnedLine(
   const { database } = context;
   const { item, qtyMilli, restock, amount } = line;
   insertRow(database, 'refund_items', {
-    id: uuidV7(),
+    id: voidEntryId(refund.id, item.id),
     refund_id: refund.id,
     sale_item_id: item.id,
     variant_id: item.variant_id,
@@ -195,6 +200,7 @@ function payBack(
 ): void {
   const { database, session } = context;
   const booking = {
+    id: voidEntryId(refund.id),
     amount,
     at: refund.at,
     refType: 'refund',

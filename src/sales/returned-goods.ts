@@ -18,7 +18,10 @@ export function returnGoods(
 ): void {
   const moveBack = (variantId: string, movedMilli: number, unitCost: number | null, part = 0) =>
     recordStockMovement(database, {
-      id: goodsReturn.type === 'VOID' ? voidEntryId(item.id, part) : undefined,
+      id:
+        goodsReturn.type === 'VOID'
+          ? voidEntryId(item.id, part)
+          : voidEntryId(String(goodsReturn.refId), item.id, part),
       variantId,
       qtyMilli: movedMilli,
       unitCost,

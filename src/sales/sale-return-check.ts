@@ -22,6 +22,8 @@ export interface ValuedReturnLine {
 
 interface SaleReturnCheck {
   lines: ValuedReturnLine[];
+  /** Whether nothing is left of the sale after it. */
+  takesAll: boolean;
   total: number;
   /** What the customer still owes for the sale, if anything. */
   openReceivable: Row<'receivables'> | null;
@@ -48,7 +50,7 @@ export function checkSaleReturn(
     [saleId],
   );
   const owed = openReceivable ? openReceivable.amount - openReceivable.paid_amount : 0;
-  return { lines, total, openReceivable, receivableCredit: Math.min(owed, total) };
+  return { lines, takesAll, total, openReceivable, receivableCredit: Math.min(owed, total) };
 }
 
 function valueReturnLines(

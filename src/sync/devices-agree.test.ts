@@ -59,6 +59,10 @@ const halfVoided = (database: AppDatabase) =>
          SELECT ref_type, ref_id, account_id AS place, iif(direction = 'IN', amount, -amount) AS moved
          FROM account_transactions
          UNION ALL SELECT ref_type, ref_id, variant_id, qty_milli FROM stock_movements
+         UNION ALL SELECT 'sale', r.sale_id, t.account_id, -t.amount
+         FROM refunds r JOIN account_transactions t ON t.ref_type = 'refund' AND t.ref_id = r.id
+         UNION ALL SELECT 'sale', r.sale_id, m.variant_id, m.qty_milli
+         FROM refunds r JOIN stock_movements m ON m.ref_type = 'refund' AND m.ref_id = r.id
        ) ON ref_id = d.id AND ref_type IN ('${refType}', '${refType}_void')
        GROUP BY d.id, place HAVING iif(${isVoided}, sum(moved) <> 0, max(ref_type) <> '${refType}')`,
     ),

@@ -3,7 +3,10 @@ import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.t
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
+import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { loyaltyPointsBalance } from '../customers/loyalty/loyalty-points.ts';
+import { customerCreditBalance } from '../customers/store-credit.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addLinkRequest, addReceivable } from '../testing/test-debts.ts';
@@ -77,18 +80,44 @@ test('a debt follows a customer whom another phone has merged meanwhile', async 
   expect(both('SELECT customer_id AS id FROM receivables')).toEqual([owner, owner]);
 });
 
-test('a sale that two phones void gives its money and goods back once', async () => {
-  const { saleId } = await soldBefore();
+const undo = {
+  void: ({ call }: TestStore, { saleId }: TestSale) => call.sales.voidSale(saleId, 'Salah'),
+  return: (store: TestStore, sale: TestSale) => takeBack(store, sale, { 0: 2000 }),
+};
+test.each([
+  ['void', 'void'],
+  ['void', 'return'],
+  ['return', 'void'],
+  ['return', 'return'],
+] as const)('a sale gives its money and goods back once: %s and %s', async (...ways) => {
+  writeSetting(ani.store.database, 'loyalty', { enabled: true, earnPerRupiah: 1000 });
+  const customerId = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
+  const sale = await soldBefore({ customerId });
   for (const device of devices.all) device.isOnline = false;
-  for (const device of devices.all)
-    expect(await devices.on(device, ({ call }) => call.sales.voidSale(saleId, 'Salah'))).not.toBeNull();
+  for (const [index, way] of ways.entries())
+    expect(await devices.on(devices.all[index] as Device, (store) => undo[way](store, sale))).not.toBeNull();
   await devices.meet();
-  for (const {
-    store: { database },
-  } of devices.all) {
+  for (const { store } of devices.all) {
+    const { database, call } = store;
     expect(stockOf(database)).toEqual({ milli: 10_000, cost: 30_000 });
     expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(0);
+    expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 0 });
+    expect(loyaltyPointsBalance(database, customerId)).toBe(0);
   }
+});
+
+test('what a customer paid of a debt whose sale was voided meanwhile is theirs', async () => {
+  const customerId = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
+  const { saleId } = await soldBefore({ customerId, payments: [] });
+  const { id } = ani.store.database.selectOne('SELECT id FROM receivables') as { id: string };
+  budi.isOnline = false;
+  await devices.on(ani, ({ call }) => call.sales.voidSale(saleId, 'Salah'));
+  await devices.on(budi, ({ call }) =>
+    call.receivables.payReceivable({ receivableId: id, amount: 40_000, method: 'CASH', note: '' }),
+  );
+  await devices.meet();
+  const balances = devices.all.map(({ store }) => customerCreditBalance(store.database, customerId));
+  expect(balances).toEqual([40_000, 40_000]);
 });
 
 test('goods are in one place, whatever phones make of their transfer', async () => {

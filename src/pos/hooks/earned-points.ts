@@ -57,7 +57,7 @@ const paidWithStoreCredit = (database: AppDatabase, saleId: string): number =>
 function takeBackPointsOfReturn(
   context: RequestContext,
   refund: PostedRefund,
-  _line: RefundedLine,
+  line: RefundedLine,
   { id, number, customer_id: customerId, grand_total: grandTotal }: Row<'sales'>,
 ): void {
   if (customerId === null || grandTotal <= 0) return;
@@ -68,6 +68,7 @@ function takeBackPointsOfReturn(
   const due = roundHalfAwayFromZero((earned * Math.min(grandTotal, returnedValue(database, id))) / grandTotal);
   if (due > takenBack) {
     addLoyaltyPoints(context, {
+      id: voidEntryId(refund.id, line.item.id, 'points'),
       customerId,
       points: takenBack - due,
       kind: 'REVERSAL',

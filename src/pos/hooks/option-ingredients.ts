@@ -117,7 +117,8 @@ function moveBack(
   const options = decodeLineModifiers(item.modifiers_json);
   const draws = ingredientDraws(options, returnedMilli, item.refunded_qty_milli);
   for (const [index, { optionName, variantId, qtyMilli }] of draws.entries()) {
-    const id = goodsReturn.type === 'VOID' ? voidEntryId(item.id, 'option', index) : undefined;
+    const entry = [item.id, 'option', index] as const;
+    const id = goodsReturn.type === 'VOID' ? voidEntryId(...entry) : voidEntryId(String(goodsReturn.refId), ...entry);
     const reason = `Modifier: ${optionName}`;
     recordStockMovement(database, { id, ...goodsReturn, variantId, qtyMilli, reason, userId: session.userId });
   }

@@ -116,7 +116,7 @@ function redeemRewards(context: RequestContext, sale: PostedSale, request: Quote
  */
 function giveBackPoints(
   context: RequestContext,
-  { at }: PostedRefund,
+  { id: refundId, at }: PostedRefund,
   { item }: RefundedLine,
   sale: Row<'sales'>,
 ): void {
@@ -135,6 +135,7 @@ function giveBackPoints(
     const back = due - loyaltyPointsByRef(database, { customerId, refType: 'reward_redemption_refund', refId: id });
     if (back <= 0) continue;
     addLoyaltyPoints(context, {
+      id: voidEntryId(refundId, item.id, id),
       customerId,
       points: back,
       kind: 'REVERSAL',
