@@ -5,7 +5,8 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { nowIso } from '../core/time.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { quietChangeAt } from './quiet-change.ts';
 import { requireRightPin } from './sign-in.ts';
 
 /** Gives the signed-in user another PIN. Whoever finds the phone unlocked doesn't know the present one. */
@@ -15,11 +16,12 @@ export async function changeOwnPin(
   newPin: string,
 ): Promise<void> {
   validatePinFormat(newPin);
-  const user = database.selectOne<{ username: string }>('SELECT username FROM users WHERE id = ?', [userId]);
-  await requireRightPin(database, (user ?? fail(notFoundError('Pengguna'))).username, currentPin);
+  const findUser = () =>
+    database.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId]) ?? fail(notFoundError('Pengguna'));
+  await requireRightPin(database, findUser().username, currentPin);
   const pinHash = await hashPinInBackground(newPin);
   runInTransaction(database, () => {
-    updateWhere(database, 'users', { pin_hash: pinHash, updated_at: nowIso() }, 'id = ?', [userId]);
+    updateWhere(database, 'users', { pin_hash: pinHash, updated_at: quietChangeAt(findUser()) }, 'id = ?', [userId]);
     writeAuditLog(database, userId, 'CHANGE_PIN', 'users', { entityId: userId });
   });
 }

@@ -12,6 +12,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, givableOutlets } from './outlet-access.ts';
 import { defaultAccessForRole, outletIdsFromForm } from './outlet-access-mode.ts';
+import { quietChangeAt } from './quiet-change.ts';
 import { findRole, type RoleRecord } from './roles.ts';
 import { renewSession } from './sign-in.ts';
 import {
@@ -112,6 +113,9 @@ export async function updateStaff(context: RequestContext, userId: string, chang
     const isOtherPhone = phone !== user.phone;
     if (active && isOtherPhone) ensureStaffPhoneUnique(database, phone, userId);
 
+    const outlets = isAskedForOutlets ? validateOutletIds(database, locationIds) : user.location_ids_json;
+    const isOtherGrant =
+      roleId !== user.role_id || active !== (user.active === 1) || outlets !== user.location_ids_json;
     updateWhere(
       database,
       'users',
@@ -120,10 +124,10 @@ export async function updateStaff(context: RequestContext, userId: string, chang
         role_id: roleId,
         active,
         courier,
-        location_ids_json: isAskedForOutlets ? validateOutletIds(database, locationIds) : undefined,
+        location_ids_json: outlets,
         phone: isOtherPhone ? phone : undefined,
         pin_hash: pinHash,
-        updated_at: nowIso(),
+        updated_at: isOtherGrant || pinHash ? nowIso() : quietChangeAt(user),
       },
       'id = ?',
       [userId],
