@@ -2,7 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
-import { stableTextId } from '../core/ids.ts';
+import { followingEntryId, stableTextId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
@@ -15,7 +15,7 @@ import { cashRecordingMode } from './cash-settings.ts';
 import { type DrawerCountResult, drawerCountResult, requireCountedCash } from './count-result.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
-import { countDifferenceReason } from './drawer-summary.ts';
+import { countDifferenceReason, countDifferences } from './drawer-summary.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 /** Ends the signed-in user's shift with the cash that was counted. */
@@ -127,7 +127,10 @@ function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, dif
   const at = nowIso();
   const entry = differenceEntry(diff);
   const reason = [`${countDifferenceReason} (${shortOrOver(diff)})`, remark].filter((part) => part !== '').join(' · ');
-  const movementId = recordCashMovement(context, {
+  // Two people may count the same drawer on two phones: what is missing has gone once.
+  const id = followingEntryId(`cash-count|${drawer.id}`, countDifferences(database, drawer.id));
+  recordCashMovement(context, {
+    id,
     shiftId: drawer.id,
     type: entry.direction,
     amount: entry.amount,
@@ -135,11 +138,12 @@ function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, dif
     reason,
   });
   recordAccountTransaction(database, {
+    id,
     ...entry,
     accountId: ensureOutletDrawerAccount(database, drawer.location_id),
     at,
     refType: 'cash_count',
-    refId: movementId,
+    refId: id,
     userId: session.userId,
     note: `${reason} ${drawer.number}`,
   });

@@ -10,6 +10,8 @@ import { expectedCashOf } from './drawer-chain.ts';
 import { cashierShiftsAt, openDrawerOf } from './shifts.ts';
 
 interface Expense {
+  /** As for any cash movement. */
+  id?: string;
   accountId: string;
   amount: number;
   at: string;
@@ -23,14 +25,14 @@ interface Expense {
  * in the account. Gives the id of the shift or daily drawer that paid, and null when the money lay in none.
  */
 export function bookExpenseOnDrawer(context: RequestContext, expense: Expense): string | null {
-  const { accountId, amount, at, reason, mayExceed } = expense;
+  const { id, accountId, amount, at, reason, mayExceed } = expense;
   const shift = drawerBehind(context, accountId);
   if (!shift) return null;
   if (expectedCashOf(context.database, shift) < amount) {
     if (mayExceed) return null;
     throw invalidError('Nominal melebihi uang tunai di laci', 'amount');
   }
-  recordCashMovement(context, { shiftId: shift.id, type: 'OUT', amount, at, reason });
+  recordCashMovement(context, { id, shiftId: shift.id, type: 'OUT', amount, at, reason });
   return shift.id;
 }
 

@@ -12,11 +12,9 @@ import { drawerDayOf, openDrawerOf } from './shifts.ts';
 export const countDifferenceReason = 'Selisih hitung laci';
 
 export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chain?: DrawerChain): DrawerSummary {
-  const differences = database.selectAll<{ type: string; amount: number }>(
-    'SELECT type, sum(amount) AS amount FROM cash_movements WHERE shift_id = ? AND reason GLOB ? GROUP BY type',
-    [drawer.id, `${countDifferenceReason}*`],
-  );
-  const found = (type: string) => differences.find((difference) => difference.type === type)?.amount ?? 0;
+  const differences = countDifferences(database, drawer.id);
+  const found = (type: string) =>
+    differences.reduce((sum, difference) => sum + (difference.type === type ? difference.amount : 0), 0);
   return {
     shift: drawer,
     summary: summarizeShift(database, drawer, chain),
@@ -26,6 +24,13 @@ export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chai
     lastCountAt: lastCountOf(database, drawer.id),
   };
 }
+
+/** What counts of a drawer have found too much or too little. */
+export const countDifferences = (database: AppDatabase, drawerId: string): Row<'cash_movements'>[] =>
+  database.selectAll('SELECT * FROM cash_movements WHERE shift_id = ? AND reason GLOB ?', [
+    drawerId,
+    `${countDifferenceReason}*`,
+  ]);
 
 export function lastCountOf(database: AppDatabase, drawerId: string): string | null {
   const count = database.selectOne<{ at: string }>(

@@ -5,7 +5,7 @@ import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { localDateOf } from '../core/dates.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { followingEntryId, stableTextId } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
@@ -64,11 +64,17 @@ export function payCommission(context: RequestContext, payment: CommissionPaymen
     }
     if (total <= 0) throw invalidError('Total yang diserahkan harus lebih dari 0', 'amount');
 
-    const [now, payoutId, payoutNumber] = [nowIso(), uuidV7(), nextDocumentNumber(database, 'KMS')];
+    // Two phones may note the same payment: it was made once.
+    const before = database.selectAll<{ id: string }>('SELECT id FROM commission_payouts WHERE staff_user_id = ?', [
+      staffUserId,
+    ]);
+    const what = ['commission', staffUserId, periodFrom, periodTo, accountId, amount].join('|');
+    const payoutId = followingEntryId(what, before);
+    const [now, payoutNumber] = [nowIso(), nextDocumentNumber(database, 'KMS')];
     const note = payment.note.trim();
     const withNote = (text: string) => [text, note].filter(Boolean).join(' — ');
     const period = `${localDateOf(periodFrom)} s/d ${localDateOf(periodTo)}`;
-    const expenseId = amount > 0 ? uuidV7() : null;
+    const expenseId = amount > 0 ? stableTextId(`commission-expense|${payoutId}`) : null;
     const expenseNumber =
       expenseId &&
       bookExpense(context, {

@@ -41,6 +41,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
     updated_at: now,
   });
   recordAccountTransaction(database, {
+    id,
     accountId,
     direction: 'OUT',
     amount,
@@ -53,7 +54,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
   });
   const reason = `${number} · ${isPrive ? 'Prive' : category}`;
   const mayExceed = hasPermission(context, 'finance.manage');
-  const shiftId = bookExpenseOnDrawer(context, { accountId, amount, at, reason, mayExceed });
+  const shiftId = bookExpenseOnDrawer(context, { id, accountId, amount, at, reason, mayExceed });
   if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
   return number;
 }

@@ -5,7 +5,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { followingEntryId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
@@ -54,7 +54,11 @@ export function payPayable(context: RequestContext, payment: CheckedPayment): Pa
   const rest = payable.amount - payable.paid_amount - amount;
   if (amount <= 0 || rest < 0) throw invalidError('Nominal melebihi sisa utang', 'amount');
 
-  const id = uuidV7();
+  // What is left of a debt is paid once, though two phones note it.
+  const before = database.selectAll<{ id: string }>('SELECT id FROM payable_payments WHERE payable_id = ?', [
+    payableId,
+  ]);
+  const id = rest > 0 ? uuidV7() : followingEntryId(`debt-rest|${payableId}`, before);
   const at = nowIso();
   const status = rest > 0 ? 'OPEN' : 'PAID';
   const paidAmount = payable.paid_amount + amount;
@@ -70,6 +74,7 @@ export function payPayable(context: RequestContext, payment: CheckedPayment): Pa
   });
   updateWhere(database, 'payables', { paid_amount: paidAmount, status, updated_at: at }, 'id = ?', [payableId]);
   recordAccountTransaction(database, {
+    id,
     accountId,
     direction: 'OUT',
     amount,
@@ -79,7 +84,7 @@ export function payPayable(context: RequestContext, payment: CheckedPayment): Pa
     refId: id,
     userId: session.userId,
   });
-  bookExpenseOnDrawer(context, { accountId, amount, at, reason: `Bayar utang ${payable.number}`, mayExceed: true });
+  bookExpenseOnDrawer(context, { id, accountId, amount, at, reason: `Bayar utang ${payable.number}`, mayExceed: true });
   writeAuditLog(database, session.userId, 'PAYMENT', 'payables', {
     entityId: payableId,
     after: { payableId, amount, accountId, note, status, paidAmount },

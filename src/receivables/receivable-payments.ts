@@ -6,7 +6,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError, validationError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { followingEntryId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
@@ -35,7 +35,7 @@ export function postReceivablePayment(
   context: RequestContext,
   { receivableId, amount, method, ...payment }: ReceivablePayment,
   toAccountId: string | null = null,
-  id = uuidV7(),
+  givenId?: string,
 ): ReceivablePaymentResult {
   if (amount < 1) throw validationError('Nominal harus lebih dari 0', 'amount');
   const note = trimOrNull(payment.note);
@@ -51,6 +51,11 @@ export function postReceivablePayment(
     const remaining = receivable.amount - receivable.paid_amount - amount;
     if (remaining < 0) throw invalidError('Nominal pembayaran melebihi sisa piutang', 'amount');
 
+    // What is left of a debt is paid once, though two phones note it.
+    const before = database.selectAll<{ id: string }>('SELECT id FROM receivable_payments WHERE receivable_id = ?', [
+      receivableId,
+    ]);
+    const id = givenId ?? (remaining > 0 ? uuidV7() : followingEntryId(`debt-rest|${receivableId}`, before));
     const isFound = drawerFindsDebtPayment(context, account);
     const at = nowIso();
     const accountId = account.id;
@@ -79,7 +84,7 @@ export function postReceivablePayment(
       refId: id,
       userId,
     });
-    if (!isFound) bookIncomeOnDrawer(context, { ...booking, reason: `Bayar piutang ${receivable.number}` });
+    if (!isFound) bookIncomeOnDrawer(context, { id, ...booking, reason: `Bayar piutang ${receivable.number}` });
     if (receivable.sale_id) refreshSalePaymentState(database, receivable.sale_id);
     writeAuditLog(database, userId, 'PAYMENT', 'receivables', {
       entityId: receivableId,
