@@ -8,6 +8,8 @@ import type { VariantUnitInput } from './variant-units.ts';
 interface ProductFields {
   /** Null for a new product. */
   id: string | null;
+  /** For a new product that two devices may make: it is there once. */
+  newId?: string;
   name: string;
   itemType: ItemType;
   categoryId: string | null;

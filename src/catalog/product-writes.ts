@@ -2,7 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -48,7 +48,7 @@ function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what:
 export function saveItem(save: ProductSave, stored: Row<'items'> | null, product: ProductInput): string {
   const { database, session, now } = save;
   const columns = { ...itemColumns(product), updated_at: now };
-  const id = stored?.id ?? uuidV7();
+  const id = stored?.id ?? product.newId ?? uuidV7();
   if (stored) updateWhere(database, 'items', { ...columns, ...touched(stored, now) }, 'id = ?', [id]);
   else insertRow(database, 'items', { id, ...columns, created_at: now });
 
@@ -115,7 +115,8 @@ export function saveVariant(
     archived: false,
     updated_at: now,
   };
-  const id = stored?.id ?? uuidV7();
+  const newId = product.newId ? stableTextId(`${product.newId}|${name}`) : uuidV7();
+  const id = stored?.id ?? newId;
   if (stored) {
     if (hasStockHistory(database, id)) requireHistoryKept(stored, product, { ...values, costPrice });
     updateWhere(database, 'item_variants', { ...columns, ...touched(stored, now) }, 'id = ?', [id]);
@@ -132,6 +133,8 @@ export function saveVariant(
   }
   if (values.initialStockMilli > 0) {
     recordStockMovement(database, {
+      // There is one opening stock, also when two phones give it.
+      id: stableTextId(`opening-stock|${id}`),
       variantId: id,
       locationId: currentLocationId(database),
       type: 'INITIAL',

@@ -4,6 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
@@ -75,6 +76,12 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
     const { number, location_id } = requireDraftOpname(context, opnameId);
     const lines = countedLines(database, opnameId);
     if (lines.length === 0) throw invalidError('Belum ada barang yang dihitung');
+    // Somebody may have gone on counting on a phone that hadn't heard of an earlier posting: then only the rest moves.
+    const movements = database.selectAll<Row<'stock_movements'>>(
+      "SELECT * FROM stock_movements WHERE ref_type = 'opname' AND ref_id = ? ORDER BY id",
+      [opnameId],
+    );
+    const moved = groupBy(movements, ({ variant_id }) => variant_id);
     const now = nowIso();
     let adjusted = 0;
     for (const line of lines) {
@@ -82,13 +89,16 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
       if (!isFractional && counted_qty_milli % 1000 !== 0) {
         throw invalidError('Jumlah hitung harus bilangan bulat untuk satuan ini', id);
       }
-      if (counted_qty_milli === system_qty_milli) continue;
+      const before = moved.get(variant_id) ?? [];
+      const movedMilli = before.reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+      const qtyMilli = counted_qty_milli - system_qty_milli - movedMilli;
+      if (qtyMilli === 0) continue;
       recordStockMovement(database, {
-        id: movementIdOf(id, 'COUNT'),
+        id: movementIdOf([id, ...before.map((movement) => movement.id)].join('|'), 'COUNT'),
         variantId: variant_id,
         locationId: location_id,
         type: 'OPNAME',
-        qtyMilli: counted_qty_milli - system_qty_milli,
+        qtyMilli,
         refType: 'opname',
         refId: opnameId,
         reason: reason ?? `Selisih stock opname ${number}`,

@@ -11,6 +11,7 @@ import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { nextStatuses } from '../service_orders/order-statuses.ts';
 import { oneOf } from './pulled-rows.ts';
 import { payExpense } from './test-expenses.ts';
+import { importFile } from './test-imports.ts';
 import { intake, lineInput } from './test-intakes.ts';
 import { addGoods } from './test-products.ts';
 import { addSupplier, delivery } from './test-purchases.ts';
@@ -166,6 +167,7 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
       some(store, random, 'commission_payouts', 'voided_at IS NULL').id,
       'Salah bayar',
     ),
+  ({ call }, random) => call.cash.countDailyDrawer(thousands(random, 100), ''),
   ({ call }, random) => call.cash.recordDrawerCash(oneOf(random, ['IN', 'OUT']), thousands(random, 5), 'Uang kecil'),
   (store, random) =>
     addGoods(store, {
@@ -190,6 +192,10 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
   // So few numbers that people are written down twice, and merged.
   ({ call }, random) =>
     call.customers.createCustomer({ name: `Bu ${random(100)}`, phone: `08123456${10 + random(9)}` }),
+  function importCustomer(store, random) {
+    const row = `Bu ${random(100)};08123456${10 + random(9)};${random(9)};${thousands(random, 3)};${thousands(random, 3)}`;
+    return importFile(store, 'customers', `nama;telepon;poin;deposit;piutang\n${row}\n`);
+  },
   function changeCustomer(store, random) {
     const { id, name, phone } = some(store, random, 'customers', 'merged_into IS NULL');
     return store.call.customers.updateCustomer(id, { name, phone, notes: `${random(9)}` });
@@ -214,6 +220,10 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
     ]);
     const remove = lines.length > 1 && random(2) === 0 ? [oneOf(random, lines).id] : [];
     return store.call.serviceOrders.changeOrderLines(id, { add: [someLine(store, random)], remove });
+  },
+  function shareWork(store, random) {
+    const { id, order_id } = some(store, random, 'service_order_lines');
+    return store.call.workshop.splitLine(order_id, id, some(store, random, 'users').id);
   },
   function moveOrderOn(store, random) {
     const order = some(store, random, 'service_orders');

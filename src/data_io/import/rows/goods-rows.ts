@@ -2,8 +2,10 @@ import { requireFreeCodes } from '../../../catalog/product-codes.ts';
 import type { ProductWithVariants, VariantInput } from '../../../catalog/product-input.ts';
 import { defaultVariantFirst, findItem, hasStockHistory } from '../../../catalog/product-records.ts';
 import { saveProduct } from '../../../catalog/product-save.ts';
+import { hasRow } from '../../../core/database/rows.ts';
 import { AppError } from '../../../core/errors.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
+import { stableTextId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
@@ -193,12 +195,19 @@ function readStock(
   return { costPrice, initialStockMilli };
 }
 
+/** Two phones may bring in the same file: its goods and their stock are there once. */
+function newItemId({ database }: RequestContext, name: string): string {
+  const id = stableTextId(`import-item|${name.toLowerCase()}`);
+  return hasRow(database, 'items', id) ? uuidV7() : id;
+}
+
 /** The first of its rows saves the whole product. */
 function saveDraft(context: RequestContext, names: CatalogueNames, draft: Draft): number {
   const { product, category, unit } = draft;
   if (!draft.isSaved) {
     saveProduct(context, {
       ...product,
+      newId: product.id === null ? newItemId(context, product.name) : undefined,
       categoryId: category ? names.categoryId(category) : null,
       unitId: unit ? names.unitId(unit) : null,
     });

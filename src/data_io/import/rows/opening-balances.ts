@@ -1,10 +1,14 @@
 import type { AppDatabase } from '../../../core/database/database.ts';
+import { hasRow } from '../../../core/database/rows.ts';
+import { followingEntryId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
 import { CellProblem } from './cell-parsers.ts';
+
+type Customer = Pick<Row<'customers'>, 'id' | 'phone'>;
 
 export const openingNote = 'Saldo awal impor';
 export const openingRefType = 'import_opening';
@@ -13,7 +17,7 @@ export const openingRefType = 'import_opening';
  * The records to which earlier files may have given the opening balances of a customer: the customer's own, and those of
  * the same number that were merged into it. What came with another number stays another row of the file.
  */
-export function openingRecordIds(database: AppDatabase, customer: Pick<Row<'customers'>, 'id' | 'phone'>): string[] {
+export function openingRecordIds(database: AppDatabase, customer: Customer): string[] {
   const merged = database.selectAll<{ id: string; phone: string | null }>(
     'SELECT id, phone FROM customers WHERE merged_into = ?',
     [customer.id],
@@ -48,10 +52,30 @@ export function openingDifference(
   return difference;
 }
 
+/**
+ * The id of what a file brings along for a customer. Two phones may bring the same file in, each with a record of its own
+ * for whoever is new: the number is what these share. Where it was somebody else's before, it says nothing.
+ */
+export function openingEntryId(
+  database: AppDatabase,
+  table: 'loyalty_ledger' | 'customer_credits' | 'receivables',
+  customerId: string,
+): string {
+  const customer = database.selectOne('SELECT id, phone FROM customers WHERE id = ?', [customerId]) as Customer;
+  const before = database.selectAll<{ id: string }>(
+    `SELECT id FROM ${table} WHERE customer_id IN (SELECT value FROM json_each(?)) AND note = ?`,
+    [JSON.stringify(openingRecordIds(database, customer)), openingNote],
+  );
+  const id = followingEntryId(`import-opening|${toLocalPhone(customer.phone)}`, before);
+  return hasRow(database, table, id) ? uuidV7() : id;
+}
+
 export function bookOpeningPoints(context: RequestContext, customerId: string, points: number): void {
-  addLoyaltyPoints(context, { customerId, points, kind: 'ADJUST', refType: openingRefType, note: openingNote });
+  const id = openingEntryId(context.database, 'loyalty_ledger', customerId);
+  addLoyaltyPoints(context, { id, customerId, points, kind: 'ADJUST', refType: openingRefType, note: openingNote });
 }
 
 export function bookOpeningDeposit(context: RequestContext, customerId: string, amount: number): void {
-  addCustomerCredit(context, { customerId, amount, kind: 'ADJUST', refType: openingRefType, note: openingNote });
+  const id = openingEntryId(context.database, 'customer_credits', customerId);
+  addCustomerCredit(context, { id, customerId, amount, kind: 'ADJUST', refType: openingRefType, note: openingNote });
 }

@@ -1,13 +1,12 @@
 import { writeAuditLog } from '../../../core/audit.ts';
 import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { formatRupiah } from '../../../core/formats.ts';
-import { uuidV7 } from '../../../core/ids.ts';
 import { nextDocumentNumber } from '../../../core/numbers.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { nowIso } from '../../../core/time.ts';
 import { CellProblem } from './cell-parsers.ts';
-import { openingNote } from './opening-balances.ts';
+import { openingEntryId, openingNote } from './opening-balances.ts';
 
 type Debt = Pick<Row<'receivables'>, 'id' | 'amount' | 'paid_amount' | 'due_date'>;
 
@@ -61,7 +60,7 @@ export function saveOpeningDebt(context: RequestContext, customerId: string, cha
     writeAuditLog(database, session.userId, 'UPDATE', 'receivables', { entityId: id, after });
     return;
   }
-  const id = uuidV7();
+  const id = openingEntryId(database, 'receivables', customerId);
   insertRow(database, 'receivables', {
     id,
     number: nextDocumentNumber(database, 'AR'),
