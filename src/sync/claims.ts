@@ -57,15 +57,17 @@ export async function claimRecord(
 }
 
 /**
- * Does something that only one device may do, and once: what it was done with stays claimed, until somebody undoes it.
+ * Does something that only one device may do, and once: what it was done with stays claimed, until somebody undoes it or
+ * the given time is over.
  */
 export async function underLastingClaim<Result>(
   services: AppServices,
   key: string,
   refusal: (device: string) => string,
   work: () => Result | Promise<Result>,
+  ttlSeconds?: number,
 ): Promise<Result> {
-  const granted = await isGranted(services, { key }, refusal);
+  const granted = await isGranted(services, { key, ttlSeconds }, refusal);
   try {
     return await work();
   } catch (error) {

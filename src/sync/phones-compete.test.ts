@@ -8,6 +8,7 @@ import { addCustomerCredit, customerCreditBalance } from '../customers/store-cre
 import { type Cart, emptyCart } from '../pos/cart.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
@@ -96,6 +97,18 @@ test('a sale is voided or taken back, not both', async () => {
   for (const { store } of devices.all) {
     expect(store.database.selectOne('SELECT on_hand_milli FROM stock_levels')).toEqual({ on_hand_milli: 10_000 });
   }
+});
+
+test('an order is picked up or cancelled, not both', async () => {
+  const orderId = addOrder(first.store, { status: 'READY', customer_id: budi });
+  addOrderLine(first.store, orderId);
+  await devices.meet();
+  const refusal = await race(
+    ({ call }) => call.serviceOrders.pickUpOrder(orderId, pickup(50_000)),
+    ({ call }) =>
+      call.workshop.cancelWorkshopOrder(orderId, { reason: 'Tidak jadi', refundMethod: 'CASH', approval: null }),
+  );
+  expect(refusal).toMatchObject({ message: expect.stringMatching(/^Order ini baru saja diambil atau dibatalkan/) });
 });
 
 test('a sale counts once when the answer to its sending was lost, and so do its points', async () => {

@@ -1,13 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { updateWhere } from '../core/database/rows.ts';
-import { uuidV7 } from '../core/ids.ts';
 import { nowIso } from '../core/time.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addReceivable } from '../testing/test-debts.ts';
 import { importFile } from '../testing/test-imports.ts';
-import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { addStaff } from '../testing/test-staff.ts';
@@ -153,16 +152,7 @@ const orderWithDeposit = async (store: TestStore) => {
 };
 const cancel = (id: string) => (store: TestStore) =>
   store.call.workshop.cancelWorkshopOrder(id, { reason: 'Tidak jadi', refundMethod: 'CASH', approval: null });
-const pickUp = (id: string) => (store: TestStore) =>
-  store.call.serviceOrders.pickUpOrder(id, {
-    payments: [{ method: 'CASH', amount: 20_000 }],
-    allowPayLater: false,
-    discount: null,
-    useQuota: true,
-    excessMethod: 'CASH',
-    idempotencyKey: uuidV7(),
-    supervisorCredentials: null,
-  });
+const pickUp = (id: string) => (store: TestStore) => store.call.serviceOrders.pickUpOrder(id, pickup(20_000));
 
 test('an order that two phones cancel gives its deposit back once', async () => {
   const id = await known(orderWithDeposit);

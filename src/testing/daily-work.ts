@@ -13,6 +13,7 @@ import { oneOf } from './pulled-rows.ts';
 import { payExpense } from './test-expenses.ts';
 import { importFile } from './test-imports.ts';
 import { intake, lineInput } from './test-intakes.ts';
+import { pickup } from './test-orders.ts';
 import { addGoods } from './test-products.ts';
 import { addSupplier, delivery } from './test-purchases.ts';
 import { sell, takeBack } from './test-sales.ts';
@@ -255,15 +256,9 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
         await store.call.serviceOrders.changeServiceOrderStatus(id, status);
       }
     }
-    return store.call.serviceOrders.pickUpOrder(id, {
-      payments: [{ method: 'CASH', amount: thousands(random, 100) }],
-      allowPayLater: random(4) === 0,
-      discount: null,
-      useQuota: true,
-      excessMethod: oneOf(random, ['STORE_CREDIT', 'CASH', 'TRANSFER']),
-      idempotencyKey: uuidV7(),
-      supervisorCredentials: null,
-    });
+    const excessMethod = oneOf(random, ['STORE_CREDIT', 'CASH', 'TRANSFER'] as const);
+    const request = pickup(thousands(random, 100), { allowPayLater: random(4) === 0, excessMethod });
+    return store.call.serviceOrders.pickUpOrder(id, request);
   },
   function claimWarranty(store, random) {
     const { id, order_id } = some(store, random, 'service_order_lines', 'warranty_until_date IS NOT NULL');

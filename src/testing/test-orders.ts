@@ -4,6 +4,7 @@ import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import type { PickupRequest } from '../service_orders/pickup/pick-up-order.ts';
 import { addCustomer } from './test-customers.ts';
 import type { TestStore } from './test-store.ts';
 
@@ -79,3 +80,15 @@ export function addLineApproval(
     ...change,
   });
 }
+
+/** What is due is paid in cash, unless the change says otherwise. */
+export const pickup = (amount: number, change: Partial<PickupRequest> = {}): PickupRequest => ({
+  payments: [{ method: 'CASH', amount }],
+  allowPayLater: false,
+  discount: null,
+  useQuota: true,
+  excessMethod: 'CASH',
+  idempotencyKey: uuidV7(),
+  supervisorCredentials: null,
+  ...change,
+});

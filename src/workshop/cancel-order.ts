@@ -8,6 +8,7 @@ import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { closeOnce } from '../service_orders/close-once.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
 import { payBackFromBalance } from '../service_orders/order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
@@ -21,7 +22,13 @@ export interface OrderCancellation {
 }
 
 /** Gives what the customer got back. */
-export function cancelWorkshopOrder(
+export const cancelWorkshopOrder = (
+  context: RequestContext,
+  orderId: string,
+  cancellation: OrderCancellation,
+): Promise<number> => closeOnce(context, orderId, () => cancelOrder(context, orderId, cancellation));
+
+function cancelOrder(
   context: RequestContext,
   orderId: string,
   { reason: typedReason, refundMethod, approval }: OrderCancellation,
