@@ -52,6 +52,14 @@ export const publicDisplayName = (
   { name }: Pick<MapProfile, 'name'>,
 ): string => name?.trim() || (severalOutlets ? `${businessName} · ${outletName}` : businessName);
 
+interface Reachable {
+  phone: string | null;
+}
+
+/** Where customers call an outlet. A single one without a number of its own has that of the business. */
+export const outletPhone = (outlet: Reachable, business: Reachable, severalOutlets: boolean): string | null =>
+  outlet.phone || (severalOutlets ? null : business.phone);
+
 export const categorySummary = ({ group, types }: Pick<MapProfile, 'group' | 'types'>): string =>
   categoryLabel(types[0] ?? group ?? '') || 'Kategori belum dipilih';
 

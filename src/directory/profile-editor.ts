@@ -5,7 +5,7 @@ import { requireOutletRow } from '../store/outlet-row.ts';
 import type { MapProfile } from './map-profile.ts';
 import { mayListOutlets, requireMapProfileAccess } from './map-profile-access.ts';
 import { outletMapProfile } from './outlet-profile.ts';
-import type { OutletNames } from './outlet-summary.ts';
+import { type OutletNames, outletPhone } from './outlet-summary.ts';
 
 /** An outlet as its owner finds it when they decide what the public sees of it. */
 export interface ProfileEditor extends OutletNames {
@@ -27,8 +27,6 @@ export function loadProfileEditor(context: RequestContext, locationId: string): 
   const outlet = requireOutletRow(database, locationId, 'Outlet');
   const business = requireBusinessProfile(context);
   const severalOutlets = hasMultipleStores(database);
-  // A single outlet is where the business is.
-  const shared = severalOutlets ? null : business;
   return {
     outletId: outlet.id,
     outletName: outlet.name,
@@ -36,8 +34,9 @@ export function loadProfileEditor(context: RequestContext, locationId: string): 
     businessName: business.name,
     severalOutlets,
     profile: outletMapProfile(database, outlet, business.business_type),
-    address: outlet.address || (shared?.address ?? null),
-    phone: outlet.phone || (shared?.phone ?? null),
+    // A single outlet is where the business is.
+    address: outlet.address || (severalOutlets ? null : business.address),
+    phone: outletPhone(outlet, business, severalOutlets),
     openingHoursJson: outlet.opening_hours_json ?? business.opening_hours_json,
     listedAt: outlet.public_listed_at,
     mayList: mayListOutlets(context),

@@ -4,6 +4,7 @@ import { appIdentity } from '../../core/identity.ts';
 import { readJson } from '../../core/json.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { PublicOutlet, PublicPrice, PublicProfileRequest } from '../../core/server-api.ts';
+import { outletPhone } from '../outlet-summary.ts';
 import { publicPricesOf } from './public-prices.ts';
 
 type Outlet = Row<'locations'>;
@@ -75,6 +76,7 @@ export function publicProfileOf(
   pricesOf: (locationId: string) => PublicPrice[],
 ): PublicProfileRequest {
   const openingHours = readJson(business.opening_hours_json, v.unknown());
+  const severalOutlets = outlets.filter(({ type, active }) => type === 'STORE' && active === 1).length > 1;
   return {
     app: appIdentity.app,
     appVersion: appIdentity.version,
@@ -89,7 +91,8 @@ export function publicProfileOf(
       const locationId = outlet.id;
       const updatedAt = [outlet.updated_at, business.updated_at, pricesChangedAt].sort().at(-1) as string;
       if (!isOutletListable(outlet)) return { locationId, updatedAt, listed: false };
-      const profile = Object.fromEntries(publicColumns.map((column) => [column, outlet[column]]));
+      const shown = { ...outlet, phone: outletPhone(outlet, business, severalOutlets) };
+      const profile = Object.fromEntries(publicColumns.map((column) => [column, shown[column]]));
       return { locationId, updatedAt, listed: true, profile, prices: pricesOf(locationId) };
     }),
   };
