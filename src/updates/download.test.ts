@@ -70,6 +70,15 @@ test('six attempts in a row without progress end it, and the part stays', async 
   expect(device.files.contents.get(partName)).toHaveLength(300);
 });
 
+test.each([
+  ['longer', sendFrom(size + 1, new Uint8Array(size + 1))],
+  ['shorter', (from: number) => (from > 0 ? refuseWith(416) : sendFrom(size - 1))(from)],
+])('a server whose file is %s than the release tells is not asked for ever', async (_, answer) => {
+  world.device.download = answer;
+  expect(await download()).toMatchObject({ error: { code: 'UPDATE_DOWNLOAD' } });
+  expect(world.device.asked.length).toBeLessThanOrEqual(6);
+});
+
 test('a file that is not the released one is deleted', async () => {
   const { device } = world;
   device.files.contents.set(partName, new Uint8Array(size));

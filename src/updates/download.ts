@@ -32,8 +32,9 @@ export async function downloadUpdateFile(
   }
   for (const other of await files.names()) if (other !== partName) await files.remove(other);
 
-  /** Attempts in a row that brought nothing. */
+  /** Attempts in a row that came no further. */
   let failures = 0;
+  let furthest = 0;
   for (;;) {
     if (cancelled.aborted) throw cancelledError();
     const have = await lengthOfPart(files, partName, size);
@@ -45,9 +46,11 @@ export async function downloadUpdateFile(
       if (cancelled.aborted) throw cancelledError();
       lastError = error;
     }
-    const got = (await files.open(partName))?.size ?? 0;
+    const got = await lengthOfPart(files, partName, size);
     if (got === size) break;
-    failures = got > have ? 1 : failures + 1;
+    // Where the server has another file than the release tells of, it would otherwise be fetched for ever.
+    failures = got > furthest ? 1 : failures + 1;
+    furthest = Math.max(furthest, got);
     if (failures > mostFailures) {
       throw downloadError(
         `Unduhan terputus. Periksa koneksi internet lalu tekan "Coba lagi" — unduhan dilanjutkan dari bagian terakhir. (${errorText(lastError)})`,

@@ -39,7 +39,7 @@ export function UpdateScreen({ startDownload = false }: { startDownload?: boolea
     return leave;
   }, []);
   // The app is about to start again: nothing may be begun now.
-  useStayOpen(phase === 'installing');
+  useStayOpen(phase === 'verifying' || phase === 'installing');
   const isChecking = phase === 'checking';
   return (
     <Screen title="Pembaruan aplikasi">
