@@ -63,6 +63,8 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   }
   // They have gone out since then; no customer shall get them twice.
   copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING'");
+  // What the public map was told last: an outlet that the backup doesn't know as listed is taken off it.
+  takeMeta(copy, 'public_profile_push', own);
   takeProblemReports(copy, replaced?.database ?? null);
 }
 
@@ -82,6 +84,12 @@ function takeSetting(copy: AppDatabase, key: string, from: AppDatabase | null): 
   const setting = from?.selectOne<Row<'settings'>>('SELECT * FROM settings WHERE key = ?', [key]);
   copy.execute('DELETE FROM settings WHERE key = ?', [key]);
   if (setting) insertRow(copy, 'settings', setting);
+}
+
+function takeMeta(copy: AppDatabase, key: string, from: AppDatabase | null): void {
+  const value = from && readMeta(from, key);
+  copy.execute('DELETE FROM mobile_meta WHERE key = ?', [key]);
+  if (value !== null) writeMeta(copy, key, value);
 }
 
 /** The same device may have got another store since then. */

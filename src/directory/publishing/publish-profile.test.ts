@@ -11,7 +11,7 @@ import { type Answers, answerWith } from '../../testing/scripted-server.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addProduct, goods, unitId, withVariants } from '../../testing/test-products.ts';
 import { addOutlet } from '../../testing/test-staff.ts';
-import { openFreshDevice, openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { openFreshDevice, openWorkshop, startRestored, type TestStore } from '../../testing/test-store.ts';
 import { buildPublicProfile } from './public-profile.ts';
 import { publishPublicProfile, publishWhenDue } from './publish-profile.ts';
 import { loadPublicProfilePushState } from './push-state.ts';
@@ -81,6 +81,26 @@ test('only what has changed is sent, and once a week that the shop is still ther
   expect(await publish()).toBe('SENT');
   expect(await publish(true)).toBe('NOT_LISTED');
   expect(asked.filter(({ what }) => what === 'public-profile')).toHaveLength(4);
+});
+
+test('who goes back to a backup from before the listing is off the map again', async () => {
+  const backup = await store.call.dataIo.makeBackup();
+  pass(hour);
+  await list();
+  answerWith(store, taken);
+  expect(await publish()).toBe('SENT');
+  const listed = store.backupFiles.files.get(await store.call.dataIo.makeBackup()) as Blob;
+  await expect(store.call.dataIo.restoreBackup(backup, null)).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  store = startRestored(store);
+  answerWith(store, taken);
+  expect([await publish(), await publish()]).toEqual(['SENT', 'NOT_LISTED']);
+
+  // A new phone has told the server nothing yet.
+  store = openFreshDevice();
+  await expect(store.call.dataIo.restoreBackup(listed, null)).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  store = startRestored(store);
+  answerWith(store, taken);
+  expect([await publish(), await publish()]).toEqual(['SENT', 'UNCHANGED']);
 });
 
 test('after each failure the next try waits longer, unless somebody has changed something', async () => {
