@@ -65,6 +65,8 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING'");
   // What the public map was told last: an outlet that the backup doesn't know as listed is taken off it.
   takeMeta(copy, 'public_profile_push', own);
+  // The server may know none of these contacts, or later ones.
+  takeMeta(copy, 'contacts_push', null);
   takeProblemReports(copy, replaced?.database ?? null);
 }
 

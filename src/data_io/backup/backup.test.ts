@@ -88,6 +88,7 @@ test('problem reports stay with the phone that has made them, and go along to a 
 test('another device takes the data over, and not who the first one was', async () => {
   updateSyncSettings(store.database, { enabled: true, deviceId: 'on-server', deviceCode: 'H2', cursor: 700 });
   setSyncFlag(store.database, 'enabled', '1');
+  writeMeta(store.database, 'contacts_push', '{}');
   store.database.execute("UPDATE business_profile SET name = 'Bengkel Jaya'");
   const phone = openWorkshop();
   phone.services.device.id = 'ZD-PHONE';
@@ -101,6 +102,7 @@ test('another device takes the data over, and not who the first one was', async 
   expect(loadSyncSettings(restored.database)).toMatchObject({ enabled: false, deviceId: null, deviceCode: null });
   expect(readSyncFlag(restored.database, 'enabled')).toBe('0');
   expect(restored.database.selectAll('SELECT * FROM sync_outbox')).toEqual([]);
+  expect(readMeta(restored.database, 'contacts_push')).toBeNull();
   // What the phone held until then can be had back.
   expect([...phone.backupFiles.files.keys()]).toEqual(['kovani-20260307-090503-sebelum-pulihkan.sqlite']);
 });
