@@ -121,6 +121,8 @@ test('rows that can not be saved say why', async () => {
     'Filter;part;1;;BUSI;;': 'nama "Filter" sudah dipakai produk lain',
     'Ban;part;1;;;BOX;': 'Barcode "BOX" sudah dipakai satuan box produk "Filter"',
     'Rem;part;1;;R;;2,5': 'stok awal harus bilangan bulat: "2,5" (satuan "pcs" tidak boleh desimal)',
+    'Aki;part;1;;;8,99E+12;':
+      'barcode "8,99E+12" ditulis Excel dalam format ilmiah (E+). Ubah kolom ke format Angka / Teks lalu ketik ulang',
     'REM;part;1;;R;;': 'nama sama dengan baris 13; SKU sama dengan baris 13',
   };
   const titles = 'nama;jenis;harga;harga motor;sku;barcode;stok\n';

@@ -4,7 +4,7 @@ import { groupBy } from '../../../core/group-by.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { CatalogueNames } from './catalogue-names.ts';
-import { CellProblem, parseChoice, parseText } from './cell-parsers.ts';
+import { CellProblem, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
 import { goodsRows } from './goods-rows.ts';
 import type { Importer, ImportRow, RowCells } from './import-row.ts';
 import { serviceRows } from './service-rows.ts';
@@ -48,8 +48,8 @@ export function catalogueImporter(context: RequestContext): Importer {
   const check = (row: ImportRow, cells: RowCells) => {
     const name = cells.read('nama', (cell) => parseText(cell, 120));
     const kind = cells.read('jenis', (cell) => parseChoice(cell, kinds));
-    const sku = cells.read('sku', (cell) => parseText(cell, 40));
-    const barcode = cells.read('barcode', (cell) => parseText(cell, 40));
+    const sku = cells.read('sku', parseProductCode);
+    const barcode = cells.read('barcode', parseProductCode);
     row.label = name ?? sku ?? barcode ?? '';
     const found = cells.attempt(() => find({ name, sku, barcode, kind }));
     if (!found) for (const key of ['nama', 'jenis']) cells.require(key);

@@ -17,6 +17,11 @@ export interface Cell {
 
 const refuse = (message: string): never => fail(new CellProblem(message));
 
+const refuseScientific = (label: string, text: string): never =>
+  refuse(
+    `${label} "${text}" ditulis Excel dalam format ilmiah (E+). Ubah kolom ke format Angka / Teks lalu ketik ulang`,
+  );
+
 /** A number in thousandths. */
 export function parseNumberCell({ label, text, isNumber }: Cell, isStrict = false): number {
   const typed = text.trim().replaceAll('\u00A0', ' ');
@@ -26,11 +31,7 @@ export function parseNumberCell({ label, text, isNumber }: Cell, isStrict = fals
   const isNegative = isBracketed || withoutCurrency.startsWith('-');
   const unsigned = isBracketed ? withoutCurrency.slice(1, -1) : withoutCurrency.slice(isNegative ? 1 : 0);
   const digits = unsigned.replace(/\s/g, '');
-  if (/^\d+(?:[.,]\d+)?e[+-]?\d+$/i.test(digits)) {
-    refuse(
-      `${label} "${text}" ditulis Excel dalam format ilmiah (E+). Ubah kolom ke format Angka / Teks lalu ketik ulang`,
-    );
-  }
+  if (/^\d+(?:[.,]\d+)?e[+-]?\d+$/i.test(digits)) refuseScientific(label, text);
   if (!/^[\d.,]+$/.test(digits) || !/\d/.test(digits)) refuse(`${label} bukan angka: "${text}"`);
   const size = parseThousandths(label, withDecimalPoint(label, text, digits, isStrict), text);
   return isNegative ? -size || 0 : size;
@@ -103,6 +104,12 @@ export function parseText({ label, text }: Cell, longest: number): string | null
     .join(' ');
   if (read.length > longest) refuse(`${label} terlalu panjang (${read.length} huruf, maks. ${longest})`);
   return read || null;
+}
+
+/** A SKU or barcode. Of a long one that Excel took for a number, a CSV file keeps only the first digits. */
+export function parseProductCode(cell: Cell): string | null {
+  if (/^\d+(?:[.,]\d+)?e\+\d+$/i.test(cell.text)) refuseScientific(cell.label, cell.text);
+  return parseText(cell, 40);
 }
 
 /** "2026-12-31" */
