@@ -30,11 +30,12 @@ test('jobs follow whether somebody looks at the app', async () => {
   const view = new AppView();
   const watchful = start({ everySeconds: 10, onlyInView: true }, view);
   const greeting = start({ everySeconds: 1000, onReturn: true }, view);
+  const careful = start({ everySeconds: 10, onlyInView: true, onLeave: true }, view);
   await after(5);
   view.setInView(false);
   await after(100);
-  expect([watchful(), greeting()]).toEqual([1, 1]);
+  expect([watchful(), greeting(), careful()]).toEqual([1, 1, 2]);
   view.setInView(true);
   await after(1);
-  expect([watchful(), greeting()]).toEqual([2, 2]);
+  expect([watchful(), greeting(), careful()]).toEqual([2, 2, 3]);
 });

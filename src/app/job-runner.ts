@@ -1,43 +1,46 @@
 import type { Job } from './jobs.ts';
 
+type Turn = 'return' | 'leave';
+
 /** Whether somebody looks at the app. */
 export class AppView {
-  private waiting: (() => void)[] = [];
+  private readonly waiting: Record<Turn, (() => void)[]> = { return: [], leave: [] };
 
   constructor(private isInView = true) {}
 
   setInView(isInView: boolean): void {
     this.isInView = isInView;
-    if (!isInView) return;
-    const waiting = this.waiting;
-    this.waiting = [];
-    for (const goOn of waiting) goOn();
+    for (const goOn of this.waiting[isInView ? 'return' : 'leave'].splice(0)) goOn();
   }
 
   /** Resolves at once while the app is in view. */
   async inView(): Promise<void> {
-    if (!this.isInView) await this.nextReturn();
+    if (!this.isInView) await this.next('return');
   }
 
-  nextReturn(): Promise<void> {
-    return new Promise((resolve) => this.waiting.push(resolve));
+  next(turn: Turn): Promise<Turn> {
+    return new Promise((resolve) => this.waiting[turn].push(() => resolve(turn)));
   }
 }
 
 /** Runs a job in its time, again and again, never beside itself. */
 export async function keepRunning(job: Job, view: AppView, run: (job: Job) => Promise<void>): Promise<void> {
-  const { afterSeconds = 1, everySeconds, onReturn = false, onlyInView = false } = job;
+  const { afterSeconds = 0, everySeconds, onReturn = false, onLeave = false, onlyInView = false } = job;
   await seconds(afterSeconds);
+  let occasion: Turn | undefined;
   for (;;) {
-    if (onlyInView) await view.inView();
+    if (onlyInView && occasion !== 'leave') await view.inView();
+    // Who leaves during a run may have done something that it no longer saw.
+    const leaving = onLeave ? [view.next('leave')] : [];
     await run(job);
     const occasions = [
+      ...leaving,
       ...(everySeconds === undefined ? [] : [seconds(everySeconds)]),
-      ...(onReturn ? [view.nextReturn()] : []),
+      ...(onReturn ? [view.next('return')] : []),
     ];
     if (occasions.length === 0) return;
-    await Promise.race(occasions);
+    occasion = await Promise.race(occasions);
   }
 }
 
-const seconds = (count: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, count * 1000));
+const seconds = (count: number): Promise<undefined> => new Promise((resolve) => setTimeout(resolve, count * 1000));

@@ -33,6 +33,8 @@ export interface Job {
   everySeconds?: number;
   /** Also whenever somebody comes back to the app. */
   onReturn?: boolean;
+  /** Also whenever somebody turns to another app, even if the job is only for who looks at this one. */
+  onLeave?: boolean;
   /** Waits while nobody looks at the app. */
   onlyInView?: boolean;
   run: (services: AppServices) => void | Promise<void> | LongWork<void>;
@@ -45,7 +47,8 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos, orderPhotoKind];
 export const jobs: readonly Job[] = [
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: seedOlderWorkshop },
-  { afterSeconds: 3, everySeconds: 30, onReturn: true, onlyInView: true, run: syncInBackground },
+  // Whoever gets a link in a chat may open it before anybody comes back to the app.
+  { afterSeconds: 3, everySeconds: 30, onReturn: true, onLeave: true, onlyInView: true, run: syncInBackground },
   { everySeconds: 15, onlyInView: true, run: runWhatsAppRelay },
   { afterSeconds: 5, run: ({ database }) => void autoMergeCustomers(database, { full: true }) },
   { afterSeconds: 5, run: ({ database }) => fillTextIndexes(database, textIndexes) },
