@@ -58,11 +58,13 @@ export function ServicePriceListScreen() {
               data-testid={`service-${service.name}`}
               disabled={!mayPrice}
               onClick={() => edit(service)}
-              sx={{ pr: 12, '&.Mui-disabled': { opacity: 1 } }}
+              sx={{ '&.Mui-disabled': { opacity: 1 } }}
             >
               <ListItemText
                 primary={service.name}
                 secondary={service.prices.map(({ label, amount }) => `${label} ${formatRupiah(amount)}`).join(' · ')}
+                // The row itself leaves room for an icon only.
+                sx={{ pr: mayManage ? 6 : 0 }}
               />
             </ListItemButton>
           </ListItem>

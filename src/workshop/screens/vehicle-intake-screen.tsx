@@ -58,6 +58,8 @@ function IntakeFields({ start }: { start: IntakeStart }) {
   useUnsavedCheck(form.isChanged && !busy);
 
   const total = useLinesTotal(values, known?.customer_id ?? null);
+  // What a full stamp card takes off is worked out with the order.
+  const isTotalKnown = total >= 1 && !values.freeService;
   return (
     <Screen
       title={title}
@@ -72,7 +74,7 @@ function IntakeFields({ start }: { start: IntakeStart }) {
             onClick={() => form.submit()}
             sx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
           >
-            {mayTakeMoney && total >= 1 ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
+            {mayTakeMoney && isTotalKnown ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
           </SaveButton>
         </MaxWidthContainer>
       }
