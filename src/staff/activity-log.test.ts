@@ -81,10 +81,12 @@ test('an entry reads like a sentence, with codes where there is no word for them
   const budi = addStaff(store, 'Budi', 'CASHIER');
   writeAuditLog(store.database, null, 'SETUP_INITIALIZE', 'robots');
   writeAuditLog(store.database, budi, 'PRICE_CHANGE', 'item_variants', { note: 'salah harga' });
+  writeAuditLog(store.database, budi, 'CREATE', 'sales', { note: `Diskon disetujui oleh ${owner}` });
   updateWhere(store.database, 'users', { deleted_at: '2026-03-01T00:00:00.000Z' }, 'id = ?', [budi]);
 
   const { entries } = await store.call.staff.loadActivityLog(everything);
   expect(entries.map((entry) => [activityTitle(entry), activityDetails(entry)])).toEqual([
+    ['Tambah · Transaksi', '2 Mar 06:30 · Budi · Toko Utama · Diskon disetujui oleh Ani'],
     ['Ubah harga · Harga', '2 Mar 06:30 · Budi · Toko Utama · salah harga'],
     ['SETUP_INITIALIZE · robots', '2 Mar 06:30 · Sistem · Toko Utama'],
   ]);

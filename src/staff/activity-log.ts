@@ -46,7 +46,8 @@ export function loadActivityLog(context: RequestContext, search: ActivitySearch)
   const { sql, params } = matchingActivity(context, search);
   return {
     entries: database.selectAll(
-      `SELECT a.id, a.at, a.action, a.entity, a.note, a.device_code AS deviceCode, u.name AS userName, l.name AS locationName
+      `SELECT a.id, a.at, a.action, a.entity, ${readableNoteSql} AS note, a.device_code AS deviceCode,
+         u.name AS userName, l.name AS locationName
        FROM audit_logs a LEFT JOIN users u ON u.id = a.user_id LEFT JOIN locations l ON l.id = a.location_id
        WHERE ${sql} ORDER BY a.at DESC, a.rowid DESC LIMIT ?`,
       [...params, search.limit],
@@ -56,6 +57,10 @@ export function loadActivityLog(context: RequestContext, search: ActivitySearch)
     outlets: accessibleOutlets(context),
   };
 }
+
+/** Who allowed a discount stands in its note by their id. */
+const readableNoteSql =
+  'coalesce((SELECT replace(a.note, someone.id, someone.name) FROM users someone WHERE instr(a.note, someone.id) > 0), a.note)';
 
 /** The condition on the entries "a". */
 function matchingActivity(
