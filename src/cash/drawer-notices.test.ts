@@ -33,6 +33,12 @@ test.each([
   ['on the next business day', null, '2026-01-05T21:00:00Z', false],
   ["from the day's own closing time on", monday({}), '2026-01-05T10:00:00Z', true],
   ['on a day off, from the usual time on', monday({ closed: true }), '2026-01-05T13:59:00Z', false],
+  [
+    'in the afternoon, where the shop closes as the day changes',
+    monday({ close: '04:00' }),
+    '2026-01-05T08:00:00Z',
+    false,
+  ],
 ])('a count is due: %s', async (_, hours, time, expected) => {
   updateWhere(store.database, 'business_profile', { opening_hours_json: hours }, '1', []);
   vi.setSystemTime('2026-01-05T03:00:00Z');

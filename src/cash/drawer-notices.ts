@@ -63,7 +63,8 @@ function isUncountedAfterClosing(database: AppDatabase): boolean {
   const today = currentBusinessDate(database);
   if (!drawer || readCashDeviceSettings(database).skippedDay === today) return false;
   const startHour = dayStartHour(database);
-  const closing = minutesIntoBusinessDay(todayClosingTime(database), startHour);
+  // Who closes as the drawer changes days does so at the end of the day, not before its first sale.
+  const closing = minutesIntoBusinessDay(todayClosingTime(database), startHour) || 24 * 60;
   const isAfterClosing = (at: string) =>
     businessDateOf(at, startHour) === today && minutesIntoBusinessDay(timeOfDayLabel(at), startHour) >= closing;
   const countedAt = lastCountOf(database, drawer.id);
