@@ -59,8 +59,8 @@ test.each<[string, [number, string][], number]>([
     ],
     0,
   ],
-  ['the last moment of the time counts', [[500, '2025-03-02T01:00:00.000Z']], 0],
-  ['one moment earlier is too early', [[500, '2025-03-02T00:59:59.999Z']], 500],
+  ['the whole day a year ago counts', [[500, '2025-03-01T17:00:00.000Z']], 0],
+  ['one moment earlier is too early', [[500, '2025-03-01T16:59:59.999Z']], 500],
 ])('of old points, %s', async (_, bookings, expired) => {
   const ani = addCustomer(store, 'Ani');
   for (const [points, at] of bookings) book(ani, points, at);
@@ -90,11 +90,13 @@ test('two devices that have not met let the same points expire by the same booki
   const idOnDevice = async () => {
     const ani = addCustomer(store, 'Ani', { id: 'ani' });
     book(ani, 500, longAgo);
+    book(ani, 100, '2025-03-02T01:02:00.000Z');
     book(ani, 200, lastMonth);
     await runDay();
     return store.database.selectOne("SELECT id FROM loyalty_ledger WHERE kind = 'EXPIRE'");
   };
   const first = await idOnDevice();
+  vi.setSystemTime('2026-03-02T01:05:00Z');
   store = openWorkshop();
   writeSetting(store.database, 'loyalty', { enabled: true });
   expect(await idOnDevice()).toEqual(first);

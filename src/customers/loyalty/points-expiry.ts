@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
+import { localDateOf } from '../../core/dates.ts';
 import { stableTextId } from '../../core/ids.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -13,9 +14,8 @@ import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
  */
 export function expirePoints(context: RequestContext, months: number, now: Date): LongWork<void> {
   const { database } = context;
-  const cutoff = new Date(now);
-  cutoff.setMonth(cutoff.getMonth() - months);
-  const before = isoUtc(cutoff);
+  // From midnight on: devices that do this minutes apart must find the same points, or more expire than there are.
+  const before = isoUtc(new Date(now.getFullYear(), now.getMonth() - months, now.getDate()));
   return workThroughCustomers(database, (...page) => {
     for (const customerId of withOldPoints(database, before, page)) {
       expirePointsOf(context, resolveMergedCustomer(database, customerId), before, isoUtc(now));
@@ -42,7 +42,7 @@ function expirePointsOf(context: RequestContext, customerId: string, before: str
     points: -expired,
     kind: 'EXPIRE',
     refType: 'loyalty_expiry',
-    note: `Poin kedaluwarsa (diperoleh sebelum ${before.slice(0, 10)})`,
+    note: `Poin kedaluwarsa (diperoleh sebelum ${localDateOf(before)})`,
     at,
   });
 }
