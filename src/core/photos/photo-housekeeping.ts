@@ -1,8 +1,8 @@
+import { confirmedTime } from '../confirmed-time.ts';
 import { hasCode } from '../errors.ts';
 import type { AppServices } from '../services.ts';
 import { readMetaList, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
-import { confirmedTime } from './confirmed-time.ts';
 import type { PhotoKind } from './photo-kind.ts';
 import { notePhotoRoom } from './photo-room.ts';
 import { deleteSentPhoto, sendPhoto } from './photo-server.ts';

@@ -1,10 +1,10 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex } from '@noble/hashes/utils.js';
 import type { PhotoFiles } from '../../platform/photo-files.ts';
+import { confirmedTime } from '../confirmed-time.ts';
 import type { AppDatabase } from '../database/database.ts';
 import { fail, invalidError, notFoundError } from '../errors.ts';
 import type { AppServices } from '../services.ts';
-import { confirmedTime } from './confirmed-time.ts';
 import type { PhotoKind } from './photo-kind.ts';
 
 const mostBytes = 8 * 1024 * 1024;

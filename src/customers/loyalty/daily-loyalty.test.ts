@@ -114,6 +114,18 @@ test('a device that shares its data first hears of the others', async () => {
   expect(balanceOf(ani)).toBe(0);
 });
 
+test('a clock that once stands a year ahead takes nobody the points', async () => {
+  const ani = addCustomer(store, 'Ani');
+  await runDay();
+  book(ani, 500, lastMonth);
+  vi.setSystemTime('2027-03-03T01:00:00Z');
+  await runDay();
+  expect(balanceOf(ani)).toBe(500);
+  vi.setSystemTime('2027-03-04T01:00:00Z');
+  await runDay();
+  expect(balanceOf(ani)).toBe(0);
+});
+
 test('once a day, members come to the tier of their last year', async () => {
   const { database, services } = store;
   const rich = addCustomer(store, 'Ani');

@@ -1,7 +1,7 @@
-import type { AppDatabase } from '../database/database.ts';
-import { localDateOf } from '../dates.ts';
-import { readMetaList, writeMeta } from '../settings.ts';
-import { nowIso } from '../time.ts';
+import type { AppDatabase } from './database/database.ts';
+import { localDateOf } from './dates.ts';
+import { readMetaList, writeMeta } from './settings.ts';
+import { nowIso } from './time.ts';
 
 const seenKey = 'photos.seen_times';
 
