@@ -32,7 +32,14 @@ test('a draft waits for the user who made it, and disturbs no screen', async () 
 });
 
 test.each([
-  ['is a week old', () => vi.setSystemTime('2026-03-17T03:00:01Z')],
+  [
+    'was a week old yesterday',
+    () => {
+      vi.setSystemTime('2026-03-17T03:00:01Z');
+      forgetOldDrafts(store.database);
+      vi.setSystemTime('2026-03-18T03:00:00Z');
+    },
+  ],
   ['belongs to a store that was replaced', () => store.database.execute("UPDATE users SET id = 'somebody else'")],
 ])('a draft that %s is forgotten', async (_, change) => {
   const { database } = store;
@@ -42,4 +49,12 @@ test.each([
   change();
   forgetOldDrafts(database);
   expect(database.selectAll('SELECT * FROM drafts')).toEqual([]);
+});
+
+test('a clock that once stands ahead costs nobody a draft', async () => {
+  await store.call.app.keepDraft('cart', 'Busi');
+  forgetOldDrafts(store.database);
+  vi.setSystemTime('2027-03-10T03:00:00Z');
+  forgetOldDrafts(store.database);
+  expect(await cart()).toBe('Busi');
 });

@@ -1,3 +1,4 @@
+import { confirmedTime } from './confirmed-time.ts';
 import type { AppDatabase } from './database/database.ts';
 import type { RequestContext } from './request-context.ts';
 import { isoUtc, nowIso } from './time.ts';
@@ -36,7 +37,8 @@ export function dropDraft({ database, session }: RequestContext, name: string): 
 
 /** Also those of users whom a store that took the place of this one doesn't know. */
 export function forgetOldDrafts(database: AppDatabase): void {
-  const oldestKept = isoUtc(new Date(Date.now() - daysKept * 24 * 60 * 60 * 1000));
+  const confirmed = confirmedTime(database);
+  const oldestKept = confirmed && isoUtc(new Date(Date.parse(confirmed) - daysKept * 24 * 60 * 60 * 1000));
   database.executeQuietly('DELETE FROM drafts WHERE changed_at < ? OR user_id NOT IN (SELECT id FROM users)', [
     oldestKept,
   ]);
