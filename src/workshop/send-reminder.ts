@@ -1,5 +1,6 @@
 import { hasPermission } from '../core/access.ts';
 import { businessInfoFor } from '../core/business-info.ts';
+import { hasClockLeapt } from '../core/confirmed-time.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { localDateOf } from '../core/dates.ts';
 import { invalidError } from '../core/errors.ts';
@@ -67,7 +68,7 @@ export function* runServiceReminders(services: AppServices): LongWork<void> {
   const isWanted = autoReminderOn(database) && whatsAppRelayActive(database);
   if (!session || !isWanted || readMeta(database, dayKey) === today) return;
   const context = requireRequestContext(services);
-  if (!hasPermission(context, 'services.operate')) return;
+  if (!hasPermission(context, 'services.operate') || hasClockLeapt(database)) return;
   const { reminders } = dueServiceReminders(context);
   for (const [done, { vehicleId, ownerPhone, isSent }] of reminders.entries()) {
     if (ownerPhone && !isSent) sendServiceReminder(context, vehicleId);

@@ -86,3 +86,16 @@ test("the store's own number reminds everybody once, when the owner wants that",
   await nextDay();
   expect(messages()).toMatchObject([{ to: '628123456789' }]);
 });
+
+test('a clock that once stands a year ahead reminds nobody', async () => {
+  const { database, services } = store;
+  const customerId = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
+  addVehicle(store, { customerId }, { next_service_date: '2026-07-01' });
+  writeSetting(database, 'whatsapp.relay', { enabled: true });
+  writeSetting(database, 'workshop.autoReminder', { on: true });
+  for (const time of ['2026-01-31T03:00:00Z', '2027-01-31T03:00:00Z', '2026-02-01T03:00:00Z']) {
+    vi.setSystemTime(time);
+    await finishWork(runServiceReminders(services));
+  }
+  expect(messages()).toEqual([]);
+});

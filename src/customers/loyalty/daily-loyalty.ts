@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { confirmedTime } from '../../core/confirmed-time.ts';
+import { hasClockLeapt } from '../../core/confirmed-time.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { type DayKey, daysBetween, localDateOf, ymdText } from '../../core/dates.ts';
+import { type DayKey, localDateOf, ymdText } from '../../core/dates.ts';
 import { openObject, orNull } from '../../core/json.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import { requireRequestContext } from '../../core/request-context.ts';
@@ -30,7 +30,7 @@ export async function* runDailyLoyalty(services: AppServices): LongWork<void> {
   const today = ymdText(now);
 
   const done = readSetting(database, settingKey, dailyShape);
-  if (done.lastExpiry !== today && knowsOtherDevices(database, today) && !hasClockLeapt(database, today)) {
+  if (done.lastExpiry !== today && knowsOtherDevices(database, today) && !hasClockLeapt(database)) {
     if (settings.enabled && settings.expiryMonths > 0) yield* expirePoints(context, settings.expiryMonths, now);
     done.lastExpiry = today;
     writeSetting(database, settingKey, done);
@@ -50,12 +50,6 @@ function knowsOtherDevices(database: AppDatabase, today: DayKey): boolean {
   const sync = loadSyncSettings(database);
   if (!syncEnabled(sync)) return true;
   return sync.lastError === null && sync.lastPullAt !== null && localDateOf(sync.lastPullAt) === today;
-}
-
-/** A clock that once stands a year ahead would take everybody's points. After a long holiday they have a day more. */
-function hasClockLeapt(database: AppDatabase, today: DayKey): boolean {
-  const confirmed = confirmedTime(database);
-  return confirmed !== null && daysBetween(localDateOf(confirmed), today) > 31;
 }
 
 /** Also for who becomes a member, or tells the date, on the day itself. */
