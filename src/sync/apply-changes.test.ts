@@ -102,6 +102,15 @@ test('values fit their columns, or the row is refused and the others stay', () =
   ]);
 });
 
+test('an order whose details are damaged is refused, and the others stay', () => {
+  const order = (id: string, details: string) =>
+    change('service_orders', {
+      ...{ id, number: id, kind: 'WORKSHOP', customer_id: 'c', details_json: details },
+      ...{ received_at: time(1), created_at: time(1), updated_at: time(1) },
+    });
+  expect(pull(order('a', '{"plate":'), order('b', '{}'))).toEqual({ applied: 1, skipped: 0, refused: 1 });
+});
+
 test('the older of two stores that become one gives its name', () => {
   const profile = (id: string, createdAt: string) =>
     change('business_profile', { id, name: id, created_at: createdAt, updated_at: time(1) });

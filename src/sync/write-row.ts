@@ -8,7 +8,11 @@ import { rowIdOf, type SyncedTable } from './synced-tables.ts';
 class MisfitError extends Error {}
 
 /** Whether a row could not be written for what it holds; anything else is a failure of the device. */
-export const isRefusedRow = (error: unknown): boolean => error instanceof MisfitError || isConstraintError(error);
+export const isRefusedRow = (error: unknown): boolean =>
+  error instanceof MisfitError || isConstraintError(error) || isMalformedJson(error);
+
+/** An index on a part of some JSON takes nothing else, and SQLite has no code of its own for that. */
+const isMalformedJson = (error: unknown): boolean => error instanceof Error && error.message.endsWith('malformed JSON');
 
 /** Writes a row as the server sent it. What this version has no column for is kept apart, to go back with the row. */
 export function writePulledRow(database: AppDatabase, table: SyncedTable, row: RowData): void {
