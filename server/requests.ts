@@ -52,7 +52,13 @@ export const storableChange = v.object({
   id: text(500),
   op: v.picklist(['UPSERT', 'DELETE']),
   updatedAt: text(100),
-  data: v.nullable(v.custom<object>((data) => typeof data === 'object' && !Array.isArray(data))),
+  data: v.nullable(
+    v.pipe(
+      // By these the server finds orders and what belongs to them.
+      v.looseObject({ track_code: v.nullish(text(500)), order_id: v.nullish(text(500)) }),
+      v.check((data) => !Array.isArray(data)),
+    ),
+  ),
 });
 
 const position = v.pipe(v.string(), v.transform(Number), v.safeInteger(), v.minValue(0));

@@ -9,13 +9,20 @@ import { type LoggedRow, takeChange } from './logged-row.ts';
 
 const isStorable = (change: unknown): change is Change => v.is(storableChange, change);
 
+/** Postgres can't look into a row in which a text holds the character 0 or half an emoji. */
+function withReadableTexts(change: Change): Change {
+  const json = JSON.stringify(change.data);
+  const readable = json.replace(/\\(u0000|ud[89a-f]..|.)/g, (escaped, code) => (code.length > 1 ? '\ufffd' : escaped));
+  return readable === json ? change : { ...change, data: JSON.parse(readable) };
+}
+
 /** A device forgets what it has sent, so only what can't be stored at all is left out. */
 export async function push(
   { database, device }: DeviceContext,
   sent: { changes: unknown[]; ownMark: number | null },
 ): Promise<PushAnswer> {
   requireRegistered(device);
-  const changes = sent.changes.filter(isStorable);
+  const changes = sent.changes.filter(isStorable).map(withReadableTexts);
   const ignored: PushAnswer['ignored'] = sent.changes
     .filter((change) => !isStorable(change))
     .map((change) => ({ table: String((change as Change | null)?.table), reason: 'INVALID' }));

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api.ts';
 import { database } from '../testing/test-database.ts';
@@ -90,11 +91,15 @@ test('devices still hear of changes after the server went back to a backup', asy
 });
 
 test('one change that can’t be stored doesn’t hold back the others', async () => {
-  const { ignored } = await push(first, [{ ...customer('a'), id: 'a\0' }, 1, customer('b')]);
-  expect(ignored.map(({ reason }) => reason)).toEqual(['INVALID', 'INVALID']);
-  const odd = { ...customer('c'), data: { note: 'a\0\ud800' } };
-  await push(first, [odd]);
-  expect((await pull(second, 'cursor=0&limit=500')).changes).toMatchObject([{ id: 'b' }, odd]);
+  const order = (id: string, data: object) => ({ ...customer(id), table: 'service_orders', data });
+  const endless = order('a', { track_code: randomBytes(5000).toString('hex') });
+  const { ignored } = await push(first, [{ ...customer('a'), id: 'a\0' }, 1, endless, customer('b')]);
+  expect(ignored.map(({ reason }) => reason)).toEqual(['INVALID', 'INVALID', 'INVALID']);
+  await push(first, [order('c', { note: 'a\0\ud800 \\u0000 😀' })]);
+  expect((await pull(second, 'cursor=0&limit=500')).changes).toMatchObject([
+    { id: 'b' },
+    { id: 'c', data: { note: 'a\ufffd\ufffd \\u0000 😀' } },
+  ]);
 });
 
 test('a claim keeps other devices away until it is released or runs out', async () => {
