@@ -13,3 +13,7 @@ test('a message keeps its signs and lines', () => {
     'Oli & busi?\nTotal: Rp50.000',
   );
 });
+
+test('an emoji that was cut in half doesn’t keep a message from being sent', () => {
+  expect(new URL(whatsAppLink('0812', 'Oli 🛵\ud83d\n\udef5')).searchParams.get('text')).toBe('Oli 🛵\n');
+});
