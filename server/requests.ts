@@ -45,7 +45,10 @@ export const register: Shape<RegisterRequest> = v.object({
 });
 
 /** Each change is looked at by itself: one that can't be stored must not hold back the others. */
-export const push = v.object({ changes: v.array(v.unknown()), ownMark: v.nullish(v.number(), null) });
+export const push = v.object({
+  changes: v.pipe(v.array(v.unknown()), v.maxLength(5000)),
+  ownMark: v.nullish(v.number(), null),
+});
 
 export const storableChange = v.object({
   table: text(100),

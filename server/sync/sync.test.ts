@@ -102,6 +102,10 @@ test('one change that can’t be stored doesn’t hold back the others', async (
   ]);
 });
 
+test('one device can’t keep the server busy for all others', async () => {
+  await expect(push(first, Array(5001).fill(customer('a')))).rejects.toThrow('VALIDATION');
+});
+
 test('a claim keeps other devices away until it is released or runs out', async () => {
   const claim = (device: TestDevice, more = {}) => device.ask('POST', 'sync/claims', { key: 'points:1', ...more });
   vi.setSystemTime('2026-01-01T08:00:00Z');

@@ -68,7 +68,7 @@ export interface Change {
   data: Record<string, unknown> | null;
 }
 
-/** POST /api/v1/sync/push: at most 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. */
+/** POST /api/v1/sync/push: at most 5000 changes and 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. */
 export interface PushRequest {
   changes: Change[];
   ownMark?: number | null;
