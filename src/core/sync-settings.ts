@@ -43,6 +43,25 @@ export function updateSyncSettings(database: AppDatabase, patch: Partial<SyncSet
   return settings;
 }
 
+type SyncProgress = Pick<
+  SyncSettings,
+  'cursor' | 'ownMark' | 'lastPushAt' | 'lastPullAt' | 'lastError' | 'lastSkipped' | 'lastIgnored'
+>;
+
+/**
+ * How far a run has come and how it went. One comes every half minute: screens read again only when the device has lost
+ * the server, or found it again.
+ */
+export function noteSyncProgress(database: AppDatabase, progress: Partial<SyncProgress>): void {
+  const knownError = loadSyncSettings(database).lastError;
+  const { lastError = knownError } = progress;
+  if ((lastError === null) !== (knownError === null)) database.noteChange();
+  database.executeQuietly(
+    "UPDATE settings SET value_json = json_patch(value_json, ?), updated_at = ? WHERE key = 'sync'",
+    [JSON.stringify(progress), nowIso()],
+  );
+}
+
 export const syncEnabled = ({ enabled }: SyncSettings): boolean => enabled;
 
 /** The code that keeps this device's document numbers apart from those of other devices. */

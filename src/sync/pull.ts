@@ -3,7 +3,7 @@ import { groupThousands } from '../core/formats.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { clearRepull, loadSyncSettings, repullTables, updateSyncSettings } from '../core/sync-settings.ts';
+import { clearRepull, loadSyncSettings, noteSyncProgress, repullTables } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { applyPulledChanges } from './apply-changes.ts';
 import { withReregistration } from './registration.ts';
@@ -43,12 +43,12 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
     refused += yield* applyPage(database, page, deviceId, received);
     received += page.changes.length;
     hasMore = page.hasMore && page.changes.length > 0;
-    updateSyncSettings(database, {
+    noteSyncProgress(database, {
       cursor: Math.max(cursor, page.nextCursor ?? 0),
       ...(!page.hasMore && { ownMark: page.ownMark }),
     });
   }
-  updateSyncSettings(database, { lastPullAt: nowIso(), lastError: null, lastSkipped: refused });
+  noteSyncProgress(database, { lastPullAt: nowIso(), lastError: null, lastSkipped: refused });
   return { changed, hasMore };
 }
 

@@ -1,6 +1,6 @@
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
-import { loadSyncSettings, updateSyncSettings } from '../core/sync-settings.ts';
+import { loadSyncSettings, noteSyncProgress } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { acknowledgePushed, buildPushBatch, type PushBatch, pendingOutboxCount } from './outbox.ts';
 import { withReregistration } from './registration.ts';
@@ -23,7 +23,7 @@ export async function* pushChanges(services: AppServices): AsyncGenerator<Progre
     done += batch.covered.length;
     yield { done, total, text: 'Mengirim data toko' };
   }
-  updateSyncSettings(database, { lastPushAt: nowIso() });
+  noteSyncProgress(database, { lastPushAt: nowIso() });
   return !isLast;
 }
 
@@ -36,7 +36,7 @@ async function sendBatch(services: AppServices, { id: batchId, changes }: PushBa
   });
   // The server holds something newer of these, which comes with the next pull.
   const refused = ignored.filter(({ reason }) => reason !== 'STALE');
-  updateSyncSettings(database, {
+  noteSyncProgress(database, {
     ownMark,
     ...(refused.length > 0 && { lastIgnored: refused.slice(0, 40).map(({ table, reason }) => `${table}:${reason}`) }),
   });

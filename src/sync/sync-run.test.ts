@@ -58,6 +58,24 @@ test.each<[what: string, answer: Answers[string], code: string]>([
   expect(asked).toHaveLength(1);
 });
 
+test('a run without news lets screens rest, but for who reads the status or has lost the server', async () => {
+  const hasTold = async (pull: Answers[string]) => {
+    answerWith(store, { ...ordinary, pull });
+    const changes = store.database.totalChangeCount();
+    await syncInBackground(store.services);
+    return store.database.totalChangeCount() !== changes;
+  };
+  const noNews = () => ({ nextCursor: 9, ownMark: 8 });
+  const noConnection = () => undefined;
+  await hasTold(noNews);
+  expect(await hasTold(noNews)).toBe(false);
+  await store.call.sync.loadSyncStatus();
+  expect(await hasTold(noNews)).toBe(true);
+  expect(await hasTold(noConnection)).toBe(true);
+  expect(await hasTold(noConnection)).toBe(false);
+  expect(await hasTold(noNews)).toBe(true);
+});
+
 test('who asks twice gets one run, and a device that works alone asks nobody', async () => {
   const { asked, status } = sync({});
   await Promise.all([status, store.call.sync.syncNow()]);

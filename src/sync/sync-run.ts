@@ -3,10 +3,10 @@ import type { AppServices } from '../core/services.ts';
 import {
   isJoining,
   loadSyncSettings,
+  noteSyncProgress,
   type SyncSettings,
   syncEnabled,
   syncErrorRecord,
-  updateSyncSettings,
 } from '../core/sync-settings.ts';
 import { finishQueueing, pendingOutboxCount } from './outbox.ts';
 import { pullChanges, runRepull } from './pull.ts';
@@ -31,11 +31,17 @@ interface SyncRun {
 /** The one run of each open store. Whoever wants another joins it. */
 const running = new WeakMap<AppServices, SyncRun>();
 
-export const loadSyncStatus = (services: AppServices): SyncStatus => ({
-  ...loadSyncSettings(services.database),
-  isRunning: running.has(services),
-  pendingCount: pendingOutboxCount(services.database),
-});
+/** Stores whose status somebody has read since the last run. */
+const statusRead = new WeakSet<AppServices>();
+
+export function loadSyncStatus(services: AppServices): SyncStatus {
+  statusRead.add(services);
+  return {
+    ...loadSyncSettings(services.database),
+    isRunning: running.has(services),
+    pendingCount: pendingOutboxCount(services.database),
+  };
+}
 
 /** Brings the device and the server in step. It never fails: what went wrong is in the status. */
 export async function syncNow(services: AppServices): Promise<SyncStatus> {
@@ -69,7 +75,11 @@ function joinRun(services: AppServices): SyncRun {
   const tell = (progress: Progress) => {
     run.progress = progress;
   };
-  const end = finishWork(runSync(services), { tell }).finally(() => running.delete(services)) as Promise<boolean>;
+  const end = finishWork(runSync(services), { tell }).finally(() => {
+    running.delete(services);
+    // Whoever shows the status reads it again, and so hears of the next run too.
+    if (statusRead.delete(services)) services.database.noteChange();
+  }) as Promise<boolean>;
   const run: SyncRun = { progress: null, end };
   running.set(services, run);
   return run;
@@ -89,7 +99,7 @@ async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean
     hasMore = hasMoreToSend || pulled.hasMore;
     await callHooks((hook) => hook.afterPull?.(services, pulled.changed));
   } catch (error) {
-    updateSyncSettings(database, { lastError: syncErrorRecord(error) });
+    noteSyncProgress(database, { lastError: syncErrorRecord(error) });
     return false;
   }
   await keepTrackingAddress(services);

@@ -49,6 +49,11 @@ export class AppDatabase {
     this.quietChanges += this.connection.changes(true) - before;
   }
 
+  /** Something that screens show is another than before, although no row says so. */
+  noteChange(): void {
+    this.quietChanges--;
+  }
+
   /** Rows changed by the statement that ran last. */
   lastChangeCount(): number {
     return this.connection.changes();
