@@ -7,16 +7,22 @@ import { keyText } from './key-text.ts';
 /** What screens still ask for while their user signs out fails, and nobody needs to know: the sign-in is on its way. */
 const isWorthTelling = (error: unknown): boolean => !(error instanceof AppError && error.code === 'UNAUTHENTICATED');
 
+/** How long an answer is one of today. */
+function timeToMidnight({ state }: { state: { dataUpdatedAt: number } }): number {
+  const readAt = new Date(state.dataUpdatedAt);
+  return new Date(readAt.getFullYear(), readAt.getMonth(), readAt.getDate() + 1).getTime() - readAt.getTime();
+}
+
 /**
- * What screens have read. It stays right until the worker says that something changed, and is forgotten when its screen
- * closes: an answer of yesterday must not stand in a form of today.
+ * What screens have read. It stays right until the worker says that something changed or a new day begins, and is
+ * forgotten when its screen closes: an answer of yesterday must not stand in a form of today.
  */
 export const readings = new QueryClient({
   defaultOptions: {
     queries: {
       networkMode: 'always',
       retry: false,
-      staleTime: Number.POSITIVE_INFINITY,
+      staleTime: timeToMidnight,
       gcTime: 0,
     },
   },
@@ -37,6 +43,8 @@ export function useRead<Args extends unknown[], Result>(
 }
 
 const everyMinute = { staleTime: 60_000, refetchInterval: 60_000 };
+/** For a screen that is looked at all night. Others read again when somebody comes back to them. */
+const everyDay = { refetchInterval: timeToMidnight };
 
 /** The same for what the clock changes too: an order gets late, a shop closes, and nobody has touched the store. */
 export function useReadByTheClock<Args extends unknown[], Result>(
@@ -59,7 +67,7 @@ function useAnswer<Args extends unknown[], Result>(
   operation: Operation<Args, Result>,
   args: Args,
   throwOnError: (error: Error) => boolean,
-  aging?: typeof everyMinute,
+  aging: typeof everyMinute | typeof everyDay = everyDay,
 ) {
   const [asked, setAsked] = useState(args);
   const answer = useQuery({
