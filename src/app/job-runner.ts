@@ -4,22 +4,25 @@ type Turn = 'return' | 'leave';
 
 /** Whether somebody looks at the app. */
 export class AppView {
-  private readonly waiting: Record<Turn, (() => void)[]> = { return: [], leave: [] };
+  /** Each job waits once: on a tablet that nobody leaves all day, its former rounds would pile up. */
+  private readonly waiting: Record<Turn, Map<Job, () => void>> = { return: new Map(), leave: new Map() };
 
   constructor(private isInView = true) {}
 
   setInView(isInView: boolean): void {
     this.isInView = isInView;
-    for (const goOn of this.waiting[isInView ? 'return' : 'leave'].splice(0)) goOn();
+    const waiting = this.waiting[isInView ? 'return' : 'leave'];
+    for (const goOn of waiting.values()) goOn();
+    waiting.clear();
   }
 
   /** Resolves at once while the app is in view. */
-  async inView(): Promise<void> {
-    if (!this.isInView) await this.next('return');
+  async inView(job: Job): Promise<void> {
+    if (!this.isInView) await this.next('return', job);
   }
 
-  next(turn: Turn): Promise<Turn> {
-    return new Promise((resolve) => this.waiting[turn].push(() => resolve(turn)));
+  next(turn: Turn, job: Job): Promise<Turn> {
+    return new Promise((resolve) => this.waiting[turn].set(job, () => resolve(turn)));
   }
 }
 
@@ -29,14 +32,14 @@ export async function keepRunning(job: Job, view: AppView, run: (job: Job) => Pr
   await seconds(afterSeconds);
   let occasion: Turn | undefined;
   for (;;) {
-    if (onlyInView && occasion !== 'leave') await view.inView();
+    if (onlyInView && occasion !== 'leave') await view.inView(job);
     // Who leaves during a run may have done something that it no longer saw.
-    const leaving = onLeave ? [view.next('leave')] : [];
+    const leaving = onLeave ? [view.next('leave', job)] : [];
     await run(job);
     const occasions = [
       ...leaving,
       ...(everySeconds === undefined ? [] : [seconds(everySeconds)]),
-      ...(onReturn ? [view.next('return')] : []),
+      ...(onReturn ? [view.next('return', job)] : []),
     ];
     if (occasions.length === 0) return;
     occasion = await Promise.race(occasions);
