@@ -25,6 +25,9 @@ test('a report takes at most fifty errors along, and gives back what it could no
   answerWith(store, { report: () => 'FULL' });
   expect(await sendDeviceReport(services)).toMatchObject({ status: 'failed' });
   expect([services.errorLog.pendingErrorCount, loadTelemetrySettings(database).lastSentAt]).toEqual([80, null]);
+  const changes = database.totalChangeCount();
+  await reportWhenDue(services);
+  expect(database.totalChangeCount()).toBe(changes);
 
   const asked = answerWith(store, { report: () => ({}) });
   const [first, second] = await Promise.all([sendDeviceReport(services), sendDeviceReport(services)]);

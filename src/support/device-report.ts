@@ -51,7 +51,9 @@ export async function sendDeviceReport(
   } catch (error) {
     errorLog.mergeEventCounts();
     const message = errorText(error);
-    saveTelemetrySettings(database, { lastError: message.slice(0, 300) });
+    const lastError = message.slice(0, 300);
+    // Without a connection it fails every minute, and screens read again after each change.
+    if (loadTelemetrySettings(database).lastError !== lastError) saveTelemetrySettings(database, { lastError });
     return { status: 'failed', message };
   } finally {
     sending.delete(services);
