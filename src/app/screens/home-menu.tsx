@@ -22,7 +22,7 @@ import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx'
 import { HomeMenuButton } from './home-menu-button.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
-import { StorageNotice } from './storage-notice.tsx';
+import { StorageNotice, useIsStorageAtRisk } from './storage-notice.tsx';
 import { WorkshopNow } from './workshop-now.tsx';
 
 /** The first screen of the front desk and of the owner: how the day goes, and a tile for everything there is to open. */
@@ -33,6 +33,8 @@ export function HomeMenu(store: StoreFacts) {
   const home = useReadByTheClock(call.workshop.loadWorkshopHome);
   const dueCount = useRead(call.workshop.countDueVehicles) ?? 0;
   const mapReminder = useRead(call.directory.loadMapReminder);
+  // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
+  const isStorageAtRisk = useIsStorageAtRisk();
   const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
   const position = positionLabel(session.systemRole, session.roleName);
   return (
@@ -44,7 +46,7 @@ export function HomeMenu(store: StoreFacts) {
       {/* Together: what came later would push a tile away from under a finger. */}
       {drawer && home && mapReminder !== undefined && (
         <>
-          {session.systemRole === 'OWNER' && <StorageNotice />}
+          {session.systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
           {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
           <DrawerCards notices={drawer} />
           <WorkshopNow {...home} dueCount={dueCount} />

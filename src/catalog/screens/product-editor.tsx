@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
@@ -35,8 +35,7 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
     draft: `product ${editor.form.itemId ?? (editor.form.isPackage ? 'package' : 'goods')}`,
   });
   const { busy, values } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   const { units, categories, showsCost } = editor;
   const { isPackage } = values;

@@ -1,10 +1,17 @@
-import { useLeaveCheck, useNavigator } from 'kovani_mobile_ui';
+import { useLeaveCheck, useNavigator, useStayOpen } from 'kovani_mobile_ui';
 import { ConfirmDialog } from './confirm-dialog.tsx';
 
-/** A stray tap on "back" must not throw away a long form: while it has changes, leaving it is asked for. */
-export function useUnsavedCheck(hasChanges: boolean, question = usualQuestion): void {
+/** What a form knows of itself, or whatever else somebody fills in. */
+interface Unsaved {
+  busy: boolean;
+  isChanged: boolean;
+}
+
+/** A stray tap on "back" must not throw away a long form: with changes it asks first, and while it saves it stays. */
+export function useUnsavedCheck({ busy, isChanged }: Unsaved, question = usualQuestion): void {
   const { showDialog } = useNavigator();
-  useLeaveCheck(hasChanges, async () => (await showDialog<boolean>(question)) === false);
+  useStayOpen(busy);
+  useLeaveCheck(isChanged && !busy, async () => (await showDialog<boolean>(question)) === false);
 }
 
 const usualQuestion = (

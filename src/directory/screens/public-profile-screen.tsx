@@ -3,7 +3,7 @@ import ExpandMore from '@mui/icons-material/ExpandMore';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -53,8 +53,7 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
     },
   });
   const { busy, values, problemCount } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   return (
     <Screen

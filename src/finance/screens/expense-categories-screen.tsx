@@ -35,7 +35,7 @@ function CategoryList({ stored }: { stored: ExpenseCategory[] }) {
     { savedText: 'Kategori disimpan' },
   );
   const { busy, values } = form;
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   const { categories } = values;
   const change = (place: number, removed: number, ...added: ExpenseCategory[]) =>

@@ -6,7 +6,7 @@ import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
@@ -76,8 +76,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
     }),
   });
   const { busy, field, values, change } = form;
-  useStayOpen(busy);
-  useUnsavedCheck((form.isChanged || photo !== null) && !busy);
+  useUnsavedCheck({ busy, isChanged: form.isChanged || photo !== null });
 
   return (
     <Screen

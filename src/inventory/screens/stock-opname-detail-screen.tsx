@@ -39,7 +39,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
   );
   const [search, setSearch] = useState('');
   const { save, post, openMenu, busy } = useOpnameSteps(opname, typed, ({ name }) => setSearch(name));
-  useUnsavedCheck(isEditable && edits !== noEdits && !busy, unsavedQuestion);
+  useUnsavedCheck({ busy, isChanged: isEditable && edits !== noEdits }, unsavedQuestion);
 
   const counted = lines.filter((line) => countText(line, edits[line.id] ?? noEdit).trim() !== '').length;
   return (

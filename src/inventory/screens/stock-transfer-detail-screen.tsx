@@ -5,7 +5,7 @@ import Button from '@mui/material/Button';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
-import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useStayOpen } from 'kovani_mobile_ui';
+import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { parseQtyMilli } from '../../catalog/quantities.ts';
 import { validationError } from '../../core/errors.ts';
 import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
@@ -65,8 +65,7 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
     showMessage(cameBack ? `Dibatalkan — stok kembali ke ${fromName}` : 'Draf dibatalkan');
   });
   const busy = arrival.busy || sending.busy || cancelling.busy;
-  useStayOpen(busy);
-  useUnsavedCheck(canReceive && arrival.isChanged && !busy);
+  useUnsavedCheck({ busy, isChanged: canReceive && arrival.isChanged });
   const nextStep = canSend
     ? { id: 'transfer-send-stock', label: 'Kirim', icon: <Truck />, take: () => sending.run() }
     : canReceive && { id: 'transfer-receive-stock', label: 'Terima', icon: <Arrived />, take: () => arrival.submit() };

@@ -2,7 +2,7 @@ import Save from '@mui/icons-material/SaveOutlined';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { parseQtyMilli } from '../../catalog/quantities.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../../catalog/variant-rows.ts';
 import { validationError } from '../../core/errors.ts';
@@ -57,8 +57,7 @@ export function StockTransferFormScreen() {
     { savedText: 'Draf transfer dibuat', draft: 'stock-transfer' },
   );
   const chosen = Object.values(form.values.quantities).filter(({ text }) => text.trim() !== '').length;
-  useStayOpen(form.busy);
-  useUnsavedCheck(form.isChanged && !form.busy);
+  useUnsavedCheck(form);
   return (
     <Screen
       title={offer && `Transfer dari ${offer.fromName}`}

@@ -2,7 +2,7 @@ import Check from '@mui/icons-material/Check';
 import Box from '@mui/material/Box';
 import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
-import { MaxWidthContainer, Screen, useClose, useNavigator, useStayOpen, useWideLayout } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, useClose, useNavigator, useWideLayout } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -52,8 +52,7 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   const form = useForm<GoodsReceiptForm>({ ...start.form, id }, post, { draft: 'goods-receipt' });
   const { busy, values } = form;
   const isPosted = useRead(call.purchasing.isReceiptPosted, values.id) === true && !busy;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy && !isPosted);
+  useUnsavedCheck({ busy, isChanged: form.isChanged && !isPosted });
 
   const goods = useReceiptGoods(form);
   const preview = previewGoodsReceipt(values);

@@ -12,7 +12,6 @@ import {
   Screen,
   SectionHeader,
   useClose,
-  useStayOpen,
   useWideLayout,
 } from 'kovani_mobile_ui';
 import { useState } from 'react';
@@ -62,8 +61,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
     close(await call.sales.refundSale({ saleId, items, method, reason, idempotencyKey, supervisorCredentials }));
   });
   const { busy } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(items.length > 0 && !busy);
+  useUnsavedCheck({ busy, isChanged: items.length > 0 });
   if (!sale) return <Screen title="Retur" />;
 
   const { number, lines, openDebt, needsApproval, preview } = sale;

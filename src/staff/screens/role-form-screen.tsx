@@ -1,7 +1,7 @@
 import Alert from '@mui/material/Alert';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
 import { allPermissions, permissions as permissionLabels } from '../../core/config/roles.ts';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
@@ -34,8 +34,7 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
   );
   const { busy, change } = form;
   const { permissions } = form.values;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   const mayChange = (key: string) =>
     editor?.systemRole === 'OWNER' || editor?.permissions.includes(key) || permissions.includes(key);

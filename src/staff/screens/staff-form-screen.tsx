@@ -1,6 +1,6 @@
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
 import { useStaffShiftOffer } from '../../cash/screens/use-staff-shift-offer.tsx';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
@@ -65,8 +65,7 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     else close();
   });
   const { busy, values, field, toggle, change } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   const systemRoleOf = (roleId: string | null) => roles.find(({ id }) => id === roleId)?.systemRole ?? null;
   const systemRole = systemRoleOf(values.roleId);

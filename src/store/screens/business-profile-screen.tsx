@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
 import { bpsToPercentText, percentTextToBps } from '../../core/percent-text.ts';
 import { call } from '../../core/screens/call.ts';
@@ -62,8 +62,7 @@ function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
   };
   const form = useForm(fieldsOf(profile.settings), save, { savedText: 'Profil disimpan' });
   const { busy, field } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   return (
     <Screen

@@ -1,6 +1,6 @@
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { DecimalField, SwitchRow } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
@@ -41,8 +41,7 @@ function OutletForm({ outlet, managers }: StoredForm) {
     { savedText: 'Cabang disimpan' },
   );
   const { busy, values } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   const isMain = outlet?.is_default === 1;
   const isStore = values.type === 'STORE';

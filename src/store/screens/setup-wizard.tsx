@@ -5,7 +5,7 @@ import CardContent from '@mui/material/CardContent';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { type FormEvent, useState } from 'react';
 import {
   normalizeUsername,
@@ -89,8 +89,7 @@ export function SetupWizard() {
   const known: Fields = { ...emptyFields, showsOnMap: true, ...usualMapAnswers(mode) };
   const form = useForm(known, create, { check: checkFields });
   const { busy, field } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (termsAccepted) void form.submit();

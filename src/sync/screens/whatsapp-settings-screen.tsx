@@ -5,7 +5,7 @@ import CircularProgress from '@mui/material/CircularProgress';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
@@ -61,8 +61,7 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
   };
   const form = useForm(known, save, { savedText: 'Pengaturan WhatsApp disimpan' });
   const { busy, field, values } = form;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
   return (
     <Screen
       title={title}

@@ -76,7 +76,7 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
     savedText: 'Paket disimpan',
   });
   const { parts } = form.values;
-  useUnsavedCheck(!form.busy && JSON.stringify(form.values) !== JSON.stringify(known));
+  useUnsavedCheck({ busy: form.busy, isChanged: JSON.stringify(form.values) !== JSON.stringify(known) });
 
   const add = async () => {
     const row = await push<CatalogVariantRow>(<PackagePartPicker />);

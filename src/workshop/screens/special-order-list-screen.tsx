@@ -1,16 +1,13 @@
 import Chat from '@mui/icons-material/ChatOutlined';
 import Parcel from '@mui/icons-material/Inventory2Outlined';
 import Button from '@mui/material/Button';
-import DialogActions from '@mui/material/DialogActions';
-import DialogContent from '@mui/material/DialogContent';
-import DialogContentText from '@mui/material/DialogContentText';
-import DialogTitle from '@mui/material/DialogTitle';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
-import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
+import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilliText } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { TextDialog } from '../../core/screens/text-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLinks } from '../../core/screens/use-links.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -66,7 +63,14 @@ function SupplierButtons({ lines }: { lines: readonly WaitingPartLine[] }) {
   const write = useAction(async (supplierId: string) => {
     const { text, phone } = await call.workshop.supplierOrderMessage(supplierId);
     if (phone) await openWhatsAppChat(phone, text);
-    else await showDialog(<SupplierMessageDialog text={text} />);
+    else
+      await showDialog(
+        <TextDialog
+          title="Pesanan ke supplier"
+          text={text}
+          hint="Supplier belum punya nomor HP — salin pesan ini atau telepon langsung."
+        />,
+      );
   });
   const suppliers = new Map(lines.map(({ supplierId, supplierName }) => [supplierId, supplierName ?? '-']));
   const chosen = [...suppliers].flatMap(([id, name]) => (id === null ? [] : [{ id, name }]));
@@ -88,27 +92,6 @@ function SupplierButtons({ lines }: { lines: readonly WaitingPartLine[] }) {
           Pesan ke {name} (WA)
         </Button>
       ))}
-    </>
-  );
-}
-
-function SupplierMessageDialog({ text }: { text: string }) {
-  const close = useClose();
-  return (
-    <>
-      <DialogTitle>Pesanan ke supplier</DialogTitle>
-      <DialogContent>
-        <DialogContentText sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere', userSelect: 'text' }}>
-          {text}
-          {'\n\n'}
-          Supplier belum punya nomor HP — salin pesan ini atau telepon langsung.
-        </DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        <Button variant="contained" onClick={() => close()}>
-          Tutup
-        </Button>
-      </DialogActions>
     </>
   );
 }

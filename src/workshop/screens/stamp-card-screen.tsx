@@ -1,6 +1,6 @@
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { CheckRow, DecimalField, MoneyField } from '../../core/screens/fields.tsx';
@@ -31,8 +31,7 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
     close();
   });
   const { itemIds } = form.values;
-  useStayOpen(form.busy);
-  useUnsavedCheck(form.isChanged && !form.busy);
+  useUnsavedCheck(form);
   return (
     <Screen
       title={title}

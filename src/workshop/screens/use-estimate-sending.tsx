@@ -7,6 +7,7 @@ import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { TextDialog } from '../../core/screens/text-dialog.tsx';
 import { type Action, useAction } from '../../core/screens/use-action.ts';
 import { useLinks } from '../../core/screens/use-links.ts';
 
@@ -34,7 +35,14 @@ export function useEstimateSending(orderId: string): Action<[], void> {
     const { text, phone, queued } = await call.workshop.prepareEstimateSending(orderId, withLink);
     if (queued) showMessage('Estimasi & tautan persetujuan dikirim otomatis lewat WhatsApp');
     else if (phone !== null) await openWhatsAppChat(phone, text);
-    else await showDialog(<EstimateTextDialog text={text} />);
+    else
+      await showDialog(
+        <TextDialog
+          title="Estimasi"
+          text={text}
+          hint="Pelanggan tidak punya nomor HP. Sampaikan langsung atau lewat telepon, lalu tandai jawabannya."
+        />,
+      );
   });
 }
 
@@ -52,27 +60,6 @@ function NotOnServerDialog({ message }: { message: string }) {
         </Button>
         <Button variant="contained" data-testid="estimate-sync" onClick={() => close('sync')}>
           Sinkron sekarang
-        </Button>
-      </DialogActions>
-    </>
-  );
-}
-
-function EstimateTextDialog({ text }: { text: string }) {
-  const close = useClose();
-  return (
-    <>
-      <DialogTitle>Estimasi</DialogTitle>
-      <DialogContent>
-        <DialogContentText sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
-          {text}
-          {'\n\n'}
-          Pelanggan tidak punya nomor HP. Sampaikan langsung atau lewat telepon, lalu tandai jawabannya.
-        </DialogContentText>
-      </DialogContent>
-      <DialogActions>
-        <Button variant="contained" onClick={() => close()}>
-          Tutup
         </Button>
       </DialogActions>
     </>

@@ -1,5 +1,5 @@
 import Stack from '@mui/material/Stack';
-import { MaxWidthContainer, Screen, useClose, useNavigator, useStayOpen } from 'kovani_mobile_ui';
+import { MaxWidthContainer, Screen, useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
@@ -54,8 +54,7 @@ function IntakeFields({ start }: { start: IntakeStart }) {
   const { busy, values } = form;
   const lookup = useRead(call.workshop.lookUpPlate, values.plate);
   const known = lookup?.known?.vehicle ?? null;
-  useStayOpen(busy);
-  useUnsavedCheck(form.isChanged && !busy);
+  useUnsavedCheck(form);
 
   const total = useLinesTotal(values, known?.customer_id ?? null);
   // What a full stamp card takes off is worked out with the order.
