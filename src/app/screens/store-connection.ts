@@ -1,7 +1,7 @@
 import * as Comlink from 'comlink';
 import { useSyncExternalStore } from 'react';
 import { connectStore, hearProgress } from '../../core/screens/call.ts';
-import { readings } from '../../core/screens/use-read.ts';
+import { readAgain } from '../../core/screens/use-read.ts';
 import { resultOf, type StoreEvent, type StoreWorker } from '../../core/worker-protocol.ts';
 import type { LastBackup } from '../../data_io/backup/rescue-store.ts';
 import type { BackupSource } from '../../data_io/backup/restore-backup.ts';
@@ -23,7 +23,7 @@ export class StoreConnection {
     const listener = Comlink.proxy((event: StoreEvent) => {
       if (event.type === 'elsewhere') this.change({ state: 'elsewhere' });
       else if (event.type === 'startAgain') window.location.reload();
-      else if (event.type === 'changed') void readings.invalidateQueries();
+      else if (event.type === 'changed') void readAgain();
       else hearProgress(event.work, event.progress);
     });
     document.addEventListener('visibilitychange', () => store.setInView(!document.hidden));

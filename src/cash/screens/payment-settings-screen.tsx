@@ -7,7 +7,7 @@ import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SwitchRow } from '../../core/screens/fields.tsx';
 import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import { readings, useRead } from '../../core/screens/use-read.ts';
+import { readAgain, useRead } from '../../core/screens/use-read.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { CashierDiscountLimit } from '../../store/screens/cashier-discount-limit.tsx';
 import { ManagedSettings, ManagersOnlyNote } from '../../store/screens/managers-only.tsx';
@@ -23,7 +23,7 @@ export function PaymentSettingsScreen() {
   const change = useAction(async (part: Partial<PaymentSettings>) => {
     await call.cash.updatePaymentSettings(part);
     // The next change is made to a whole list, which must be the one just saved.
-    await readings.invalidateQueries();
+    await readAgain();
   });
   if (!page) return <Screen title={title} />;
   const { settings, qrisPicture, maxCashierDiscountBps } = page;

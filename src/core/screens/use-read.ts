@@ -29,6 +29,15 @@ export const readings = new QueryClient({
 });
 
 /**
+ * Reads again what screens show. A screen that still waits for its first answer would only go on waiting for it, and that
+ * answer is older than the change: so it begins anew.
+ */
+export async function readAgain(): Promise<void> {
+  await readings.cancelQueries();
+  await readings.invalidateQueries();
+}
+
+/**
  * What an operation gives, read again whenever the store changes. Undefined only until the first answer; with other
  * arguments the former answer stays until the new one is there. A failure goes to the screen's error page.
  *
