@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { liveAllowedLocationIds } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -38,8 +38,8 @@ function cashAccount(database: AppDatabase, chosen: string | null): string {
 
 /** The drawer account of an outlet. The main outlet takes over the one from before there were outlets. */
 export function ensureOutletDrawerAccount(database: AppDatabase, locationId: string): string {
-  const account = database.selectOne<Pick<Row<'cash_accounts'>, 'id' | 'location_id' | 'version'>>(
-    `SELECT id, location_id, version FROM cash_accounts
+  const account = database.selectOne<Pick<Row<'cash_accounts'>, 'id' | 'location_id'>>(
+    `SELECT id, location_id FROM cash_accounts
      WHERE type = 'CASH_DRAWER' AND deleted_at IS NULL AND (location_id = ?
        OR location_id IS NULL AND EXISTS (SELECT 1 FROM locations WHERE id = ? AND is_default = 1))
      ORDER BY location_id IS NULL, is_default DESC, created_at, id LIMIT 1`,
@@ -51,8 +51,7 @@ export function ensureOutletDrawerAccount(database: AppDatabase, locationId: str
     return ensureCashAccount(database, { id: `drawer-${locationId}`, name, type: 'CASH_DRAWER', locationId });
   }
   if (account.location_id === null) {
-    const adopted = { location_id: locationId, ...touched(account) };
-    updateWhere(database, 'cash_accounts', adopted, 'id = ?', [account.id]);
+    updateWhere(database, 'cash_accounts', { location_id: locationId }, 'id = ?', [account.id]);
   }
   return account.id;
 }

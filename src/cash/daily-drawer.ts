@@ -89,7 +89,6 @@ function autoCloseDrawer({ database, session }: RequestContext, drawer: Row<'shi
     counted_cash: expectedCash,
     cash_diff: 0,
     note: `${drawer.note}\n${countedAt ? `Ditutup otomatis, dihitung jam ${timeOfDayLabel(countedAt)}` : 'Ditutup otomatis, uang tidak dihitung'}`,
-    updated_at: now,
   };
   updateWhere(database, 'shifts', closed, 'id = ?', [drawer.id]);
   writeAuditLog(database, session.userId, 'CASH_DAY_CLOSE_AUTO', 'shifts', {

@@ -71,7 +71,6 @@ function closeShiftWithCount(
     counted_cash: countedCash,
     cash_diff: diff,
     note: lines.length > 0 ? lines.join('\n') : null,
-    updated_at: now,
   };
   updateWhere(database, 'shifts', closed, 'id = ?', [shift.id]);
   recordAccountTransaction(database, {

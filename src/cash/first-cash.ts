@@ -8,7 +8,6 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { followsShift, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
-import { nowIso } from '../core/time.ts';
 import { canBookCashNow } from './booking-shift.ts';
 import { cashRecordingMode, readCashDeviceSettings, writeCashDeviceSettings } from './cash-settings.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
@@ -62,7 +61,7 @@ function setDailyDrawerOpeningCash(context: RequestContext, amount: number): voi
     if (lastCountOf(database, drawer.id)) {
       throw invalidError('Uang laci sudah dihitung. Bila isinya berbeda, pakai Hitung uang laci.');
     }
-    updateWhere(database, 'shifts', { opening_cash: amount, updated_at: nowIso() }, 'id = ?', [drawer.id]);
+    updateWhere(database, 'shifts', { opening_cash: amount }, 'id = ?', [drawer.id]);
     writeAuditLog(database, session.userId, 'UPDATE', 'shifts', {
       entityId: drawer.id,
       before: { openingCash: drawer.opening_cash },

@@ -53,7 +53,7 @@ export function savePackageComponents(
   requireValidComponents(database, packageVariantId, after);
   if (!isSameContents(before, after)) {
     const live = 'parent_variant_id = ? AND deleted_at IS NULL';
-    updateWhere(database, 'item_components', { deleted_at: now, updated_at: now }, live, [packageVariantId]);
+    updateWhere(database, 'item_components', { deleted_at: now }, live, [packageVariantId]);
     for (const { componentVariantId, qtyMilli } of after) {
       insertRow(database, 'item_components', {
         id: uuidV7(),
@@ -105,7 +105,7 @@ const variantsOfItem = 'SELECT id FROM item_variants WHERE item_id = ?';
 /** For an item that is no package any more. */
 export function deletePackageComponents({ database, now }: ProductSave, itemId: string): void {
   const live = `parent_variant_id IN (${variantsOfItem}) AND deleted_at IS NULL`;
-  updateWhere(database, 'item_components', { deleted_at: now, updated_at: now }, live, [itemId]);
+  updateWhere(database, 'item_components', { deleted_at: now }, live, [itemId]);
 }
 
 export const isUsedInPackage = (database: AppDatabase, itemId: string): boolean =>

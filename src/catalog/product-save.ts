@@ -150,8 +150,8 @@ function keepPackageComponents(save: ProductSave, variantId: string, variantName
 }
 
 /** Sales and stock still name the variant, so its row stays. */
-function archiveVariant({ database, session, now }: ProductSave, variantId: string): void {
-  const change = { archived: true, is_default: false, updated_at: now };
+function archiveVariant({ database, session }: ProductSave, variantId: string): void {
+  const change = { archived: true, is_default: false };
   updateWhere(database, 'item_variants', change, 'id = ?', [variantId]);
   writeAuditLog(database, session.userId, 'ARCHIVE', 'item_variants', { entityId: variantId });
 }

@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -47,10 +47,10 @@ function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what:
 
 export function saveItem(save: ProductSave, stored: Row<'items'> | null, product: ProductInput): string {
   const { database, session, now } = save;
-  const columns = { ...itemColumns(product), updated_at: now };
+  const columns = itemColumns(product);
   const id = stored?.id ?? product.newId ?? uuidV7();
-  if (stored) updateWhere(database, 'items', { ...columns, ...touched(stored, now) }, 'id = ?', [id]);
-  else insertRow(database, 'items', { id, ...columns, created_at: now });
+  if (stored) updateWhere(database, 'items', columns, 'id = ?', [id]);
+  else insertRow(database, 'items', { id, ...columns, created_at: now, updated_at: now });
 
   const after = itemSnapshot(findItem(database, id) as Row<'items'>);
   if (stored) {
@@ -113,13 +113,12 @@ export function saveVariant(
     cost_price: costPrice,
     is_default: values.isDefault,
     archived: false,
-    updated_at: now,
   };
   const newId = product.newId ? stableTextId(`${product.newId}|${name}`) : uuidV7();
   const id = stored?.id ?? newId;
   if (stored) {
     if (hasStockHistory(database, id)) requireHistoryKept(stored, product, { ...values, costPrice });
-    updateWhere(database, 'item_variants', { ...columns, ...touched(stored, now) }, 'id = ?', [id]);
+    updateWhere(database, 'item_variants', columns, 'id = ?', [id]);
     if (sellPrice !== stored.sell_price || costPrice !== stored.cost_price) {
       writeAuditLog(database, session.userId, 'PRICE_CHANGE', 'item_variants', {
         entityId: id,
@@ -129,7 +128,7 @@ export function saveVariant(
     }
     if (costPrice !== stored.cost_price) refreshParentCosts(database, id);
   } else {
-    insertRow(database, 'item_variants', { id, item_id: itemId, ...columns, created_at: now });
+    insertRow(database, 'item_variants', { id, item_id: itemId, ...columns, created_at: now, updated_at: now });
   }
   if (values.initialStockMilli > 0) {
     recordStockMovement(database, {

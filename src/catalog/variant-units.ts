@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -78,30 +78,24 @@ export function saveVariantUnits(
   });
 
   const savedIds = units.map(({ id: storedId, unitId, factorMilli, barcode, sellPrice }) => {
+    const columns = { unit_id: unitId, factor_milli: factorMilli, barcode, sell_price: sellPrice };
     if (storedId !== null) {
-      database.execute(
-        'UPDATE variant_units SET unit_id = ?, factor_milli = ?, barcode = ?, sell_price = ?, for_sale = 1, for_purchase = 1, updated_at = ?, version = version + 1 WHERE id = ?',
-        [unitId, factorMilli, barcode, sellPrice, now, storedId],
-      );
+      const change = { ...columns, for_sale: true, for_purchase: true };
+      updateWhere(database, 'variant_units', change, 'id = ?', [storedId]);
       return storedId;
     }
     const id = uuidV7();
     insertRow(database, 'variant_units', {
       id,
       variant_id: variantId,
-      unit_id: unitId,
-      factor_milli: factorMilli,
-      barcode,
-      sell_price: sellPrice,
+      ...columns,
       created_at: now,
       updated_at: now,
     });
     return id;
   });
-  database.execute(
-    'UPDATE variant_units SET deleted_at = ?, updated_at = ?, version = version + 1 WHERE variant_id = ? AND deleted_at IS NULL AND id NOT IN (SELECT value FROM json_each(?))',
-    [now, now, variantId, JSON.stringify(savedIds)],
-  );
+  const missing = 'variant_id = ? AND deleted_at IS NULL AND id NOT IN (SELECT value FROM json_each(?))';
+  updateWhere(database, 'variant_units', { deleted_at: now }, missing, [variantId, JSON.stringify(savedIds)]);
 
   const before = stored.map(unitSnapshot);
   const after = loadVariantUnits(save, variantId).map(unitSnapshot);

@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -73,7 +73,7 @@ export function saveCommissionRule(context: RequestContext, ruleId: string | nul
       return id;
     }
     const before = requireRule(database, ruleId);
-    updateWhere(database, 'commission_rules', { ...saved, ...touched(before) }, 'id = ?', [ruleId]);
+    updateWhere(database, 'commission_rules', saved, 'id = ?', [ruleId]);
     writeAuditLog(database, session.userId, 'UPDATE', 'commission_rules', { entityId: ruleId, before, after });
     return ruleId;
   });
@@ -84,7 +84,7 @@ export function deleteCommissionRule({ database, session }: RequestContext, rule
   runInTransaction(database, () => {
     const before = requireRule(database, ruleId);
     const now = nowIso();
-    updateWhere(database, 'commission_rules', { deleted_at: now, ...touched(before, now) }, 'id = ?', [ruleId]);
+    updateWhere(database, 'commission_rules', { deleted_at: now }, 'id = ?', [ruleId]);
     writeAuditLog(database, session.userId, 'DELETE', 'commission_rules', { entityId: ruleId, before });
   });
 }

@@ -39,7 +39,7 @@ export function voidCommissionPayout(context: RequestContext, payoutId: string, 
     }
     releasePayoutTips(context, payoutId, now);
     const expenseId = payout.expense_id ?? expense?.id ?? null;
-    const voided = { voided_at: now, void_reason: reason, expense_id: expenseId, updated_at: now };
+    const voided = { voided_at: now, void_reason: reason, expense_id: expenseId };
     updateWhere(database, 'commission_payouts', voided, 'id = ?', [payoutId]);
     writeAuditLog(database, session.userId, 'VOID', 'commission_payouts', {
       entityId: payoutId,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateKeepingTime } from '../core/database/rows.ts';
 import { schemaContract } from '../core/schema/contract.ts';
 import { readSyncFlag, setSyncFlag } from '../core/sync-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -176,7 +176,7 @@ test('an ordinary run looks only at customers that changed', () => {
   autoMergeCustomers(database);
   // It comes from another device and is older than what was seen last, so that only the id leads to it.
   setSyncFlag(database, 'applying', '1');
-  updateWhere(database, 'customers', { phone: '0812345678' }, "id = 'b'", []);
+  updateKeepingTime(database, 'customers', { phone: '0812345678' }, "id = 'b'", []);
   expect(autoMergeCustomers(database)).toMatchObject({ merged: 0 });
   expect(autoMergeCustomers(database, { ids: ['b'] })).toMatchObject({ merged: 1 });
 });

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { stableTextId } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
@@ -97,8 +97,7 @@ function mergeInto(database: AppDatabase, survivor: Customer, others: readonly C
   const change = valuesForSurvivor(survivor, others);
   const updated = Object.keys(change).map(camelCase).sort();
   if (updated.length > 0) {
-    const row = { ...change, ...touched(survivor, now) };
-    updateWhere(database, 'customers', row, 'id = ?', [survivor.id]);
+    updateWhere(database, 'customers', change, 'id = ?', [survivor.id]);
   }
   const mainName = change.name ?? survivor.name;
   for (const customer of others) {
@@ -108,7 +107,6 @@ function mergeInto(database: AppDatabase, survivor: Customer, others: readonly C
     const row = {
       merged_into: survivor.id,
       member_no: gaveNumber ? null : memberNo,
-      ...touched(customer, now),
     };
     writeAndRecount(database, new Map([['customers', [id]]]), () =>
       updateWhere(database, 'customers', row, 'id = ?', [id]),

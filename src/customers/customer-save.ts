@@ -1,7 +1,7 @@
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -66,8 +66,7 @@ export function updateCustomer(context: RequestContext, id: string, input: Custo
       ? {}
       : { phone: stored.phone, address: stored.address, email: null, birthDate: null };
     const values = { name, ...checkedValues(database, { ...input, ...contacts }, id) };
-    const change = { ...values, ...touched(stored) };
-    updateWhere(database, 'customers', change, 'id = ?', [id]);
+    updateWhere(database, 'customers', values, 'id = ?', [id]);
     writeAuditLog(database, session.userId, 'UPDATE', 'customers', { entityId: id, before: stored, after: values });
     autoMergeCustomers(database, { ids: [id] });
   });

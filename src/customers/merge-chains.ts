@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { stableTextId } from '../core/ids.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
 import { syncDeviceCode, writeSilently } from '../core/sync-settings.ts';
@@ -49,11 +50,7 @@ function redirectMerged(
   reason: 'MERGE_REPOINT' | 'CHAIN_FIX',
 ): void {
   writeAndRecount(database, new Map([['customers', [customerId]]]), () =>
-    database.execute('UPDATE customers SET merged_into = ?, updated_at = ?, version = version + 1 WHERE id = ?', [
-      toId,
-      now,
-      customerId,
-    ]),
+    updateWhere(database, 'customers', { merged_into: toId }, 'id = ?', [customerId]),
   );
   database.execute(
     'INSERT OR IGNORE INTO customer_chain_fixes (id, customer_id, old_merged_into, new_merged_into, at, location_id, device_code, reason) VALUES (?, ?, ?, ?, ?, ?, ?, ?)',

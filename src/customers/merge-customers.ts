@@ -1,7 +1,7 @@
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -88,9 +88,9 @@ export function mergeCustomers(context: RequestContext, mainId: string, mergedId
     const { change, filled } = emptyFieldsFilled(main, merged);
     const memberNo = change.member_no ? null : merged.member_no;
     // The number leaves the one record before it comes to the other: no two may have it.
-    const followed = { merged_into: mainId, member_no: memberNo, ...touched(merged, now) };
+    const followed = { merged_into: mainId, member_no: memberNo };
     updateWhere(database, 'customers', followed, 'id = ?', [mergedId]);
-    updateWhere(database, 'customers', { ...change, ...touched(main, now) }, 'id = ?', [mainId]);
+    updateWhere(database, 'customers', change, 'id = ?', [mainId]);
     const mergedBefore = repairMergeChains(database, mergedId, mainId, now);
 
     const amounts = Object.entries({ credit, points, mergedBefore }).filter(([, amount]) => amount !== 0);

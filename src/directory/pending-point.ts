@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, fail } from '../core/errors.ts';
 import type { GpsPoint } from '../core/places/geo-point.ts';
@@ -72,7 +72,7 @@ export function decidePendingPoint(
       location_source: after.locationSource,
       location_accuracy_m: after.locationAccuracyM,
     };
-    const change = { ...nothingPending, ...approved, ...touched(outlet) };
+    const change = { ...nothingPending, ...approved };
     updateWhere(database, 'locations', change, 'id = ?', [locationId]);
     if (approve) markPublicProfileDue(database);
     const { latE6: latitudeE6, lngE6: longitudeE6, accuracyM, senderId: by, senderName } = pending;

@@ -1,5 +1,5 @@
 import { allowedLocationIds } from '../core/access.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, validationError } from '../core/errors.ts';
 import { deviceOutletIdOrNull } from '../core/location.ts';
@@ -49,7 +49,6 @@ export function proposePendingPoint(context: RequestContext, locationId: string,
         pending_point_accuracy_m: accuracyM,
         pending_point_by: session.userId,
         pending_point_at: now,
-        ...touched(outlet, now),
       },
       'id = ?',
       [locationId],

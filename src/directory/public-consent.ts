@@ -1,4 +1,4 @@
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -22,7 +22,7 @@ export function confirmPublicConsent(context: RequestContext, locationId: string
   return runInTransaction(database, () => {
     const outlet = requireOutletRow(database, locationId, 'Outlet');
     if (!needsConsentRenewal(outlet)) return false;
-    const change = { public_consent_version: consentVersion, ...touched(outlet) };
+    const change = { public_consent_version: consentVersion };
     updateWhere(database, 'locations', change, 'id = ?', [locationId]);
     return true;
   });

@@ -1,7 +1,8 @@
 import { writeAuditLog } from '../core/audit.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isoUtc, nowIso } from '../core/time.ts';
+import { isoUtc } from '../core/time.ts';
 import { mostPublicPrices } from './publishing/public-prices.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
 
@@ -48,18 +49,11 @@ export function topSellingItemIds(context: RequestContext): string[] {
 export function setPublicPriceItems({ database, session }: RequestContext, itemIds: readonly string[]): number {
   const chosen = [...new Set(itemIds)].slice(0, mostPublicPrices);
   runInTransaction(database, () => {
-    const now = nowIso();
-    database.execute(
-      `UPDATE items SET public_price = 0, public_sort = NULL, updated_at = ?, version = version + 1
-       WHERE public_price = 1 AND deleted_at IS NULL AND id NOT IN (SELECT value FROM json_each(?))`,
-      [now, JSON.stringify(chosen)],
-    );
+    const others = 'public_price = 1 AND deleted_at IS NULL AND id NOT IN (SELECT value FROM json_each(?))';
+    updateWhere(database, 'items', { public_price: false, public_sort: null }, others, [JSON.stringify(chosen)]);
     for (const [place, id] of chosen.entries()) {
-      database.execute(
-        `UPDATE items SET public_price = 1, public_sort = ?1, updated_at = ?2, version = version + 1
-         WHERE id = ?3 AND deleted_at IS NULL AND (public_price = 0 OR public_sort IS NOT ?1)`,
-        [place, now, id],
-      );
+      const differs = 'id = ? AND deleted_at IS NULL AND (public_price = 0 OR public_sort IS NOT ?)';
+      updateWhere(database, 'items', { public_price: true, public_sort: place }, differs, [id, place]);
     }
     writeAuditLog(database, session.userId, 'UPDATE', 'items', {
       entityId: 'public_price',

@@ -1,4 +1,4 @@
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, validationError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -43,7 +43,7 @@ export function saveMapProfile(
     const stored = new Map(Object.entries(outlet));
     if (Object.entries(change).every(([column, value]) => stored.get(column) === value)) return false;
 
-    updateWhere(database, 'locations', { ...change, ...touched(outlet, now) }, 'id = ?', [locationId]);
+    updateWhere(database, 'locations', change, 'id = ?', [locationId]);
     const after = requireOutletRow(database, locationId);
     auditProfileChange(context, locationId, {
       before: { ...roughPoint(before), ...(address !== undefined && { address: outlet.address }) },

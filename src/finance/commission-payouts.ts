@@ -8,6 +8,6 @@ export function voidPayoutsOfExpense(context: RequestContext, expenseId: string,
   const unpaid = 'expense_id = ? AND voided_at IS NULL';
   const payouts = database.selectAll<{ id: string }>(`SELECT id FROM commission_payouts WHERE ${unpaid}`, [expenseId]);
   for (const { id } of payouts) releasePayoutTips(context, id, at);
-  const voided = { voided_at: at, void_reason: reason, updated_at: at };
+  const voided = { voided_at: at, void_reason: reason };
   updateWhere(database, 'commission_payouts', voided, unpaid, [expenseId]);
 }

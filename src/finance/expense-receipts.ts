@@ -2,7 +2,6 @@ import { updateWhere } from '../core/database/rows.ts';
 import { AppError, notFoundError } from '../core/errors.ts';
 import { fetchSentPhoto, sendPhoto } from '../core/photos/photo-server.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { nowIso } from '../core/time.ts';
 
 const serverPath = '/api/v1/storefront/assets';
 /** Stands before the name under which the server has the photo. */
@@ -24,7 +23,7 @@ export async function sendExpenseReceipt(context: RequestContext, expenseId: str
   if (photo.length > mostBytes) throw new AppError('FILE_TOO_LARGE', 'Foto terlalu besar (maks. 8 MB)');
   const name = `receipt-${expenseId}`;
   await sendPhoto(services.serverAccess, serverPath, name, photo);
-  updateWhere(database, 'expenses', { photo_url: assetMark + name, updated_at: nowIso() }, hasNone, expense);
+  updateWhere(database, 'expenses', { photo_url: assetMark + name }, hasNone, expense);
 }
 
 export async function fetchExpenseReceipt({ services }: RequestContext, photoUrl: string): Promise<Uint8Array> {

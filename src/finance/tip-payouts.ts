@@ -1,7 +1,7 @@
 import { type MoneyDirection, recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer, bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
 import { hasPermission } from '../core/access.ts';
-import { hasTable, touched, updateWhere } from '../core/database/rows.ts';
+import { hasTable, updateWhere } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 
@@ -39,7 +39,7 @@ export function releasePayoutTips(context: RequestContext, payoutId: string, at:
     const isReturn = tip.method === 'RETURN';
     if (isReturn && tip.voided_at !== null) continue;
     const released = isReturn ? { voided_at: at } : { payout_id: null };
-    updateWhere(database, 'sale_tips', { ...released, ...touched(tip, at) }, 'id = ?', [tip.id]);
+    updateWhere(database, 'sale_tips', released, 'id = ?', [tip.id]);
   }
   const paid = database.selectOne<Row<'account_transactions'>>(
     "SELECT * FROM account_transactions WHERE ref_type = 'tip_payout' AND ref_id = ?",

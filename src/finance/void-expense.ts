@@ -39,7 +39,7 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
   const { database, session } = context;
   const { id, number, amount, account_id: accountId } = expense;
   const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
-  updateWhere(database, 'expenses', { voided_at: at, note, updated_at: at }, 'id = ?', [id]);
+  updateWhere(database, 'expenses', { voided_at: at, note }, 'id = ?', [id]);
   recordAccountTransaction(database, {
     id: voidEntryId(id),
     accountId,

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
-import { hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
+import { hasRow, insertRow, updateKeepingTime, updateWhere } from '../core/database/rows.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { listOf, readJson, wholeNumber } from '../core/json.ts';
@@ -80,7 +80,7 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   // A variant has one cost price for all outlets: that of the outlet where it moved last. Its time stays, or a sale
   // would undo the price that another device has just set.
   if (variant && variant.cost_price !== avgCost) {
-    updateWhere(database, 'item_variants', { cost_price: avgCost }, 'id = ?', [variantId]);
+    updateKeepingTime(database, 'item_variants', { cost_price: avgCost }, 'id = ?', [variantId]);
     refreshParentCosts(database, variantId);
   }
   return { avgCost, onHandMilli };
@@ -123,7 +123,7 @@ export function refreshCompositeCost(database: AppDatabase, packageVariantId: st
   const cost = sumComponentCost(componentCostLines(database, [packageVariantId]).get(packageVariantId) ?? []);
   const stored = findCostPrice(database, packageVariantId);
   if (stored && stored.cost_price !== cost) {
-    updateWhere(database, 'item_variants', { cost_price: cost }, 'id = ?', [packageVariantId]);
+    updateKeepingTime(database, 'item_variants', { cost_price: cost }, 'id = ?', [packageVariantId]);
   }
   return cost;
 }

@@ -43,7 +43,7 @@ export function saveOpnameCounts(
       );
       if (database.lastChangeCount() === 0) throw notFoundError('Baris opname');
     }
-    updateWhere(database, 'stock_opnames', { updated_at: nowIso() }, 'id = ?', [opnameId]);
+    updateWhere(database, 'stock_opnames', {}, 'id = ?', [opnameId]);
     writeAuditLog(database, session.userId, 'UPDATE', 'stock_opnames', {
       entityId: opnameId,
       note: `${entries.length} baris dihitung`,
@@ -56,7 +56,7 @@ export function cancelStockOpname(context: RequestContext, opnameId: string): vo
   const { database, session } = context;
   runInTransaction(database, () => {
     const { number } = requireDraftOpname(context, opnameId);
-    updateWhere(database, 'stock_opnames', { status: 'CANCELLED', updated_at: nowIso() }, 'id = ?', [opnameId]);
+    updateWhere(database, 'stock_opnames', { status: 'CANCELLED' }, 'id = ?', [opnameId]);
     writeAuditLog(database, session.userId, 'CANCEL', 'stock_opnames', { entityId: opnameId, after: { number } });
   });
 }
@@ -107,7 +107,7 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
       });
       adjusted++;
     }
-    updateWhere(database, 'stock_opnames', { status: 'POSTED', posted_at: now, updated_at: now }, 'id = ?', [opnameId]);
+    updateWhere(database, 'stock_opnames', { status: 'POSTED', posted_at: now }, 'id = ?', [opnameId]);
     const result = { counted: lines.length, adjusted };
     writeAuditLog(database, session.userId, 'POST', 'stock_opnames', {
       entityId: opnameId,

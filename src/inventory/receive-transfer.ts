@@ -46,7 +46,6 @@ export function receiveStockTransfer(
       {
         status: 'RECEIVED',
         received_at: arrival.at,
-        updated_at: arrival.at,
         note: trimOrNull([note, summary].filter(Boolean).join('\n')),
       },
       'id = ?',

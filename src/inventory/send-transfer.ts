@@ -43,7 +43,7 @@ export function sendStockTransfer(context: RequestContext, transferId: string): 
       });
       updateWhere(database, 'stock_transfer_items', { unit_cost: avgCost }, 'id = ?', [id]);
     }
-    updateWhere(database, 'stock_transfers', { status: 'SENT', sent_at: now, updated_at: now }, 'id = ?', [transferId]);
+    updateWhere(database, 'stock_transfers', { status: 'SENT', sent_at: now }, 'id = ?', [transferId]);
     writeAuditLog(database, session.userId, 'SEND', 'stock_transfers', {
       entityId: transferId,
       before: { status: 'DRAFT' },
@@ -89,7 +89,7 @@ export async function cancelStockTransfer(context: RequestContext, transferId: s
     }
     const now = nowIso();
     if (isOnItsWay) takeGoodsBack(context, transfer, now);
-    updateWhere(database, 'stock_transfers', { status: 'CANCELLED', updated_at: now }, 'id = ?', [transferId]);
+    updateWhere(database, 'stock_transfers', { status: 'CANCELLED' }, 'id = ?', [transferId]);
     writeAuditLog(database, session.userId, 'CANCEL', 'stock_transfers', {
       entityId: transferId,
       before: { status },

@@ -101,7 +101,6 @@ function saveHeldSale(
     customer_id: document.customerId,
     cart_json: cartDocumentToJson(document),
     estimated_total: estimatedTotal,
-    updated_at: now,
   };
   if (heldSaleId !== null) {
     const { kind, status } = getHeldSale(database, heldSaleId);
@@ -117,6 +116,7 @@ function saveHeldSale(
     status: 'OPEN',
     history_json: JSON.stringify([{ at: now, status: 'OPEN', userId: session.userId }]),
     created_at: now,
+    updated_at: now,
     ...cart,
   });
   writeAuditLog(database, session.userId, 'CREATE', 'held_sales', {
@@ -174,7 +174,6 @@ export function completeHeldSale({ database, session }: RequestContext, heldSale
     status: 'COMPLETED',
     sale_id: sale.id,
     history_json: JSON.stringify([...readList(held.history_json, v.unknown()), event]),
-    updated_at: sale.at,
   };
   updateWhere(database, 'held_sales', completed, 'id = ?', [heldSaleId]);
 }

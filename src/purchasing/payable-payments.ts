@@ -72,7 +72,7 @@ export function payPayable(context: RequestContext, payment: CheckedPayment): Pa
     user_id: session.userId,
     created_at: at,
   });
-  updateWhere(database, 'payables', { paid_amount: paidAmount, status, updated_at: at }, 'id = ?', [payableId]);
+  updateWhere(database, 'payables', { paid_amount: paidAmount, status }, 'id = ?', [payableId]);
   recordAccountTransaction(database, {
     id,
     accountId,

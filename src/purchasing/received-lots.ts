@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -61,7 +61,7 @@ function addToStockLot(
     [variantId, locationId, lotNumber, expiresAt],
   );
   if (lot) {
-    const change = { qty_milli: lot.qty_milli + qtyMilli, ...touched(lot) };
+    const change = { qty_milli: lot.qty_milli + qtyMilli };
     updateWhere(database, 'stock_lots', change, 'id = ?', [lot.id]);
     return lot.id;
   }

@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -44,7 +44,7 @@ export function saveSupplier(context: RequestContext, input: SupplierInput, supp
       active: typed.active,
     };
     if (stored) {
-      updateWhere(database, 'suppliers', { ...columns, ...touched(stored) }, 'id = ?', [stored.id]);
+      updateWhere(database, 'suppliers', columns, 'id = ?', [stored.id]);
       const before = supplierRowToJson(stored);
       writeAuditLog(database, session.userId, 'UPDATE', 'suppliers', { entityId: stored.id, before, after });
       return stored.id;
@@ -83,7 +83,7 @@ function checkedInput(input: SupplierInput) {
 export function setSupplierActive({ database, session }: RequestContext, supplierId: string, active: boolean): void {
   runInTransaction(database, () => {
     const stored = requireSupplier(database, supplierId);
-    updateWhere(database, 'suppliers', { active, ...touched(stored) }, 'id = ?', [supplierId]);
+    updateWhere(database, 'suppliers', { active }, 'id = ?', [supplierId]);
     writeAuditLog(database, session.userId, active ? 'ACTIVATE' : 'DEACTIVATE', 'suppliers', {
       entityId: supplierId,
       before: { active: stored.active === 1 },
@@ -98,7 +98,7 @@ export function deleteSupplier({ database, session }: RequestContext, supplierId
     const stored = requireSupplier(database, supplierId);
     const now = nowIso();
     const isUsed = supplierIsUsed(database, supplierId);
-    const change = { active: false, ...touched(stored, now), deleted_at: isUsed ? undefined : now };
+    const change = { active: false, deleted_at: isUsed ? undefined : now };
     updateWhere(database, 'suppliers', change, 'id = ?', [supplierId]);
     if (!isUsed) database.execute('DELETE FROM supplier_products WHERE supplier_id = ?', [supplierId]);
     writeAuditLog(database, session.userId, isUsed ? 'DEACTIVATE' : 'DELETE', 'suppliers', {

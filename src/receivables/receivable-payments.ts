@@ -74,7 +74,7 @@ export function postReceivablePayment(
     });
     const status = remaining > 0 ? 'OPEN' : 'PAID';
     const paidAmount = receivable.paid_amount + amount;
-    updateWhere(database, 'receivables', { paid_amount: paidAmount, status, updated_at: at }, 'id = ?', [receivableId]);
+    updateWhere(database, 'receivables', { paid_amount: paidAmount, status }, 'id = ?', [receivableId]);
     recordAccountTransaction(database, {
       id,
       ...booking,

@@ -2,7 +2,6 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { nowIso } from '../core/time.ts';
 import { writeReceivableNote } from './receivable-notes.ts';
 
 /** Makes a debt smaller without a payment, and notes why. */
@@ -15,7 +14,7 @@ export function creditReceivable(
 ): void {
   const left = amount - credit;
   const status = paid_amount < left ? 'OPEN' : 'PAID';
-  updateWhere(context.database, 'receivables', { amount: left, status, updated_at: at }, 'id = ?', [id]);
+  updateWhere(context.database, 'receivables', { amount: left, status }, 'id = ?', [id]);
   writeReceivableNote(context, id, note, at);
 }
 
@@ -29,5 +28,5 @@ export function refreshSalePaymentState(database: AppDatabase, saleId: string): 
   if (!sale) return;
   const due = Math.max(0, sale.owed);
   const payment_status = due === 0 ? 'PAID' : sale.total - due < 1 ? 'UNPAID' : 'PARTIAL';
-  updateWhere(database, 'sales', { due_amount: due, payment_status, updated_at: nowIso() }, 'id = ?', [saleId]);
+  updateWhere(database, 'sales', { due_amount: due, payment_status }, 'id = ?', [saleId]);
 }

@@ -122,7 +122,7 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
     created_at: at,
   });
   // Before the hooks: a customer's tier follows from what the sales are worth after their returns.
-  updateWhere(database, 'sales', { refunded_total: sale.refunded_total + total, updated_at: at }, 'id = ?', [saleId]);
+  updateWhere(database, 'sales', { refunded_total: sale.refunded_total + total }, 'id = ?', [saleId]);
   if (openReceivable && receivableCredit > 0) {
     const note = `Dikurangi retur ${number} sebesar ${receivableCredit}`;
     creditReceivable(context, openReceivable, receivableCredit, at, note);

@@ -36,7 +36,7 @@ export function voidSale(
     const sale = getSale(database, saleId);
     const approvedBy = approveVoid(context, sale, approval);
     const at = nowIso();
-    const cancelled = { status: 'CANCELLED', note: `Void: ${reason}`, updated_at: at };
+    const cancelled = { status: 'CANCELLED', note: `Void: ${reason}` };
     updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [saleId]);
     const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ? ORDER BY rowid', [
       saleId,
@@ -51,7 +51,7 @@ export function voidSale(
       "SELECT id FROM loyalty_vouchers WHERE used_sale_id = ? AND status = 'USED' ORDER BY rowid",
       [saleId],
     );
-    const voided = { status: 'VOIDED', voided_at: at, voided_by: approvedBy, void_reason: reason, updated_at: at };
+    const voided = { status: 'VOIDED', voided_at: at, voided_by: approvedBy, void_reason: reason };
     updateWhere(database, 'sales', voided, 'id = ?', [saleId]);
     for (const hook of saleHooks()) hook.afterSaleVoided?.(context, sale, items, at);
 

@@ -71,7 +71,7 @@ export function changeOrderLines(
           `"${line.description}" sudah diputuskan pelanggan — harga & jumlahnya tidak bisa diubah. Tambahkan sebagai item baru.`,
         );
       }
-      updateWhere(database, 'service_order_lines', { ...difference, updated_at: now }, 'id = ?', [id]);
+      updateWhere(database, 'service_order_lines', difference, 'id = ?', [id]);
       isChanged = true;
     }
     for (const line of before.filter(({ id }) => remove.includes(id))) {
@@ -141,7 +141,7 @@ function noteChangedLines(
     after.estimate_total = total;
   }
   if (Object.keys(after).length > 0) {
-    updateWhere(database, 'service_orders', { ...after, updated_at: now }, 'id = ?', [order.id]);
+    updateWhere(database, 'service_orders', after, 'id = ?', [order.id]);
   }
   addServiceOrderEvent(context, order.id, { at: now, note: 'Data order diperbarui' });
   writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {

@@ -57,7 +57,6 @@ export function changeServiceOrderStatus(
     const status = missing.length > 0 ? 'WAITING_PARTS' : wanted;
     const change = {
       status,
-      updated_at: now,
       ...(status === 'READY' && { ready_at: now }),
       ...(status === 'ESTIMATE' && { estimate_total: estimateTotalOfLines(serviceOrderLines(database, orderId)) }),
     };

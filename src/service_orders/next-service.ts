@@ -1,6 +1,6 @@
 import { vehicleModeOfType } from '../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
@@ -54,7 +54,7 @@ export function saveNextServiceAtReady(database: AppDatabase, order: ServiceOrde
       service_advice_order_id: order.id,
     };
     const reminder = { next_service_date: next.date, next_service_km: next.km };
-    updateWhere(database, 'vehicles', { ...reminder, ...advice, ...touched(vehicle, now) }, 'id = ?', [vehicle.id]);
+    updateWhere(database, 'vehicles', { ...reminder, ...advice }, 'id = ?', [vehicle.id]);
   }
   return details_json;
 }

@@ -62,7 +62,7 @@ export function postOrderDeposit(
     });
     addCustomerCredit(context, { ...booking, customerId: order.customer_id, kind: 'TOPUP', note: what });
     const depositAmount = order.deposit_amount + amount;
-    updateWhere(database, 'service_orders', { deposit_amount: depositAmount, updated_at: now }, 'id = ?', [id]);
+    updateWhere(database, 'service_orders', { deposit_amount: depositAmount }, 'id = ?', [id]);
     addServiceOrderEvent(context, id, { at: now, note: `DP diterima Rp ${groupThousands(amount)} (${method})` });
     writeAuditLog(database, session.userId, 'DEPOSIT', 'service_orders', {
       entityId: id,

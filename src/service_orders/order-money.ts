@@ -49,6 +49,6 @@ export function payBackFromBalance(
     amount,
     userId: session.userId,
   });
-  updateWhere(database, 'service_orders', { deposit_amount: deposit_amount - amount, updated_at: at }, 'id = ?', [id]);
+  updateWhere(database, 'service_orders', { deposit_amount: deposit_amount - amount }, 'id = ?', [id]);
   return amount;
 }

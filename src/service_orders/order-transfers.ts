@@ -1,7 +1,7 @@
 import { allowedLocationIds } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, notFoundError, validationError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -125,7 +125,7 @@ export function cancelOrderTransfer(context: RequestContext, transferId: string)
     const { order_id: orderId, from_location_id: from, to_location_id: toLocationId } = transfer;
     requireOutlet(context, from, 'Outlet asal di luar akses Anda');
     const now = nowIso();
-    const cancelled = { status: 'CANCELLED', cancelled_at: now, ...touched(transfer, now) };
+    const cancelled = { status: 'CANCELLED', cancelled_at: now };
     updateWhere(database, 'service_order_transfers', cancelled, 'id = ?', [transferId]);
     addServiceOrderEvent(context, orderId, {
       at: now,
@@ -142,10 +142,10 @@ function receiveOrder(context: RequestContext, transfer: Row<'service_order_tran
   const { database, session } = context;
   const { id, order_id: orderId, from_location_id: from, to_location_id: target } = transfer;
   const received = { status: 'RECEIVED', received_by_user_id: session.userId, received_at: now };
-  updateWhere(database, 'service_order_transfers', { ...received, ...touched(transfer, now) }, 'id = ?', [id]);
+  updateWhere(database, 'service_order_transfers', received, 'id = ?', [id]);
   // The lift on which it stood is the other outlet's.
   const details_json = changedDetails(getServiceOrderRow(database, orderId), { bay: null });
-  const moved = { location_id: target, details_json, updated_at: now };
+  const moved = { location_id: target, details_json };
   updateWhere(database, 'service_orders', moved, 'id = ?', [orderId]);
   addServiceOrderEvent(context, orderId, { at: now, note: `Diterima di ${nameOf(database, target)}` });
   writeAuditLog(database, session.userId, 'TRANSFER_RECEIVE', 'service_orders', {

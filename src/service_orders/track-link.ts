@@ -6,7 +6,6 @@ import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting } from '../core/settings.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
-import { nowIso } from '../core/time.ts';
 import { orderKindRules } from './order-kinds.ts';
 import type { ServiceOrder } from './order-records.ts';
 
@@ -23,7 +22,7 @@ export function ensureTrackCode(
   if (!orderKindRules(kind).isTracked) return null;
   if (track_code) return track_code;
   const code = newTrackCode();
-  updateWhere(database, 'service_orders', { track_code: code, updated_at: nowIso() }, 'id = ?', [id]);
+  updateWhere(database, 'service_orders', { track_code: code }, 'id = ?', [id]);
   return code;
 }
 

@@ -20,7 +20,7 @@ function reopenOrders(
 
   const pickedUp = findOrder(database, 'sale_id', saleId);
   if (pickedUp) {
-    updateWhere(database, 'service_orders', { ...reopened, updated_at: at }, 'id = ?', [pickedUp.id]);
+    updateWhere(database, 'service_orders', reopened, 'id = ?', [pickedUp.id]);
     addServiceOrderEvent(context, pickedUp.id, {
       at,
       status: 'READY',
@@ -32,7 +32,7 @@ function reopenOrders(
   if (!prepaid) return;
   requirePickupVoided(database, prepaid);
   const isGone = prepaid.status === 'PICKED_UP';
-  const unpaid = { prepaid_sale_id: null, paid_full_at: null, updated_at: at, ...(isGone && reopened) };
+  const unpaid = { prepaid_sale_id: null, paid_full_at: null, ...(isGone && reopened) };
   updateWhere(database, 'service_orders', unpaid, 'id = ?', [prepaid.id]);
   const note = `Pembayaran lunas di-void — order belum dibayar${isGone ? ' dan kembali ke Siap Diambil' : ''}`;
   addServiceOrderEvent(context, prepaid.id, { at, note, ...(isGone && { status: 'READY' }) });

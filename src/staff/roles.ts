@@ -80,15 +80,8 @@ function updateRole(context: RequestContext, id: string, permissions: readonly s
   const position = isPositionCode(role.systemRole) ? role.position : wanted;
   const isMoved = position !== role.position;
   const name = isMoved ? uniqueRoleName(position, otherRoleNames(database, id)) : role.name;
-  const now = nowIso();
-  updateWhere(
-    database,
-    'roles',
-    { name, position, permissions_json: JSON.stringify(permissions), updated_at: now },
-    'id = ?',
-    [id],
-  );
-  if (isMoved) touchUsersOfRole(database, id, now);
+  updateWhere(database, 'roles', { name, position, permissions_json: JSON.stringify(permissions) }, 'id = ?', [id]);
+  if (isMoved) touchUsersOfRole(database, id);
   writeAuditLog(database, session.userId, 'UPDATE', 'roles', {
     entityId: id,
     before: role.permissions,
@@ -128,11 +121,11 @@ const otherRoleNames = (database: AppDatabase, id: string): string[] =>
     .map(({ name }) => name);
 
 /** The staff's server accounts show their position: changed users are sent again. */
-function touchUsersOfRole(database: AppDatabase, roleId: string, now: string): void {
+function touchUsersOfRole(database: AppDatabase, roleId: string): void {
   updateWhere(
     database,
     'users',
-    { updated_at: now },
+    {},
     "deleted_at IS NULL AND (role_id = ? OR instr(coalesce(location_roles_json, ''), ?) > 0)",
     [roleId, `"${roleId}"`],
   );

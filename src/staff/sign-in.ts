@@ -2,7 +2,7 @@ import { allowedLocationIds } from '../core/access.ts';
 import { normalizeUsername } from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { updateKeepingTime } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError } from '../core/errors.ts';
 import { clearManagedOutlet, currentLocationIdOrNull } from '../core/location.ts';
@@ -37,7 +37,7 @@ export async function signIn(services: AppServices, typedUsername: string, pin: 
   const refusal = requireAssignedOutlet(database, user.id);
   if (refusal) throw refusal;
   runInTransaction(database, () => {
-    updateWhere(database, 'users', { last_login_at: nowIso() }, 'id = ?', [user.id]);
+    updateKeepingTime(database, 'users', { last_login_at: nowIso() }, 'id = ?', [user.id]);
     writeAuditLog(database, user.id, 'LOGIN', 'users', { entityId: user.id });
   });
   const session = loadUserSession(database, user.id);

@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -70,7 +70,7 @@ export function saveBusinessProfile(context: RequestContext, settings: Partial<B
   };
   runInTransaction(database, () => {
     const before = requireBusinessProfile(context);
-    updateWhere(database, 'business_profile', { ...change, ...touched(before) }, 'id = ?', [before.id]);
+    updateWhere(database, 'business_profile', change, 'id = ?', [before.id]);
     writeAuditLog(database, session.userId, 'UPDATE', 'business_profile', {
       entityId: before.id,
       before,

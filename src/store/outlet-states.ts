@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, validationError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -22,7 +22,7 @@ export function setOutletActive(context: RequestContext, id: string, active: boo
     else if (outlet.archived_at !== null) {
       throw invalidError(`Outlet "${outlet.name}" diarsipkan. Pulihkan dari arsip dulu.`);
     }
-    updateWhere(database, 'locations', { active, ...touched(outlet) }, 'id = ?', [id]);
+    updateWhere(database, 'locations', { active }, 'id = ?', [id]);
     writeAuditLog(database, session.userId, active ? 'ACTIVATE' : 'DEACTIVATE', 'locations', {
       entityId: id,
       before: { active: wasActive },
@@ -89,7 +89,7 @@ function writeArchivedAt(
   outlet: Row<'locations'>,
   archivedAt: string | null,
 ): void {
-  updateWhere(database, 'locations', { archived_at: archivedAt, ...touched(outlet) }, 'id = ?', [outlet.id]);
+  updateWhere(database, 'locations', { archived_at: archivedAt }, 'id = ?', [outlet.id]);
   writeAuditLog(database, session.userId, archivedAt === null ? 'RESTORE' : 'ARCHIVE', 'locations', {
     entityId: outlet.id,
     before: { archivedAt: outlet.archived_at },

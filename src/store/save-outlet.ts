@@ -1,7 +1,7 @@
 import { allowedLocationIds } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -43,7 +43,7 @@ function updateOutlet(context: RequestContext, id: string, outlet: OutletInput):
   }
   ensureBranchCodeFree(context, outlet.code, stored);
   checkOutletManager(database, outlet.managerUserId, id);
-  updateWhere(database, 'locations', { ...outletColumns(outlet), ...touched(stored) }, 'id = ?', [id]);
+  updateWhere(database, 'locations', outletColumns(outlet), 'id = ?', [id]);
   writeAuditLog(database, session.userId, 'UPDATE', 'locations', {
     entityId: id,
     before: { name, type, code, address, phone },

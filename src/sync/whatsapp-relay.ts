@@ -141,7 +141,7 @@ export const loadMessageCounts = ({ database }: RequestContext): MessageCounts =
 
 /** Gives the failed messages new attempts, the first of them now. */
 export async function resendFailedMessages({ database, services }: RequestContext): Promise<void> {
-  const anew = { status: 'PENDING', error: null, updated_at: nowIso() };
+  const anew = { status: 'PENDING', error: null };
   updateWhere(database, 'outgoing_messages', anew, "status = 'FAILED'", []);
   await runWhatsAppRelay(services);
 }

@@ -4,7 +4,6 @@ import { uuidV7 } from '../core/ids.ts';
 import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
-import { nowIso } from '../core/time.ts';
 import { usualMapAnswers } from '../directory/new-store-on-map.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
@@ -291,7 +290,7 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
   (store, random) => store.call.staff.signIn(some(store, random, 'users').username, testPin),
   function switchPersonOff(store, random) {
     const { id } = some(store, random, 'users', "username <> 'ani'");
-    updateWhere(store.database, 'users', { active: random(2), updated_at: nowIso() }, 'id = ?', [id]);
+    updateWhere(store.database, 'users', { active: random(2) }, 'id = ?', [id]);
   },
   ({ database }, random) => writeSetting(database, oneOf(random, ['crm.member', 'workshop']), { value: random(100) }),
 ];

@@ -48,7 +48,7 @@ function cancelOrder(
       throw invalidError('Pilih metode pengembalian DP');
     }
     const refunded = refundMethod === null ? 0 : refundDeposit(context, order, refundMethod, now);
-    updateWhere(database, 'service_orders', { status: 'CANCELLED', updated_at: now }, 'id = ?', [orderId]);
+    updateWhere(database, 'service_orders', { status: 'CANCELLED' }, 'id = ?', [orderId]);
     const deposit =
       refunded > 0 ? `DP Rp ${groupThousands(refunded)} dikembalikan` : 'DP tetap sebagai saldo pelanggan';
     addServiceOrderEvent(context, orderId, {

@@ -28,10 +28,10 @@ export function changeWorkshopDetails(context: RequestContext, orderId: string, 
     // A reason belongs to the reading with which it was given.
     const reading = 'odometer' in change ? { odometerReset: null, ...change } : change;
     const checked = checkWorkshopDetails(reading);
-    updateVehicleOdometer(context, orderId, { ...before, ...checked }, before, now);
+    updateVehicleOdometer(context, orderId, { ...before, ...checked }, before);
     const details_json = changedDetails(order, checked);
     if (details_json === changedDetails(order, {})) return;
-    updateWhere(database, 'service_orders', { details_json, updated_at: now }, 'id = ?', [orderId]);
+    updateWhere(database, 'service_orders', { details_json }, 'id = ?', [orderId]);
     addServiceOrderEvent(context, orderId, { at: now, note: 'Data order diperbarui' });
     writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {
       entityId: orderId,

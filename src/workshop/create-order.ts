@@ -80,7 +80,7 @@ export function insertServiceOrder(
     updated_at: now,
   });
   insertOrderLines(database, id, lines, now);
-  updateVehicleOdometer(context, id, { odometerReset: null, ...details }, null, now);
+  updateVehicleOdometer(context, id, { odometerReset: null, ...details }, null);
   addServiceOrderEvent(context, id, { at: now, note: 'Order diterima', status: 'RECEIVED' });
   writeAuditLog(database, session.userId, 'CREATE', 'service_orders', {
     entityId: id,

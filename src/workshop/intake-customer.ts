@@ -2,7 +2,7 @@ import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { validationError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -56,9 +56,7 @@ function ensureWalkInCustomer({ database, session }: RequestContext): string {
   if (stored?.deleted_at === null) return id;
   const now = nowIso();
   if (stored) {
-    updateWhere(database, 'customers', { deleted_at: null, merged_into: null, ...touched(stored, now) }, 'id = ?', [
-      id,
-    ]);
+    updateWhere(database, 'customers', { deleted_at: null, merged_into: null }, 'id = ?', [id]);
   } else {
     insertRow(database, 'customers', { id, name, created_at: now, updated_at: now });
   }

@@ -16,7 +16,7 @@ export function setKeepPhotos(context: RequestContext, orderId: string, keepPhot
     const before = workshopDetails(order).keepPhotos;
     if (before === keepPhotos) return;
     const now = nowIso();
-    const change = { details_json: changedDetails(order, { keepPhotos }), updated_at: now };
+    const change = { details_json: changedDetails(order, { keepPhotos }) };
     updateWhere(database, 'service_orders', change, 'id = ?', [orderId]);
     const note = keepPhotos
       ? 'Foto order disimpan (tidak dihapus otomatis)'

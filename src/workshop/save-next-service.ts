@@ -23,7 +23,7 @@ export function saveNextService(context: RequestContext, orderId: string, { date
     const order = requireWorkshopOrder(context, orderId, ['WORKSHOP']);
     const now = nowIso();
     const details_json = changedDetails(order, { nextService });
-    updateWhere(database, 'service_orders', { details_json, updated_at: now }, 'id = ?', [orderId]);
+    updateWhere(database, 'service_orders', { details_json }, 'id = ?', [orderId]);
     const due = serviceDueText(date, km) || '-';
     const advised = nextService.advice ? ` · Saran: ${nextService.advice}` : '';
     addServiceOrderEvent(context, orderId, { at: now, note: `Servis berikutnya: ${due}${advised}` });

@@ -35,9 +35,7 @@ export function splitLine(
     const stamps = { created_at: now, updated_at: now };
     // Two phones may split the same line: it still is one piece of work, in two halves.
     const newLineId = stableTextId(`line-half|${lineId}|${line.updated_at}`);
-    updateWhere(database, 'service_order_lines', { qty_milli: line.qty_milli - half, updated_at: now }, 'id = ?', [
-      lineId,
-    ]);
+    updateWhere(database, 'service_order_lines', { qty_milli: line.qty_milli - half }, 'id = ?', [lineId]);
     const secondHalf = { id: newLineId, qty_milli: half, staff_user_id: secondMechanicId, ...stamps };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
     const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
@@ -50,7 +48,7 @@ export function splitLine(
       // Whoever reads the estimate at this moment would agree to one half alone.
       const { estimateRev } = workshopDetails(order);
       const details_json = changedDetails(order, { estimateRev: estimateRev + 1 });
-      updateWhere(database, 'service_orders', { details_json, updated_at: now }, 'id = ?', [orderId]);
+      updateWhere(database, 'service_orders', { details_json }, 'id = ?', [orderId]);
     }
 
     const names = staffNames(database);

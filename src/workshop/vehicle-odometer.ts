@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { touched, updateWhere } from '../core/database/rows.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -17,7 +17,6 @@ export function updateVehicleOdometer(
   orderId: string,
   { vehicleId, odometer, odometerReset: reason }: Reading & Pick<WorkshopOrderDetails, 'odometerReset'>,
   before: Reading | null,
-  now: string,
 ): void {
   if (!vehicleId || odometer === null) return;
   if (before?.odometer === odometer && before.vehicleId === vehicleId) return;
@@ -34,6 +33,5 @@ export function updateVehicleOdometer(
       note: reason,
     });
   }
-  if (odometer !== last)
-    updateWhere(database, 'vehicles', { odometer, ...touched(vehicle, now) }, 'id = ?', [vehicleId]);
+  if (odometer !== last) updateWhere(database, 'vehicles', { odometer }, 'id = ?', [vehicleId]);
 }

@@ -1,5 +1,5 @@
-import { hasTable, insertRow, touched, updateWhere } from '../../core/database/rows.ts';
-import { fail, notFoundError } from '../../core/errors.ts';
+import { hasTable, insertRow, updateWhere } from '../../core/database/rows.ts';
+import { notFoundError } from '../../core/errors.ts';
 import { uuidV5 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -48,14 +48,14 @@ export function linkTipsToPayout(
   const find = (id: string) => database.selectOne<Row<'sale_tips'>>('SELECT * FROM sale_tips WHERE id = ?', [id]);
   for (const { tipId, saleId, amount } of tips) {
     if (amount >= 1) {
-      const tip = find(tipId) ?? fail(notFoundError('Tip'));
-      updateWhere(database, 'sale_tips', { payout_id: payoutId, ...touched(tip, at) }, 'id = ?', [tipId]);
+      if (!find(tipId)) throw notFoundError('Tip');
+      updateWhere(database, 'sale_tips', { payout_id: payoutId }, 'id = ?', [tipId]);
       continue;
     }
     const id = returnIdOf(tipId);
     const earlier = find(id);
     if (earlier) {
-      const again = { payout_id: payoutId, voided_at: null, at, ...touched(earlier, at) };
+      const again = { payout_id: payoutId, voided_at: null, at };
       updateWhere(database, 'sale_tips', again, 'id = ?', [id]);
     } else {
       insertRow(database, 'sale_tips', {

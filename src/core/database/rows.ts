@@ -1,4 +1,5 @@
-import type { NewRow, RowChange, TableName } from '../schema/contract.ts';
+import { allTables, type NewRow, type RowChange, type TableName } from '../schema/contract.ts';
+import type { TableDefinition } from '../schema/table.ts';
 import { nowIso } from '../time.ts';
 import type { AppDatabase, SqlValue } from './database.ts';
 
@@ -9,16 +10,47 @@ export function insertRow<Name extends TableName>(database: AppDatabase, table: 
   database.execute(`INSERT INTO "${table}" (${names}) VALUES (${marks})`, values);
 }
 
-/** The condition is fixed text of the calling code; what comes from outside travels in `whereValues`. */
+/**
+ * Changes rows, and marks them as changed: of two devices that changed the same row, the later one wins. The condition
+ * is fixed text of the calling code; what comes from outside travels in `whereValues`.
+ */
 export function updateWhere<Name extends TableName>(
   database: AppDatabase,
   table: Name,
-  change: RowChange<Name>,
+  change: Omit<RowChange<Name>, 'version'>,
+  where: string,
+  whereValues: readonly SqlValue[],
+): void {
+  const known: TableDefinition['columns'] = allTables[table].columns;
+  const { updated_at = nowIso() }: { updated_at?: string } = change;
+  const marked = 'updated_at' in known ? { ...change, updated_at } : change;
+  writeChange(database, table, marked, 'version' in known ? ['version = version + 1'] : [], where, whereValues);
+}
+
+/**
+ * Changes rows that stay as old as they were, because nobody has decided anything about them: somebody signed in, a sale
+ * gave goods another cost, a sum was counted anew. As a change of now it would undo what another device has just decided.
+ */
+export function updateKeepingTime<Name extends TableName>(
+  database: AppDatabase,
+  table: Name,
+  change: Omit<RowChange<Name>, 'version' | 'updated_at'>,
+  where: string,
+  whereValues: readonly SqlValue[],
+): void {
+  writeChange(database, table, change, [], where, whereValues);
+}
+
+function writeChange(
+  database: AppDatabase,
+  table: TableName,
+  change: object,
+  raised: readonly string[],
   where: string,
   whereValues: readonly SqlValue[],
 ): void {
   const { columns, values } = columnsOf(change);
-  const assignments = columns.map((column) => `"${column}" = ?`).join(', ');
+  const assignments = [...columns.map((column) => `"${column}" = ?`), ...raised].join(', ');
   database.execute(`UPDATE "${table}" SET ${assignments} WHERE ${where}`, [...values, ...whereValues]);
 }
 
@@ -31,12 +63,6 @@ function columnsOf(row: object): { columns: string[]; values: SqlValue[] } {
 /** Whether a row is there already, such as an entry whose id follows from its cause; a new id never is. */
 export const hasRow = (database: AppDatabase, table: TableName, id: string | undefined): boolean =>
   id !== undefined && database.selectOne(`SELECT 1 FROM ${table} WHERE id = ?`, [id]) !== null;
-
-/** Marks a row as changed. Its version and time decide whose change wins when devices meet. */
-export const touched = ({ version }: { version: number }, now = nowIso()) => ({
-  updated_at: now,
-  version: version + 1,
-});
 
 /** Some tables exist only in some builds; whoever reads one of those asks first. */
 export function hasTable(database: AppDatabase, table: string): boolean {

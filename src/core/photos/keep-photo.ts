@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../database/database.ts';
+import { updateWhere } from '../database/rows.ts';
 import { runInTransaction } from '../database/transaction.ts';
 import { uuidV7 } from '../ids.ts';
 import type { AppServices } from '../services.ts';
@@ -43,8 +44,5 @@ export async function deletePhoto(
 }
 
 export function markPhotoDeleted(database: AppDatabase, { table }: PhotoKind, id: string): void {
-  database.execute(`UPDATE ${table} SET deleted_at = ?1, updated_at = ?1, version = version + 1 WHERE id = ?2`, [
-    nowIso(),
-    id,
-  ]);
+  updateWhere(database, table, { deleted_at: nowIso() }, 'id = ?', [id]);
 }

@@ -1,4 +1,5 @@
 import { confirmedTime } from '../confirmed-time.ts';
+import { updateKeepingTime, updateWhere } from '../database/rows.ts';
 import { hasCode } from '../errors.ts';
 import type { AppServices } from '../services.ts';
 import { readMetaList, writeMeta } from '../settings.ts';
@@ -28,11 +29,8 @@ export const sendNewPhotos = (services: AppServices, kinds: readonly PhotoKind[]
   takeSteps(services, kinds, services.serverAccess.cloudSyncActive() ? [sendWaitingPhotos] : []);
 
 async function deleteExpired({ database, photoFiles }: AppServices, { table, keptUntil }: PhotoKind): Promise<void> {
-  database.execute(
-    `UPDATE ${table} SET deleted_at = ?1, updated_at = ?1, version = version + 1
-     WHERE deleted_at IS NULL AND ${keptUntil} <= ?2`,
-    [nowIso(), confirmedTime(database)],
-  );
+  const expired = `deleted_at IS NULL AND ${keptUntil} <= ?`;
+  updateWhere(database, table, { deleted_at: nowIso() }, expired, [confirmedTime(database)]);
   const deleted = database.selectAll<{ id: string }>(
     `SELECT id FROM ${table} WHERE deleted_at IS NOT NULL AND id IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(await storedPhotoIds(photoFiles))],
@@ -54,8 +52,8 @@ async function deleteServerCopies(
     } catch (error) {
       if (!hasCode(error, 'PHOTO_NOT_FOUND')) throw error;
     }
-    // Not a change that other devices must take over, so the version stays.
-    database.execute(`UPDATE ${table} SET uploaded_at = NULL WHERE id = ?`, [id]);
+    // Not a change that other devices must take over.
+    updateKeepingTime(database, table, { uploaded_at: null }, 'id = ?', [id]);
   }
 }
 
@@ -77,12 +75,7 @@ async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promis
     if (!photo) continue;
     try {
       const uploadedAt = await sendPhoto(serverAccess, serverPath, id, photo);
-      // The version of this moment: the photo may have been deleted while it was on the way.
-      database.execute(`UPDATE ${table} SET uploaded_at = ?, updated_at = ?, version = version + 1 WHERE id = ?`, [
-        uploadedAt,
-        nowIso(),
-        id,
-      ]);
+      updateWhere(database, table, { uploaded_at: uploadedAt }, 'id = ?', [id]);
       notePhotoRoom(database, false);
     } catch (error) {
       if (hasCode(error, 'PHOTO_QUOTA_FULL')) notePhotoRoom(database, true);

@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
-import { hasRow, insertRow, updateWhere } from '../../core/database/rows.ts';
+import { hasRow, insertRow, updateKeepingTime } from '../../core/database/rows.ts';
 import { invalidError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -44,7 +44,7 @@ export function addLoyaltyPoints({ database, session }: RequestContext, booking:
     created_at: now,
   });
   const balance = loyaltyPointsBalance(database, customerId);
-  updateWhere(database, 'customers', { points: balance }, 'id = ?', [customerId]);
+  updateKeepingTime(database, 'customers', { points: balance }, 'id = ?', [customerId]);
   return balance;
 }
 

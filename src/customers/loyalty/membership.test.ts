@@ -22,13 +22,13 @@ test.each([
   const ani = addCustomer(store, 'Ani');
   const memberNo = await store.call.customers.registerMember(ani, null);
   expect(memberNo).toMatch(pattern);
-  expect(customer(ani)).toMatchObject({ member_no: memberNo, member_since: expect.any(String), version: 1 });
+  expect(customer(ani)).toMatchObject({ member_no: memberNo, member_since: expect.any(String) });
 });
 
 test('an address is kept where there was none, and a number for ever', async () => {
   const ani = addCustomer(store, 'Ani', { member_since: '2020-01-05' });
   const memberNo = await store.call.customers.registerMember(ani, ' ani@mail.id ');
-  expect(customer(ani)).toMatchObject({ email: 'ani@mail.id', member_since: '2020-01-05', version: 2 });
+  expect(customer(ani)).toMatchObject({ email: 'ani@mail.id', member_since: '2020-01-05' });
   const before = storedData(store);
   expect(await store.call.customers.registerMember(ani, 'other@mail.id')).toBe(memberNo);
   expect(storedData(store)).toEqual(before);

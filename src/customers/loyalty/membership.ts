@@ -2,7 +2,7 @@ import { bytesToHex, randomBytes } from '@noble/hashes/utils.js';
 import * as v from 'valibot';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { touched, updateWhere } from '../../core/database/rows.ts';
+import { updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -28,7 +28,7 @@ export function registerMember(context: RequestContext, customerId: string, emai
     const customer = getLiveCustomer(database, customerId);
     requireUnmerged(customer);
     if (checkedEmail !== null && customer.email === null) {
-      updateWhere(database, 'customers', { email: checkedEmail, ...touched(customer) }, 'id = ?', [customerId]);
+      updateWhere(database, 'customers', { email: checkedEmail }, 'id = ?', [customerId]);
       writeAuditLog(database, session.userId, 'UPDATE', 'customers', {
         entityId: customerId,
         before: { email: null },
@@ -47,7 +47,7 @@ function assignMemberNumber(
 ): string {
   const memberNo = newMemberNumber(database);
   const now = nowIso();
-  const membership = { member_no: memberNo, member_since: memberSince ?? now.slice(0, 10), updated_at: now };
+  const membership = { member_no: memberNo, member_since: memberSince ?? now.slice(0, 10) };
   updateWhere(database, 'customers', membership, 'id = ?', [customerId]);
   writeAuditLog(database, session.userId, 'UPDATE', 'customers', {
     entityId: customerId,

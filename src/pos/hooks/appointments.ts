@@ -2,7 +2,7 @@ import { recordAccountTransaction } from '../../cash/account-transactions.ts';
 import { recordCashMovement } from '../../cash/cash-movements.ts';
 import type { SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import { writeAuditLog } from '../../core/audit.ts';
-import { hasTable, touched, updateWhere } from '../../core/database/rows.ts';
+import { hasTable, updateWhere } from '../../core/database/rows.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 
@@ -11,7 +11,7 @@ export const appointmentsHook: SaleHook = {
   afterSaleVoided(context, sale, _items, at) {
     if (!hasTable(context.database, 'appointments')) return;
     if (hasTable(context.database, 'sale_tips')) returnTips(context, sale, at);
-    reopenAppointment(context, sale, at);
+    reopenAppointment(context, sale);
   },
 };
 
@@ -24,7 +24,7 @@ function returnTips(context: RequestContext, { id, number, shift_id }: Row<'sale
   );
   for (const tip of tips) {
     const { amount } = tip;
-    updateWhere(database, 'sale_tips', { voided_at: at, ...touched(tip, at) }, 'id = ?', [tip.id]);
+    updateWhere(database, 'sale_tips', { voided_at: at }, 'id = ?', [tip.id]);
     if (tip.method === 'CASH' && shift_id !== null) {
       recordCashMovement(context, { shiftId: shift_id, type: 'OUT', amount, at, reason });
     }
@@ -47,7 +47,7 @@ function returnTips(context: RequestContext, { id, number, shift_id }: Row<'sale
   }
 }
 
-function reopenAppointment({ database, session }: RequestContext, { id, number }: Row<'sales'>, at: string): void {
+function reopenAppointment({ database, session }: RequestContext, { id, number }: Row<'sales'>): void {
   const appointment = database.selectOne<Pick<Row<'appointments'>, 'id' | 'status' | 'done_at'>>(
     'SELECT id, status, done_at FROM appointments WHERE sale_id = ? LIMIT 1',
     [id],
@@ -55,7 +55,7 @@ function reopenAppointment({ database, session }: RequestContext, { id, number }
   if (!appointment) return;
   const isOver = appointment.status === 'NO_SHOW' || appointment.status === 'CANCELLED';
   const { status, done_at } = isOver ? appointment : { status: 'IN_SERVICE', done_at: null };
-  updateWhere(database, 'appointments', { status, done_at, sale_id: null, updated_at: at }, 'id = ?', [appointment.id]);
+  updateWhere(database, 'appointments', { status, done_at, sale_id: null }, 'id = ?', [appointment.id]);
   writeAuditLog(database, session.userId, 'UPDATE', 'appointments', {
     entityId: appointment.id,
     before: { status: appointment.status, saleId: id },

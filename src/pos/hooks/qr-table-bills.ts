@@ -29,7 +29,6 @@ export const qrTableBillsHook: SaleHook = {
       const change = {
         bill_json: JSON.stringify(tableBill(bill, at)),
         history_json: JSON.stringify(history),
-        updated_at: at,
       };
       updateWhere(database, 'online_orders', change, 'id = ?', [order.id]);
     }
@@ -57,7 +56,7 @@ function addReceipt(context: RequestContext, sale: PostedSale, cart: QuoteReques
     const unpaid = new Map([...links].filter(([key]) => !keys.includes(key)));
     const open = openRound(context, order, stored, unpaid);
     const bill = tableBill({ ...stored, receipts: [...stored.receipts, receipt], open }, sale.at);
-    const change = { bill_json: JSON.stringify(bill), updated_at: sale.at };
+    const change = { bill_json: JSON.stringify(bill) };
     updateWhere(database, 'online_orders', change, 'id = ?', [order.id]);
   }
 }

@@ -145,7 +145,7 @@ function giveBackPoints(
       at,
     });
     if (due === points) {
-      updateWhere(database, 'reward_redemptions', { status: 'RETURNED', updated_at: at }, 'id = ?', [id]);
+      updateWhere(database, 'reward_redemptions', { status: 'RETURNED' }, 'id = ?', [id]);
     }
   }
 }
@@ -179,7 +179,7 @@ function voidRedemptions(
       note: `${reason} · ${reward_name}`,
       at,
     });
-    const voided = { status: 'VOIDED', voided_at: at, voided_by: session.userId, void_reason: reason, updated_at: at };
+    const voided = { status: 'VOIDED', voided_at: at, voided_by: session.userId, void_reason: reason };
     updateWhere(database, 'reward_redemptions', voided, 'id = ?', [id]);
   }
 }

@@ -69,16 +69,11 @@ function validateVoucher({ database }: RequestContext, { couponCode }: QuoteRequ
 function redeemVoucher({ database }: RequestContext, sale: PostedSale, { couponCode }: QuoteRequest): void {
   const voucher = findLoyaltyVoucher(database, couponCode);
   if (!voucher) return;
-  const used = { status: 'USED', used_sale_id: sale.id, used_at: sale.at, updated_at: sale.at };
+  const used = { status: 'USED', used_sale_id: sale.id, used_at: sale.at };
   updateWhere(database, 'loyalty_vouchers', used, 'id = ?', [voucher.id]);
 }
 
-function reviveVouchers(
-  { database }: RequestContext,
-  sale: Row<'sales'>,
-  _items: readonly Row<'sale_items'>[],
-  at: string,
-): void {
-  const active = { status: 'ACTIVE', used_sale_id: null, used_at: null, updated_at: at };
+function reviveVouchers({ database }: RequestContext, sale: Row<'sales'>): void {
+  const active = { status: 'ACTIVE', used_sale_id: null, used_at: null };
   updateWhere(database, 'loyalty_vouchers', active, "used_sale_id = ? AND status = 'USED'", [sale.id]);
 }

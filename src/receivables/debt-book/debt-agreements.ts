@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { touched, updateWhere } from '../../core/database/rows.ts';
+import { updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { writeMeta } from '../../core/settings.ts';
@@ -28,10 +28,9 @@ export function latestDebtAgreement(database: AppDatabase, contactId: string): D
 export function markDebtDiscussed(context: RequestContext, contactId: string): void {
   const { database, session } = context;
   runInTransaction(database, () => {
-    const now = nowIso();
-    const change = { disputed_at: null, ...touched(getDebtBookContact(context, contactId), now) };
-    updateWhere(database, 'utang_contacts', change, 'id = ?', [contactId]);
-    writeMeta(database, `utang_discussed:${contactId}`, now);
+    const { id } = getDebtBookContact(context, contactId);
+    updateWhere(database, 'utang_contacts', { disputed_at: null }, 'id = ?', [id]);
+    writeMeta(database, `utang_discussed:${contactId}`, nowIso());
     writeAuditLog(database, session.userId, 'UPDATE', 'utang_contacts', {
       entityId: contactId,
       after: { discussed: true },

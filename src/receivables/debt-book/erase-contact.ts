@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { touched, updateWhere } from '../../core/database/rows.ts';
+import { updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -14,9 +14,9 @@ import { openDebtsOf, sumOfDebts } from './open-debts.ts';
 
 /** What tells who somebody is, besides the name. */
 const personalColumns = {
-  customers: ['phone', 'email', 'address', 'notes', 'birth_date'],
-  suppliers: ['contact_name', 'phone', 'email', 'address', 'notes'],
-} as const;
+  customers: { phone: null, email: null, address: null, notes: null, birth_date: null },
+  suppliers: { contact_name: null, phone: null, email: null, address: null, notes: null },
+};
 
 /** Forgets who somebody is, because they have asked for it. What they owe stays in the books: its sum is given back. */
 export function eraseDebtContactData(context: RequestContext, contactId: string, requestId: string | null): number {
@@ -40,19 +40,15 @@ export function eraseDebtContactData(context: RequestContext, contactId: string,
 }
 
 function forgetPeople(database: AppDatabase, table: keyof typeof personalColumns, ids: readonly string[]): void {
-  const emptied = personalColumns[table].map((column) => `${column} = NULL`);
-  database.execute(
-    `UPDATE ${table} SET name = ?, ${emptied}, updated_at = ?, version = version + 1
-     WHERE id IN (SELECT value FROM json_each(?))`,
-    [debtBookConfig.erasedName, nowIso(), JSON.stringify(ids)],
-  );
+  const nobody = { name: debtBookConfig.erasedName, ...personalColumns[table] };
+  updateWhere(database, table, nobody, 'id IN (SELECT value FROM json_each(?))', [JSON.stringify(ids)]);
 }
 
 /** The way in which the debt book knows somebody, with all requests to forget it. */
 function forgetContact(database: AppDatabase, contact: Row<'utang_contacts'>, requestId: string | null): void {
   const now = nowIso();
   const emptied = { nickname: null, phone_last4: null, track_code: null, link_rotated_at: now, erased_at: now };
-  updateWhere(database, 'utang_contacts', { ...emptied, ...touched(contact, now) }, 'id = ?', [contact.id]);
+  updateWhere(database, 'utang_contacts', emptied, 'id = ?', [contact.id]);
   const requests = database.selectAll<Row<'utang_link_requests'>>(
     "SELECT * FROM utang_link_requests WHERE contact_id = ? AND kind = 'ERASE' AND deleted_at IS NULL",
     [contact.id],

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { hasTable, touched, updateWhere } from '../../core/database/rows.ts';
+import { hasTable, updateWhere } from '../../core/database/rows.ts';
 import { openObject, orUndefined, readJsonObject } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -65,6 +65,6 @@ export function markLinkRequestDecision(
   const now = nowIso();
   const { id } = request;
   const payload = { ...readPayload(request.payload_json), ...decision, decided_at: now };
-  const change = { payload_json: JSON.stringify(payload), ...touched(request, now) };
+  const change = { payload_json: JSON.stringify(payload) };
   updateWhere(database, 'utang_link_requests', change, 'id = ?', [id]);
 }

@@ -173,7 +173,7 @@ test('a proof deleted while its photo is on the way stays deleted', async () => 
   await addProof('a');
   const { answer } = store.server;
   store.server.answer = (...request) => {
-    updateWhere(store.database, 'payment_proofs', { deleted_at: now, version: 2 }, '1', []);
+    updateWhere(store.database, 'payment_proofs', { deleted_at: now }, '1', []);
     return answer(...request);
   };
   await run();

@@ -23,7 +23,7 @@ export const tripServiceSettings = (database: AppDatabase) => readSetting(databa
 /** Keeps the fees of an order's trips in step with its lines. Only laundries make trips. */
 export function settleTripFees(context: RequestContext, orderId: string, now: string): void {
   if (!hasTable(context.database, 'service_trips')) return;
-  relinkTripFeeLines(context, orderId, now);
+  relinkTripFeeLines(context, orderId);
   applyFreeDeliveryRule(context, orderId, now);
 }
 
@@ -33,7 +33,7 @@ const tripsOf = (database: AppDatabase, orderId: string): Trip[] =>
 const feeTexts: Readonly<Record<string, string>> = { PICKUP: 'Ongkir Jemput', DELIVERY: 'Ongkir Antar' };
 
 /** A fee line that was written anew has another id; its trip takes the first that looks like its own. */
-function relinkTripFeeLines({ database }: RequestContext, orderId: string, now: string): void {
+function relinkTripFeeLines({ database }: RequestContext, orderId: string): void {
   const free = new Map(serviceOrderLines(database, orderId).map((line) => [line.id, line]));
   for (const { id, kind, fee, fee_line_id } of tripsOf(database, orderId)) {
     if (fee_line_id === null || free.delete(fee_line_id)) continue;
@@ -44,7 +44,7 @@ function relinkTripFeeLines({ database }: RequestContext, orderId: string, now: 
       line.description === (feeTexts[kind] ?? 'Ongkir ');
     const line = [...free.values()].find(isFee);
     if (line) free.delete(line.id);
-    updateWhere(database, 'service_trips', { fee_line_id: line?.id ?? null, updated_at: now }, 'id = ?', [id]);
+    updateWhere(database, 'service_trips', { fee_line_id: line?.id ?? null }, 'id = ?', [id]);
   }
 }
 
@@ -59,7 +59,7 @@ function applyFreeDeliveryRule(context: RequestContext, orderId: string, now: st
   for (const { id, number, status, fee, fee_line_id } of trips) {
     if (status === 'CANCELLED' || fee <= 0 || !lines.some((line) => line.id === fee_line_id)) continue;
     database.execute('DELETE FROM service_order_lines WHERE id = ?', [fee_line_id]);
-    updateWhere(database, 'service_trips', { fee: 0, fee_line_id: null, updated_at: now }, 'id = ?', [id]);
+    updateWhere(database, 'service_trips', { fee: 0, fee_line_id: null }, 'id = ?', [id]);
     addServiceOrderEvent(context, orderId, {
       at: now,
       note: `${number}: gratis ongkir (belanja ≥ Rp${groupThousands(freeFeeMinTotal)})`,

@@ -32,7 +32,6 @@ export function setLineWarranties(
     const until = {
       warranty_until_date: days ? isoDatePlusDays(at, days) : null,
       warranty_until_km: km && odometer !== null ? odometer + km : null,
-      updated_at: at,
     };
     updateWhere(database, 'service_order_lines', until, 'id = ?', [id]);
   }

@@ -166,7 +166,7 @@ function closeOrder(
   const { database, session } = context;
   recordServiceMaterialUsage(context, order, now);
   setLineWarranties(database, order, lines, now);
-  const closed = { status: 'PICKED_UP', picked_up_at: now, sale_id: saleId, updated_at: now };
+  const closed = { status: 'PICKED_UP', picked_up_at: now, sale_id: saleId };
   updateWhere(database, 'service_orders', closed, 'id = ?', [order.id]);
   addServiceOrderEvent(context, order.id, { at: now, status: 'PICKED_UP', note: story });
   writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {

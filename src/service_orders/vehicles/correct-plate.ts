@@ -1,7 +1,7 @@
 import { requireSupervisorApproval, type SupervisorApproval } from '../../core/approval.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -38,7 +38,7 @@ export function correctPlate(
     const log = (action: string, before: object, after: object, note?: string) =>
       writeAuditLog(database, session.userId, action, 'vehicles', { entityId: old.id, at: now, before, after, note });
     if (id === old.id) {
-      updateWhere(database, 'vehicles', { plate, ...touched(old, now) }, 'id = ?', [id]);
+      updateWhere(database, 'vehicles', { plate }, 'id = ?', [id]);
       log('UPDATE', { plate: old.plate }, { plate });
       return { id, movedOrders: 0 };
     }
@@ -47,12 +47,12 @@ export function correctPlate(
     const known = target?.deleted_at === null ? target : null;
     const values = { plate_key: plateKey(newPlate), plate, ...joinedVehicle(old, known) };
     if (target) {
-      updateWhere(database, 'vehicles', { ...values, deleted_at: null, ...touched(target, now) }, 'id = ?', [id]);
+      updateWhere(database, 'vehicles', { ...values, deleted_at: null }, 'id = ?', [id]);
     } else {
       insertRow(database, 'vehicles', { id, ...values, created_at: now, updated_at: now });
     }
     const movedOrders = moveVehicleHistory(database, old.id, { id, plate }, now);
-    updateWhere(database, 'vehicles', { deleted_at: now, ...touched(old, now) }, 'id = ?', [old.id]);
+    updateWhere(database, 'vehicles', { deleted_at: now }, 'id = ?', [old.id]);
     log(
       'CHANGE_PLATE',
       { id: old.id, plate: old.plate, customerId: old.customer_id },

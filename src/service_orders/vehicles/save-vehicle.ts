@@ -2,7 +2,7 @@ import { writeAuditLog } from '../../core/audit.ts';
 import { isVehicleType } from '../../core/config/vehicle-types.ts';
 import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError, validationError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -45,7 +45,7 @@ export function saveVehicle({ database, session }: RequestContext, input: Vehicl
     const stored = findVehicleRow(database, id);
     if (stored) {
       const revived = stored.deleted_at === null ? {} : { deleted_at: null, ...noNextService };
-      updateWhere(database, 'vehicles', { ...values, ...revived, ...touched(stored, now) }, 'id = ?', [id]);
+      updateWhere(database, 'vehicles', { ...values, ...revived }, 'id = ?', [id]);
     } else {
       insertRow(database, 'vehicles', { id, ...values, created_at: now, updated_at: now });
     }

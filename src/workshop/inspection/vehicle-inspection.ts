@@ -1,4 +1,4 @@
-import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import { stableTextId } from '../../core/ids.ts';
@@ -98,7 +98,7 @@ export function saveInspectionGrades(
         const place = { id, order_id: orderId, point_key: pointKey, label: point.label };
         insertRow(database, 'service_order_checks', { ...place, ...graded, created_at: at, updated_at: at });
       } else if (known.deleted_at !== null || known.grade !== grade || known.note !== note) {
-        const change = { ...graded, deleted_at: null, ...touched(known, at) };
+        const change = { ...graded, deleted_at: null };
         updateWhere(database, 'service_order_checks', change, 'id = ?', [id]);
       }
     }
@@ -144,7 +144,7 @@ export function findingsToEstimate(context: RequestContext, orderId: string): nu
     }));
     const newIds = changeOrderLines(context, orderId, { add });
     for (const [index, finding] of findings.entries()) {
-      const proposed = { line_id: newIds[index], ...touched(finding) };
+      const proposed = { line_id: newIds[index] };
       updateWhere(database, 'service_order_checks', proposed, 'id = ?', [finding.id]);
     }
     return findings.length;

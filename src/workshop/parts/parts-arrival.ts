@@ -21,7 +21,7 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
     for (const { id, order_id, qty_milli, description } of waitingLines(database, variantId, locationId)) {
       if (left < qty_milli) break;
       left -= qty_milli;
-      const change = { part_arrived_at: at, part_receipt_id: receiptId, updated_at: at };
+      const change = { part_arrived_at: at, part_receipt_id: receiptId };
       updateWhere(database, 'service_order_lines', change, 'id = ?', [id]);
       arrived.set(order_id, [...(arrived.get(order_id) ?? []), description]);
     }

@@ -47,9 +47,7 @@ export function orderSpecialPart(
 
     const now = nowIso();
     const ordered = { special_order: 1, supplier_id: supplierId, part_eta: eta, part_arrived_at: null };
-    updateWhere(database, 'service_order_lines', { ...ordered, part_receipt_id: null, updated_at: now }, 'id = ?', [
-      lineId,
-    ]);
+    updateWhere(database, 'service_order_lines', { ...ordered, part_receipt_id: null }, 'id = ?', [lineId]);
     const where = supplier ? ` ke ${supplier.name}` : '';
     const when = eta ? ` (perkiraan datang ${eta})` : '';
     addServiceOrderEvent(context, orderId, { at: now, note: `Part dipesan: ${description}${where}${when}` });
@@ -59,7 +57,7 @@ export function orderSpecialPart(
     });
     if (order.status !== 'IN_PROGRESS') return order.status as OrderStatus;
     const status = 'WAITING_PARTS';
-    updateWhere(database, 'service_orders', { status, updated_at: now }, 'id = ?', [orderId]);
+    updateWhere(database, 'service_orders', { status }, 'id = ?', [orderId]);
     addServiceOrderEvent(context, orderId, { at: now, status, note: `Menunggu part pesanan: ${description}` });
     return status;
   });
@@ -76,7 +74,7 @@ export function markSpecialPartArrived(context: RequestContext, orderId: string,
     const line = requireSpecialPart(database, orderId, lineId);
     if (line.part_arrived_at !== null) throw invalidError('Part ini sudah ditandai datang');
     const now = nowIso();
-    updateWhere(database, 'service_order_lines', { part_arrived_at: now, updated_at: now }, 'id = ?', [lineId]);
+    updateWhere(database, 'service_order_lines', { part_arrived_at: now }, 'id = ?', [lineId]);
     addServiceOrderEvent(context, orderId, { at: now, note: `Part sudah datang: ${line.description}` });
     const { text, phone } = partsArrivedMessage(context, orderId, [line.description]);
     return { text, phone: hasPermission(context, 'customers.contact') ? phone : null };

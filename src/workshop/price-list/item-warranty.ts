@@ -1,6 +1,6 @@
 import { findItem } from '../../catalog/product-records.ts';
 import { writeAuditLog } from '../../core/audit.ts';
-import { touched, updateWhere } from '../../core/database/rows.ts';
+import { updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -35,7 +35,7 @@ export function setItemWarranty({ database, session }: RequestContext, itemId: s
   if (!isWithin(km, 100_000)) throw invalidError('Garansi KM 0–100.000', 'km');
   runInTransaction(database, () => {
     const item = findItem(database, itemId) ?? fail(notFoundError('Jasa / part'));
-    updateWhere(database, 'items', { warranty_days: days, warranty_km: km, ...touched(item) }, 'id = ?', [itemId]);
+    updateWhere(database, 'items', { warranty_days: days, warranty_km: km }, 'id = ?', [itemId]);
     writeAuditLog(database, session.userId, 'UPDATE', 'items', {
       entityId: itemId,
       before: { warrantyDays: item.warranty_days, warrantyKm: item.warranty_km },

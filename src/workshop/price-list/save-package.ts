@@ -2,7 +2,7 @@ import { liveVariant } from '../../catalog/product-records.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../../catalog/variant-rows.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { insertRow, touched, updateWhere } from '../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError, notFoundError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
@@ -92,7 +92,7 @@ function writeParts(
 ): void {
   const now = nowIso();
   const change = (part: StoredPart, columns: Partial<StoredPart>) =>
-    updateWhere(database, 'service_package_parts', { ...columns, ...touched(part, now) }, 'id = ?', [part.id]);
+    updateWhere(database, 'service_package_parts', columns, 'id = ?', [part.id]);
   const unused = new Set(before);
   for (const [sort, { variantId, qtyMilli }] of parts.entries()) {
     const known = [...unused].find(({ part_variant_id }) => part_variant_id === variantId);

@@ -84,7 +84,7 @@ function saveGrant(
   const { qty_milli, expires_at } = values;
   const id = grant?.id ?? uuidV7();
   if (grant) {
-    updateWhere(database, 'laundry_quota_txns', { qty_milli, expires_at, updated_at: now }, 'id = ?', [id]);
+    updateWhere(database, 'laundry_quota_txns', { qty_milli, expires_at }, 'id = ?', [id]);
   } else {
     insertRow(database, 'laundry_quota_txns', {
       id,

@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../../../core/audit.ts';
-import { insertRow, touched, updateWhere } from '../../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { ymdText } from '../../../core/dates.ts';
 import { uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
@@ -157,7 +157,7 @@ function addCustomer(
 function changeCustomer({ database, session }: RequestContext, stored: Customer, change: Given<CustomerValues>): void {
   const columns = Object.keys(change) as (keyof CustomerValues)[];
   if (columns.length === 0) return;
-  updateWhere(database, 'customers', { ...change, ...touched(stored) }, 'id = ?', [stored.id]);
+  updateWhere(database, 'customers', change, 'id = ?', [stored.id]);
   const before = Object.fromEntries(columns.map((column) => [column, stored[column]]));
   writeAuditLog(database, session.userId, 'UPDATE', 'customers', { entityId: stored.id, before, after: change });
 }

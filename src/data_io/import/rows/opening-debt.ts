@@ -46,7 +46,7 @@ export function saveOpeningDebt(context: RequestContext, customerId: string, cha
   const note = openingNote;
   if (change.action === 'cancel') {
     const { id } = change.debt;
-    updateWhere(database, 'receivables', { status: 'CANCELLED', updated_at: now }, 'id = ?', [id]);
+    updateWhere(database, 'receivables', { status: 'CANCELLED' }, 'id = ?', [id]);
     writeAuditLog(database, session.userId, 'CANCEL', 'receivables', { entityId: id, note });
     return;
   }
@@ -56,7 +56,7 @@ export function saveOpeningDebt(context: RequestContext, customerId: string, cha
     const { id, paid_amount } = change.debt;
     // A debt that was paid off is open again when more was owed.
     const status = paid_amount < amount ? 'OPEN' : 'PAID';
-    updateWhere(database, 'receivables', { amount, due_date: dueDate, status, updated_at: now }, 'id = ?', [id]);
+    updateWhere(database, 'receivables', { amount, due_date: dueDate, status }, 'id = ?', [id]);
     writeAuditLog(database, session.userId, 'UPDATE', 'receivables', { entityId: id, after });
     return;
   }
