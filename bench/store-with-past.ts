@@ -42,10 +42,9 @@ export const openEmptyPhone = (): AppServices =>
 /** A workshop in memory, with the work of some time behind it. */
 export function openStoreWithPast(past: Past): StoreWithPast {
   const connection = new sqlite.oo1.DB(':memory:');
-  const contract = schemaContract(appIdentity.app);
+  const contract = schemaContract(appIdentity.app, 'bench');
   // Indexes and triggers come with the first start: without them the rows are written much faster.
-  const tables = contract.tables.map(({ indexes: _indexes, syncKey: _syncKey, ...table }) => table);
-  const empty = openDatabase(sqlite, connection, { ...contract, marker: 'rows only', tables });
+  const empty = openDatabase(sqlite, connection, contract);
   const owner = { name: 'Ani', phone: null, username: 'ani', pin: '1234' };
   const ownerId = createStore(empty, { name: 'Bengkel Maju', address: null, phone: null }, owner, pinHash);
   writeSetting(empty, 'cash', { mode: 'NO_SHIFT' });

@@ -6,7 +6,8 @@ import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { stockTotalsSchema } from '../catalog/stock-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { bringDeviceSchema } from '../core/database/device-schema.ts';
+import { bringIndexesAndTriggers, isBroughtUpToDate } from '../core/database/indexes-and-triggers.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
 import { loadDeviceIdentity, loadDeviceInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
 import { draftsSchema } from '../core/drafts.ts';
@@ -56,6 +57,14 @@ const deviceSchema = [
   vehicleIndexes,
 ].join('');
 
+/** What the first start of a build still has to do once the store has all its tables and columns. */
+export function bringSchema(database: AppDatabase): void {
+  if (isBroughtUpToDate(database)) return;
+  runInTransaction(database, () => {
+    bringIndexesAndTriggers(database, deviceSchema + laterTimesSchema(database.contract));
+  });
+}
+
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
 const upgrades: readonly Upgrade[] = [...roleUpgrades];
 
@@ -65,6 +74,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
   const errorLog = new ErrorLog(database);
   registerSaleHooks(saleHookRegistry);
   registerArrivalHook(markSpecialOrderPartsArrived);
+  bringSchema(database);
   addMissingRoles(database);
   runUpgrades(database, upgrades);
   persistDefaultCashMode(database);
@@ -83,7 +93,6 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     readRegionFile: platform.readRegionFile,
     session: null,
   };
-  bringDeviceSchema(database, deviceSchema + laterTimesSchema(database.contract));
   startSync(services);
   return services;
 }

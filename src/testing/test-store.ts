@@ -1,13 +1,13 @@
 import sqlite3InitModule, { type Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
 import { vi } from 'vitest';
 import { type Doors, runOperation } from '../app/operations.ts';
-import { startServices } from '../app/start-up.ts';
+import { bringSchema, startServices } from '../app/start-up.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { openDatabase } from '../core/database/open.ts';
 import { type Call, callRooms } from '../core/door.ts';
 import { appIdentity } from '../core/identity.ts';
 import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
-import { schemaContract } from '../core/schema/contract.ts';
+import { type SchemaContract, schemaContract } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession } from '../core/session.ts';
 import type { SendRequest } from '../platform/http.ts';
@@ -33,7 +33,10 @@ const sqlite = await sqlite3InitModule();
 // Tests look at the errors that they provoke; the console needn't repeat them.
 sqlite.config.warn = () => undefined;
 
-export function openMemoryDatabase(contract = schemaContract(appIdentity.app)): AppDatabase {
+/** Stores of this process have its schema. Those that were kept in files may be older. */
+const contractOfTests = schemaContract(appIdentity.app, crypto.randomUUID());
+
+export function openMemoryDatabase(contract = contractOfTests): AppDatabase {
   const connection = new sqlite.oo1.DB(':memory:');
   // Small pages make a small image, and copying it is what most tests begin with.
   connection.exec('PRAGMA page_size = 1024');
@@ -51,17 +54,26 @@ export function openWorkshop(): TestStore {
   return store;
 }
 
-/** Another device with the same data, as after a backup was restored. */
-export const copyDevice = ({ database }: TestStore): TestStore =>
-  startOn(copyOf(sqlite.capi.sqlite3_js_db_export(database.connection)));
+/** The file in which a device keeps its store. */
+export const fileOf = ({ database }: TestStore): Uint8Array => sqlite.capi.sqlite3_js_db_export(database.connection);
 
-/** The next start of the app after a restore, with nobody signed in. */
+/** The app starts on such a file, with nobody signed in. */
+export const startOnFile = (file: Uint8Array, contract?: SchemaContract): TestStore => startOn(copyOf(file), contract);
+
+/** Another device with the same data, as after a backup was restored. */
+export const copyDevice = (store: TestStore): TestStore => startOnFile(fileOf(store));
+
+/** The next start of the app after a restore. */
 export function startRestored({ storeFile }: TestStore): TestStore {
   if (!storeFile.replacement) throw new Error('nothing has been restored');
-  return startOn(copyOf(storeFile.replacement));
+  return startOnFile(storeFile.replacement);
 }
 
-const freshImage = once(() => imageOf(openMemoryDatabase()));
+const freshImage = once(() => {
+  const database = openMemoryDatabase();
+  bringSchema(database);
+  return imageOf(database);
+});
 
 const workshopImage = once(() => {
   // Tests share the image and set the clock, each its own: the workshop is older than all of their days.
@@ -75,8 +87,8 @@ const workshopImage = once(() => {
   return imageOf(database);
 });
 
-function startOn(connection: SqliteConnection): TestStore {
-  const database = openDatabase(sqlite, connection, schemaContract(appIdentity.app));
+function startOn(connection: SqliteConnection, contract = contractOfTests): TestStore {
+  const database = openDatabase(sqlite, connection, contract);
   const device = memoryDevice(sqlite);
   const server: TestStore['server'] = { answer: () => Promise.reject(new Error('no server')) };
   const services = startServices(

@@ -37,6 +37,9 @@ const init = sqlite3InitModule as (options: {
   instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) => void;
 }) => Promise<Sqlite3Static>;
 
+/** The names of files tell builds apart, but not while somebody works on them. */
+const build = import.meta.env.PROD ? self.location.href : undefined;
+
 let listener: StoreListener | undefined;
 /** What the screens must still hear when they begin to listen later. */
 let unheard: StoreEvent | undefined;
@@ -108,7 +111,7 @@ async function open(): Promise<AppServices> {
 function startOn(storeFile: StoreFile, start: (database: AppDatabase) => AppServices): AppServices {
   const connection = storeFile.open();
   try {
-    return start(openDatabase(storeFile.sqlite, connection, schemaContract(appIdentity.app)));
+    return start(openDatabase(storeFile.sqlite, connection, schemaContract(appIdentity.app, build)));
   } catch (error) {
     // A backup may have to take its place.
     connection.close();

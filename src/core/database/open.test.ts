@@ -3,6 +3,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { appIdentity } from '../identity.ts';
 import { type ContractTable, schemaContract } from '../schema/contract.ts';
 import { readMeta, writeMeta } from '../settings.ts';
+import { bringIndexesAndTriggers } from './indexes-and-triggers.ts';
 import { openDatabase } from './open.ts';
 
 const sqlite = await sqlite3InitModule();
@@ -13,69 +14,95 @@ beforeEach(() => {
   connection = new sqlite.oo1.DB(':memory:');
 });
 
-/** Starts the app again on the same file, with the schema of that day. */
-const start = (marker: string, tables: readonly ContractTable[]) =>
-  openDatabase(sqlite, connection, { app: 'workshop', marker, tables });
+/** A version of the app opens the file. Nobody but its schema says that it is another one. */
+const open = (tables: readonly ContractTable[]) =>
+  openDatabase(sqlite, connection, { app: 'workshop', marker: '1', tables });
+
+/** The same with all that its start does. */
+function start(tables: readonly ContractTable[], deviceSchema = '') {
+  const database = open(tables);
+  bringIndexesAndTriggers(database, deviceSchema);
+  return database;
+}
 
 const bays: ContractTable = { name: 'bays', columns: { id: 'TEXT PRIMARY KEY NOT NULL', name: 'TEXT NOT NULL' } };
 const tools: ContractTable = { name: 'tools', syncKey: ['id'], columns: { id: 'TEXT PRIMARY KEY NOT NULL' } };
+const flags: ContractTable = { name: 'sync_flags', columns: { key: 'TEXT PRIMARY KEY NOT NULL', value: 'TEXT' } };
 
-test('a new file gets the whole schema, and a second start changes nothing', () => {
-  const contract = schemaContract(appIdentity.app);
-  const objects = () => connection.selectObjects('SELECT type, name, sql FROM sqlite_master ORDER BY name');
-
+test('a new file gets the whole schema, and the next start of the same build only reads', () => {
+  const contract = schemaContract(appIdentity.app, 'build 1');
   const database = openDatabase(sqlite, connection, contract);
-  expect(objects().filter(({ name }) => /^sync_(sales|counters)_a.$/.test(name as string))).toHaveLength(3);
+  bringIndexesAndTriggers(database, '');
+  const triggers = "SELECT name FROM sqlite_schema WHERE type = 'trigger' AND tbl_name IN ('sales', 'counters')";
+  expect(connection.selectValues(triggers)).toHaveLength(3);
   expect([readMeta(database, 'app'), readMeta(database, 'repull_tables')]).toEqual(['workshop', null]);
 
-  const before = { objects: objects(), changes: connection.changes(true) };
+  const changes = connection.changes(true);
   openDatabase(sqlite, connection, contract);
-  expect({ objects: objects(), changes: connection.changes(true) }).toEqual(before);
+  expect(connection.changes(true)).toBe(changes);
 });
 
-test('an older file keeps its rows and gains columns, indexes and the new text of its triggers', () => {
-  start('1', [bays, tools]).execute("INSERT INTO bays VALUES ('b1', 'Lift')");
-  connection.exec(
-    "DROP TRIGGER sync_tools_ad; CREATE TRIGGER sync_tools_ad AFTER DELETE ON tools BEGIN SELECT 'old'; END",
-  );
-
+test('an older file keeps its rows and gains columns', () => {
+  start([bays]).execute("INSERT INTO bays VALUES ('b1', 'Lift')");
   const columns = {
     ...bays.columns,
     seats: 'INTEGER NOT NULL DEFAULT 2',
     kind: "TEXT DEFAULT 'BOTH'",
     code: 'TEXT NOT NULL',
-  };
-  const indexes = { bays_code_unique: 'UNIQUE (code)' };
-  start('2', [{ ...bays, columns, indexes } as ContractTable, tools]);
-
+  } as const;
+  start([{ ...bays, columns, indexes: { bays_code_unique: 'UNIQUE (code)' } }]);
   expect(connection.selectObjects('SELECT * FROM bays')).toEqual([
     { id: 'b1', name: 'Lift', seats: 2, kind: 'BOTH', code: null },
   ]);
   expect(() => connection.exec("UPDATE bays SET seats = NULL WHERE id = 'b1'")).toThrow('NOT NULL');
-  expect(connection.selectValue("SELECT 1 FROM sqlite_master WHERE name = 'bays_code_unique'")).toBe(1);
-  expect(connection.selectValue("SELECT sql FROM sqlite_master WHERE name = 'sync_tools_ad'")).not.toContain('old');
+});
+
+test('an older file has the indexes and triggers of the new version, word for word, and no others', () => {
+  const counting = (step: number) => `
+    CREATE TABLE IF NOT EXISTS visits (count INTEGER);
+    CREATE INDEX IF NOT EXISTS visits_idx ON visits (count + ${step});
+    CREATE TRIGGER IF NOT EXISTS visits_insert AFTER INSERT ON visits BEGIN UPDATE visits SET count = count + ${step}; END;`;
+  const indexes = { bays_name_idx: '(name)', bays_sorted_idx: '(name, id)', bays_old_idx: '(id, name)' };
+  const schema = () =>
+    connection.selectObjects(
+      "SELECT name, sql FROM sqlite_schema WHERE type IN ('index', 'trigger') AND sql IS NOT NULL ORDER BY name",
+    );
+  const placeOf = (name: string) => connection.selectValue('SELECT rootpage FROM sqlite_schema WHERE name = ?', name);
+
+  start([{ ...bays, indexes }, tools, flags], counting(1)).execute('INSERT INTO visits VALUES (0)');
+  const kept = placeOf('bays_name_idx');
+  const later = { bays_name_idx: '(name)', bays_sorted_idx: 'UNIQUE (name, id)' };
+  const version: Parameters<typeof start> = [[{ ...bays, indexes: later }, flags], counting(10)];
+  start(...version).execute('INSERT INTO visits VALUES (0)');
+  expect(connection.selectValues('SELECT count FROM visits')).toEqual([11, 10]);
+  // Not sorted again.
+  expect(placeOf('bays_name_idx')).toBe(kept);
+
+  const updated = schema();
+  connection = new sqlite.oo1.DB(':memory:');
+  start(...version);
+  expect(updated).toEqual(schema());
 });
 
 test('tables that are synced only now are pulled again in full, with those that still wait for it', () => {
-  const database = start('1', [bays, tools]);
+  const database = open([bays, tools]);
   writeMeta(database, 'repull_tables', 'sales');
-  start('2', [{ ...bays, syncKey: ['id'] }, tools]);
+  open([{ ...bays, syncKey: ['id'] }, tools]);
   expect(readMeta(database, 'repull_tables')).toBe('sales,bays');
 });
 
 test('a file from before synced tables were noted pulls those that hold nothing', () => {
-  const database = start('1', [bays, tools]);
+  const database = open([bays, tools]);
   database.execute("DELETE FROM mobile_meta WHERE key = 'contract_synced'; INSERT INTO bays VALUES ('b1', 'Lift')");
-  start('1', [{ ...bays, syncKey: ['id'] }, tools, { ...tools, name: 'racks' }]);
+  open([{ ...bays, syncKey: ['id'] }, tools, { ...tools, name: 'racks' }]);
   expect(readMeta(database, 'repull_tables')).toBe('tools,racks');
 });
 
-test('an upgrade that fails leaves the file as it was, to be tried again', () => {
-  const database = start('1', [bays]);
-  const broken: ContractTable = { ...bays, indexes: { bays_idx: '(no_such_column)' } };
-  expect(() => start('2', [tools, broken])).toThrow('no_such_column');
-  expect(readMeta(database, 'contract')).toBe('1');
-  start('2', [tools, bays]);
+test('an update that fails leaves the file as it was, to be tried again', () => {
+  open([bays]);
+  const broken = { ...bays, name: 'racks', columns: { id: 'TEXT NOT NULL DEFAULT' } } as const;
+  expect(() => open([tools, broken])).toThrow('syntax error');
+  open([tools, bays]);
   expect(connection.selectValue('SELECT COUNT(*) FROM tools')).toBe(0);
 });
 
@@ -87,6 +114,6 @@ test.each([
   for (const [key, value] of Object.entries(meta)) {
     connection.exec({ sql: 'INSERT INTO mobile_meta VALUES (?, ?)', bind: [key, value] });
   }
-  expect(() => start('1', [bays])).toThrow(message);
+  expect(() => open([bays])).toThrow(message);
   expect(connection.selectValue("SELECT name FROM sqlite_master WHERE name = 'bays'")).toBeUndefined();
 });

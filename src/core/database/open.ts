@@ -1,19 +1,15 @@
 import type { Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
-import {
-  type ContractTable,
-  createIndexSql,
-  createTableSql,
-  createTriggerSql,
-  isSynced,
-  type SchemaContract,
-} from '../schema/contract.ts';
+import { type ContractTable, createTableSql, isSynced, type SchemaContract } from '../schema/contract.ts';
 import { type ColumnDefinition, columnParts } from '../schema/table.ts';
 import { readMeta, readMetaList, writeMeta } from '../settings.ts';
 import { AppDatabase } from './database.ts';
-import { stockTriggers } from './stock-triggers.ts';
+import { isBroughtUpToDate } from './indexes-and-triggers.ts';
 import { runInTransaction } from './transaction.ts';
 
-/** Makes an open connection the app's database: configured, and brought to the schema of this build. */
+/**
+ * Makes an open connection the app's database: configured, and with all tables and columns of this build. Indexes and
+ * triggers come with `startServices`.
+ */
 export function openDatabase(
   sqlite: Sqlite3Static,
   connection: SqliteConnection,
@@ -32,8 +28,7 @@ export function openDatabase(
     CREATE TABLE IF NOT EXISTS sync_row_extras (table_name text NOT NULL, row_id text NOT NULL, data_json text NOT NULL, PRIMARY KEY (table_name, row_id));
   `);
   refuseOtherApp(database, contract.app);
-  bringToContract(database, contract);
-  if (contract.tables.some((table) => table.name === 'stock_movements')) database.execute(stockTriggers);
+  if (!isBroughtUpToDate(database)) bringTables(database);
   return database;
 }
 
@@ -44,34 +39,20 @@ function refuseOtherApp(database: AppDatabase, app: string): void {
   if (readMeta(database, 'app') === null) writeMeta(database, 'app', app);
 }
 
-function bringToContract(database: AppDatabase, contract: SchemaContract): void {
-  const syncedTables = contract.tables.filter(isSynced);
-  const wanted = {
-    contract: contract.marker,
-    contract_tables: namesOf(contract.tables),
-    contract_synced: namesOf(syncedTables),
-  };
-  const entries = Object.entries(wanted);
-  if (entries.every(([key, value]) => readMeta(database, key) === value)) return;
-
+function bringTables(database: AppDatabase): void {
+  const { marker, tables } = database.contract;
+  const syncedTables = tables.filter(isSynced);
   runInTransaction(database, () => {
-    const existing = objectNames(database, "'table'");
+    const found = database.selectAll<{ name: string }>("SELECT name FROM sqlite_schema WHERE type = 'table'");
+    const existing = new Set(found.map(({ name }) => name));
     if (readMeta(database, 'contract') !== null) queueNewlySynced(database, syncedTables, existing);
-    for (const table of contract.tables) {
+    for (const table of tables) {
       if (existing.has(table.name)) addMissingColumns(database, table);
       else database.execute(createTableSql(table));
     }
-    const indexes = objectNames(database, "'index'");
-    for (const table of contract.tables) {
-      for (const index of createIndexSql(table)) {
-        if (!indexes.has(index.name)) database.execute(index.sql);
-      }
-      for (const trigger of createTriggerSql(table)) {
-        database.execute(`DROP TRIGGER IF EXISTS "${trigger.name}"`);
-        database.execute(trigger.sql);
-      }
-    }
-    for (const [key, value] of entries) writeMeta(database, key, value);
+    writeMeta(database, 'contract', marker);
+    writeMeta(database, 'contract_tables', namesOf(tables));
+    writeMeta(database, 'contract_synced', namesOf(syncedTables));
   });
 }
 
@@ -106,8 +87,3 @@ function addMissingColumns(database: AppDatabase, table: ContractTable): void {
 }
 
 const namesOf = (tables: readonly ContractTable[]): string => tables.map((table) => table.name).join(',');
-
-function objectNames(database: AppDatabase, types: string): Set<string> {
-  const rows = database.selectAll<{ name: string }>(`SELECT name FROM sqlite_master WHERE type IN (${types})`);
-  return new Set(rows.map((row) => row.name));
-}

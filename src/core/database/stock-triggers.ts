@@ -4,8 +4,7 @@
  * brings its cost along.
  */
 export const stockTriggers = `
-DROP TRIGGER IF EXISTS vmat_stock_pull_ai;
-CREATE TRIGGER IF NOT EXISTS stock_levels_pulled AFTER INSERT ON stock_movements
+CREATE TRIGGER stock_levels_pulled AFTER INSERT ON stock_movements
 WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' AND NEW.qty_milli <> 0 BEGIN
   INSERT INTO stock_levels (variant_id, location_id, on_hand_milli, avg_cost, updated_at)
   VALUES (NEW.variant_id, NEW.location_id, NEW.qty_milli, NEW.unit_cost, NEW.at)
@@ -17,6 +16,6 @@ WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' AND
     on_hand_milli = on_hand_milli + NEW.qty_milli,
     updated_at = excluded.updated_at;
 END;
-CREATE TRIGGER IF NOT EXISTS vmat_stock_reset_ad AFTER DELETE ON stock_movements
+CREATE TRIGGER vmat_stock_reset_ad AFTER DELETE ON stock_movements
 WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' AND NOT EXISTS (SELECT 1 FROM stock_movements) BEGIN DELETE FROM stock_levels; END;
 `;

@@ -57,16 +57,20 @@ export interface ContractTable extends TableDefinition {
 /** What a database must hold to serve one app build. */
 export interface SchemaContract {
   app: string;
-  /** Names the master schema that the tables match. */
+  /** Sorts after that of every version with fewer columns: such a version takes no backup from this one. */
   marker: string;
   tables: readonly ContractTable[];
+  /** The first start of each build compares the store with all of this. Missing: every start does. */
+  build?: string;
 }
 
-export function schemaContract(app: string): SchemaContract {
+export function schemaContract(app: string, build?: string): SchemaContract {
   const tables = Object.entries<TableDefinition>(allTables)
     .filter(([, table]) => table.builds === undefined || table.builds.includes(app))
     .map(([name, table]) => ({ name, ...table }));
-  return { app, marker: '0096_sync_triggers_kos_gate', tables };
+  // Columns are only ever added.
+  const columnCount = tables.reduce((count, { columns }) => count + Object.keys(columns).length, 0);
+  return { app, marker: `0096_sync_triggers_kos_gate_${String(columnCount).padStart(5, '0')}`, tables, build };
 }
 
 export const isSynced = (table: TableDefinition): boolean => table.syncKey !== undefined;
@@ -77,11 +81,11 @@ export function createTableSql(table: ContractTable): string {
   return `CREATE TABLE "${table.name}" (${columns.join(', ')})`;
 }
 
-export function createIndexSql(table: ContractTable): { name: string; sql: string }[] {
+export function createIndexSql(table: ContractTable): string[] {
   return Object.entries(table.indexes ?? {}).map(([name, columns]) => {
     const unique = columns.startsWith('UNIQUE ');
     const on = unique ? columns.slice('UNIQUE '.length) : columns;
-    return { name, sql: `CREATE ${unique ? 'UNIQUE ' : ''}INDEX "${name}" ON "${table.name}" ${on}` };
+    return `CREATE ${unique ? 'UNIQUE ' : ''}INDEX IF NOT EXISTS "${name}" ON "${table.name}" ${on};`;
   });
 }
 
@@ -89,7 +93,7 @@ export function createIndexSql(table: ContractTable): { name: string; sql: strin
  * The triggers that note every change of a synced table for the server. They rest while sync is off, and while
  * pulled rows are being written, so that nothing goes back to where it came from.
  */
-export function createTriggerSql(table: ContractTable): { name: string; sql: string }[] {
+export function createTriggerSql(table: ContractTable): string[] {
   const { name, syncKey, syncFilter } = table;
   if (!syncKey) return [];
   const key = (row: 'OLD' | 'NEW') => syncKey.map((column) => `${row}."${column}"`).join(" || '|' || ");
@@ -102,10 +106,8 @@ export function createTriggerSql(table: ContractTable): { name: string; sql: str
   const note = (row: 'OLD' | 'NEW', op: 'UPSERT' | 'DELETE', condition = '') =>
     `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${key(row)}, '${op}', strftime('%Y-%m-%dT%H:%M:%fZ','now') WHERE 1${shared(row)}${condition};`;
   const keyChanged = syncKey.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');
-  const trigger = (suffix: string, event: string, body: string) => ({
-    name: `sync_${name}_${suffix}`,
-    sql: `CREATE TRIGGER "sync_${name}_${suffix}" AFTER ${event} ON "${name}" WHEN ${listening} BEGIN ${body} END`,
-  });
+  const trigger = (suffix: string, event: string, body: string) =>
+    `CREATE TRIGGER "sync_${name}_${suffix}" AFTER ${event} ON "${name}" WHEN ${listening} BEGIN ${body} END;`;
   return [
     trigger('ai', 'INSERT', note('NEW', 'UPSERT')),
     trigger('au', 'UPDATE', `${note('OLD', 'DELETE', ` AND (${keyChanged})`)} ${note('NEW', 'UPSERT')}`),

@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
-import { deviceSchemaKey } from '../../core/database/device-schema.ts';
+import { schemaNoteKey } from '../../core/database/indexes-and-triggers.ts';
 import { openDatabase } from '../../core/database/open.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
@@ -30,13 +30,13 @@ export function adoptBackup(storeFile: StoreFile, contract: AppDatabase['contrac
 }
 
 /**
- * Anybody may have made the file, and a trigger in it could change the staff's rights at the next sale. The app makes all
- * of its own again when it opens a database that doesn't know its tables.
+ * Anybody may have made the file, and a trigger in it could change the staff's rights at the next sale. The next start
+ * makes all of the app's own again.
  */
 function dropForeignCode(connection: ReturnType<StoreFile['openCopy']>): void {
   const found = connection.selectArrays("SELECT type, name FROM sqlite_schema WHERE type IN ('trigger', 'view')");
   for (const [type, name] of found) connection.exec(`DROP ${type} IF EXISTS ${quoted(String(name))}`);
-  connection.exec(`DELETE FROM mobile_meta WHERE key IN ('contract_tables', '${deviceSchemaKey}')`);
+  connection.exec(`DELETE FROM mobile_meta WHERE key = '${schemaNoteKey}'`);
 }
 
 /** What tells this device from others, towards the server and in document numbers. */
