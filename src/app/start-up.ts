@@ -25,6 +25,7 @@ import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
+import { moveExtrasIntoColumns } from '../sync/write-row.ts';
 import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
 import { startSync } from './start-sync.ts';
@@ -62,6 +63,7 @@ export function bringSchema(database: AppDatabase): void {
   if (isBroughtUpToDate(database)) return;
   runInTransaction(database, () => {
     bringIndexesAndTriggers(database, deviceSchema + laterTimesSchema(database.contract));
+    moveExtrasIntoColumns(database);
   });
 }
 

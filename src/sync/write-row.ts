@@ -1,8 +1,11 @@
+import * as v from 'valibot';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { isConstraintError } from '../core/database/storage-errors.ts';
+import { readJson } from '../core/json.ts';
+import { writeSilently } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { type RowData, storedValue } from './merge-rows.ts';
-import { rowIdOf, type SyncedTable } from './synced-tables.ts';
+import { rowIdOf, rowKeyValues, type SyncedTable, sameKeySql, syncedTables } from './synced-tables.ts';
 
 /** A value that its column can't hold. */
 class MisfitError extends Error {}
@@ -18,7 +21,7 @@ const isMalformedJson = (error: unknown): boolean => error instanceof Error && e
 export function writePulledRow(database: AppDatabase, table: SyncedTable, row: RowData): void {
   upsertRow(database, table, row);
   const extras = fieldsWithoutColumn(table, row);
-  if (extras) keepRowExtras(database, table, row, extras);
+  if (extras) keepRowExtras(database, table.name, idOf(table, row), extras);
   else forgetRowExtras(database, table.name, idOf(table, row));
 }
 
@@ -29,7 +32,7 @@ export function writePulledRow(database: AppDatabase, table: SyncedTable, row: R
 export function writeMergedRow(database: AppDatabase, table: SyncedTable, row: RowData, updatedAt: string): void {
   upsertRow(database, table, table.columns.has('updated_at') ? { ...row, updated_at: updatedAt } : row);
   const extras = fieldsWithoutColumn(table, row);
-  if (extras) keepRowExtras(database, table, row, extras);
+  if (extras) keepRowExtras(database, table.name, idOf(table, row), extras);
   database.execute('INSERT INTO sync_outbox (table_name, row_id, op, at) VALUES (?, ?, ?, ?)', [
     table.name,
     idOf(table, row),
@@ -69,12 +72,50 @@ function fieldsWithoutColumn({ columns }: SyncedTable, row: RowData): RowData | 
   return fields.length > 0 ? Object.fromEntries(fields) : null;
 }
 
-const keepRowExtras = (database: AppDatabase, table: SyncedTable, row: RowData, extras: RowData): void =>
+const keepRowExtras = (database: AppDatabase, table: string, rowId: string, extras: RowData): void =>
   database.execute(
     `INSERT INTO sync_row_extras(table_name, row_id, data_json) VALUES(?, ?, ?)
      ON CONFLICT(table_name, row_id) DO UPDATE SET data_json = excluded.data_json`,
-    [table.name, idOf(table, row), JSON.stringify(extras)],
+    [table, rowId, JSON.stringify(extras)],
   );
 
 export const forgetRowExtras = (database: AppDatabase, table: string, rowId: string): void =>
   database.execute('DELETE FROM sync_row_extras WHERE table_name = ? AND row_id = ?', [table, rowId]);
+
+/**
+ * An update may bring columns for what was kept beside the rows until then. It moves there as a pull would write it: no
+ * device needs to hear of it. What a column can't hold stays where it was.
+ */
+export function moveExtrasIntoColumns(database: AppDatabase): void {
+  const kept = database.selectAll<{ name: string; rowId: string; extras: string }>(
+    'SELECT table_name AS name, row_id AS rowId, data_json AS extras FROM sync_row_extras',
+  );
+  writeSilently(database, () => {
+    for (const { name, rowId, extras } of kept) {
+      const table = syncedTables(database).get(name);
+      if (table) moveIntoColumns(database, table, rowId, readJson(extras, v.record(v.string(), v.unknown())) ?? {});
+    }
+  });
+}
+
+function moveIntoColumns(database: AppDatabase, table: SyncedTable, rowId: string, extras: RowData): void {
+  const kept = Object.entries(extras);
+  const rest = kept.filter(([field, value]) => !setColumn(database, table, rowId, field, value));
+  if (rest.length === 0) forgetRowExtras(database, table.name, rowId);
+  else if (rest.length < kept.length) keepRowExtras(database, table.name, rowId, Object.fromEntries(rest));
+}
+
+/** False when there is no such column, or it can't hold the value. */
+function setColumn(database: AppDatabase, table: SyncedTable, rowId: string, column: string, value: unknown): boolean {
+  const type = table.columns.get(column);
+  const key = rowKeyValues(table, rowId);
+  if (type === undefined || !key) return false;
+  try {
+    const values = [fittingValue(type, value), ...key];
+    database.execute(`UPDATE "${table.name}" SET "${column}" = ? WHERE ${sameKeySql(table)}`, values);
+    return true;
+  } catch (error) {
+    if (isRefusedRow(error)) return false;
+    throw error;
+  }
+}
