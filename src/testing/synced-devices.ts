@@ -24,9 +24,9 @@ export class SyncedDevices {
   constructor(public time = Date.parse('2026-03-02T01:00:00Z')) {}
 
   /** The first phone, on which the workshop was set up. */
-  async begin(): Promise<Device> {
+  async begin(open = openWorkshop): Promise<Device> {
     vi.setSystemTime(this.time);
-    const device = this.add(openWorkshop(), 0);
+    const device = this.add(open(), 0);
     await device.store.call.sync.enableSync('H1');
     await this.sync(device);
     return device;

@@ -1,0 +1,56 @@
+import { afterAll, expect, test, vi } from 'vitest';
+import type { AppDatabase } from '../core/database/database.ts';
+import { loadUserSession } from '../core/session.ts';
+import { buildPushBatch } from '../sync/outbox.ts';
+import { dailyWork } from '../testing/daily-work.ts';
+import { keepStoreOfThisVersion, keptVersions, readKeptStore } from '../testing/kept-stores.ts';
+import { seededRandom } from '../testing/seeded-random.ts';
+import { sharedRows } from '../testing/shared-rows.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
+import { sell } from '../testing/test-sales.ts';
+import { openFreshDevice, startOnFile } from '../testing/test-store.ts';
+
+const versions = keptVersions();
+// The next run will open it: the server of this one still knows its devices.
+await keepStoreOfThisVersion();
+afterAll(() => void vi.useRealTimers());
+
+/** All that a store can hold, in whichever order it came there. */
+const schemaOf = (database: AppDatabase) => ({
+  columns: database.selectAll(`
+    SELECT t.name AS "table", c.name, c.type, c."notnull", c.dflt_value, c.pk
+    FROM sqlite_schema t JOIN pragma_table_info(t.name) c WHERE t.type = 'table' ORDER BY t.name, c.name`),
+  rest: database.selectAll(`
+    SELECT name, sql FROM sqlite_schema WHERE type IN ('index', 'trigger') AND sql IS NOT NULL ORDER BY name`),
+});
+
+test.each(versions)('a store of version %s can be read, sold in and synced', async (version) => {
+  const devices = new SyncedDevices(Date.parse('2026-03-03T01:00:00Z'));
+  const file = readKeptStore(version);
+  const backup = openFreshDevice().call.dataIo.loadRestoreQuestion(new Blob([file]));
+  expect(await backup).toMatchObject({ businessName: 'Bengkel Maju' });
+
+  const store = startOnFile(file);
+  const { services, database, call } = store;
+  expect(schemaOf(database)).toEqual(schemaOf(openFreshDevice().database));
+  // What it had not sent yet.
+  expect(buildPushBatch(database).changes.length).toBeGreaterThan(50);
+
+  const owner = database.selectOne("SELECT id FROM users WHERE username = 'ani'") as { id: string };
+  services.session = loadUserSession(database, owner.id);
+  const idsOf = (table: string) => database.selectAll<{ id: string }>(`SELECT id FROM ${table}`).map(({ id }) => id);
+  for (const id of idsOf('sales')) await call.sales.loadSaleDetail(id);
+  for (const id of idsOf('service_orders')) await call.workshop.loadServiceOrder(id);
+  for (const id of idsOf('customers')) await call.customers.loadCustomerDetail(id);
+  for (const id of idsOf('item_variants')) await call.catalog.loadVariantStockCard(id);
+
+  const first = await devices.begin(() => store);
+  const goods = idsOf('item_variants').map((id): [string, number] => [id, 1000]);
+  const sale = await devices.on(first, () => sell(store, goods, { idempotencyKey: 'after the update' }));
+  expect(sale?.itemIds).toHaveLength(goods.length);
+  const random = seededRandom(1);
+  for (const work of dailyWork) await devices.on(first, () => work(store, random));
+  const second = await devices.join();
+  await devices.meet();
+  expect(sharedRows(second.store.database)).toEqual(sharedRows(database));
+});
