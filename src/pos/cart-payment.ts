@@ -3,12 +3,12 @@ import { paymentSettings } from '../cash/payment-settings.ts';
 import { hasPermission } from '../core/access.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isModuleOn, requireBusinessProfile } from '../core/settings.ts';
+import { isModuleOn } from '../core/settings.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
 import type { Cart } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
 import { sellUnderClaims } from './checkout-claims.ts';
-import { checkCashierDiscountLimit } from './discount-limit.ts';
+import { checkCashierDiscountLimit, manualDiscounts } from './discount-limit.ts';
 import { postSale, type SaleCheckoutResult } from './post-sale.ts';
 import { quoteSale } from './quote-sale.ts';
 import type { PaymentInput } from './tender.ts';
@@ -28,7 +28,6 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const { database } = context;
   const { customerId } = cart;
   const quote = quoteSale(context, cartQuoteRequest(database, cart));
-  const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
   return {
     total: quote.grandTotal,
     credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
@@ -36,8 +35,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
     mayPayLater: customerId !== null && isModuleOn(database, 'finance'),
     needsApproval:
       hasPermission(context, 'sales.discount') &&
-      !hasPermission(context, 'sales.discount.unlimited') &&
-      checkCashierDiscountLimit(quote, maxBps).exceedsLimit,
+      !hasPermission(context, checkCashierDiscountLimit(context, manualDiscounts(quote))),
   };
 }
 

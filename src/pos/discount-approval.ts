@@ -1,11 +1,9 @@
 import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import { hasPermission } from '../core/access.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
-import type { Permission } from '../core/config/roles.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
-import { checkCashierDiscountLimit, isAboveLimit } from './discount-limit.ts';
+import { checkCashierDiscountLimit, manualDiscounts } from './discount-limit.ts';
 
 /** How a sale's discounts may be allowed when they are more than the cashier can give. */
 export interface DiscountApproval {
@@ -20,20 +18,18 @@ export interface DiscountApproval {
 export function requireDiscountRight(
   context: RequestContext,
   quote: PriceQuote,
-  maxBps: number,
   { discountApprovedBy, allowSupervisorApproval = false, supervisorCredentials = null }: DiscountApproval,
 ): string | null {
-  const { exceedsLimit, hasManualDiscount } = checkCashierDiscountLimit(quote, maxBps);
-  if (!hasManualDiscount) return null;
+  const discounts = manualDiscounts(quote);
+  if (discounts.length === 0) return null;
   if (discountApprovedBy) return discountApprovedBy;
   if (!hasPermission(context, 'sales.discount')) {
     throw new AppError('FORBIDDEN', 'Anda tidak memiliki hak memberi diskon manual');
   }
-  if (!exceedsLimit) return null;
-  if (allowSupervisorApproval) {
-    return requireSupervisorApproval(context, 'sales.discount.unlimited', supervisorCredentials);
-  }
-  if (!hasPermission(context, 'sales.discount.unlimited')) {
+  const permission = checkCashierDiscountLimit(context, discounts);
+  if (permission === 'sales.discount') return null;
+  if (allowSupervisorApproval) return requireSupervisorApproval(context, permission, supervisorCredentials);
+  if (!hasPermission(context, permission)) {
     throw new AppError(
       'APPROVAL_REQUIRED',
       'Diskon melebihi batas kasir — butuh persetujuan supervisor (lakukan di desktop)',
@@ -49,11 +45,5 @@ export function authorizeDiscount(
   base: number,
   approval: SupervisorApproval | null,
 ): string {
-  return requireSupervisorApproval(context, discountPermission(context, amount, base), approval);
-}
-
-/** The right that such a discount takes. */
-export function discountPermission(context: RequestContext, amount: number, base: number): Permission {
-  const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
-  return isAboveLimit(amount, base, maxBps) ? 'sales.discount.unlimited' : 'sales.discount';
+  return requireSupervisorApproval(context, checkCashierDiscountLimit(context, [{ amount, base }]), approval);
 }

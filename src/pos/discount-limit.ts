@@ -1,15 +1,21 @@
 import type { QuotedLine } from '../catalog/pricing/quote.ts';
+import type { Permission } from '../core/config/roles.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { requireBusinessProfile } from '../core/settings.ts';
+
+/** Money that somebody takes off, and what it is taken from. */
+interface ManualDiscount {
+  amount: number;
+  base: number;
+}
 
 type DiscountedLine = Pick<QuotedLine, 'gross' | 'lineDiscount' | 'promotionDiscount' | 'cartDiscountShare'>;
 
 /**
- * Judges what people took off a cart, apart from promotions: each line against its own price, the cart's discount
- * against what the lines leave. Exactly the limit is allowed.
+ * What people took off a cart, apart from promotions: that of each line counts against its own price, the cart's against
+ * what the lines leave.
  */
-export function checkCashierDiscountLimit(
-  { lines }: { lines: readonly DiscountedLine[] },
-  maxBps: number,
-): { exceedsLimit: boolean; hasManualDiscount: boolean } {
+export function manualDiscounts({ lines }: { lines: readonly DiscountedLine[] }): ManualDiscount[] {
   const ofLines = lines.map(({ gross, lineDiscount, promotionDiscount }) => {
     const automatic = Math.min(promotionDiscount, gross);
     return { amount: lineDiscount - automatic, base: gross - automatic };
@@ -18,12 +24,15 @@ export function checkCashierDiscountLimit(
     amount: lines.reduce((sum, { cartDiscountShare }) => sum + cartDiscountShare, 0),
     base: lines.reduce((sum, { gross, lineDiscount }) => sum + gross - lineDiscount, 0),
   };
-  const given = [...ofLines, ofCart].filter(({ amount }) => amount > 0);
-  return {
-    exceedsLimit: given.some(({ amount, base }) => isAboveLimit(amount, base, maxBps)),
-    hasManualDiscount: given.length > 0,
-  };
+  return [...ofLines, ofCart].filter(({ amount }) => amount > 0);
 }
 
-export const isAboveLimit = (discount: number, base: number, maxBps: number): boolean =>
-  discount * 10_000 > base * maxBps;
+/**
+ * The right that discounts take: up to the store's limit a cashier's, above it a supervisor's. Whoever gives a discount,
+ * or shows what it will take, asks here.
+ */
+export function checkCashierDiscountLimit(context: RequestContext, discounts: readonly ManualDiscount[]): Permission {
+  const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
+  const exceedsLimit = discounts.some(({ amount, base }) => amount * 10_000 > base * maxBps);
+  return exceedsLimit ? 'sales.discount.unlimited' : 'sales.discount';
+}

@@ -57,7 +57,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const quote = quoteSale(context, cart, at);
   requireKnownStaff(database, quote.lines);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
-  const discountApprovedBy = requireDiscountRight(context, quote, profile.max_cashier_discount_bps, request);
+  const discountApprovedBy = requireDiscountRight(context, quote, request);
 
   const payments = request.payments.filter(({ amount }) => amount >= 1);
   const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater, agreedBefore });

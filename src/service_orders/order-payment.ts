@@ -4,7 +4,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { creditLeftOf } from '../customers/store-credit.ts';
-import { discountPermission } from '../pos/discount-approval.ts';
+import { checkCashierDiscountLimit } from '../pos/discount-limit.ts';
 import { billableServiceOrderLines } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
 import { billServiceOrder } from './order-bill.ts';
@@ -112,6 +112,6 @@ export function cashierDiscountNeedsApproval(
   if (lines.length === 0) return false;
   const free = freeServiceValue(database, order, lines);
   const bill = billServiceOrder(context, order, lines, { discount, free, useQuota });
-  const permission = discountPermission(context, bill.discountAmount, bill.subtotal - bill.freeAmount);
-  return bill.discountAmount > 0 && !hasPermission(context, permission);
+  const given = { amount: bill.discountAmount, base: bill.subtotal - bill.freeAmount };
+  return given.amount > 0 && !hasPermission(context, checkCashierDiscountLimit(context, [given]));
 }
