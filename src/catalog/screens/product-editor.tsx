@@ -1,14 +1,13 @@
 import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
+import { Screen, useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { ProductEditor as ProductEditorData } from '../product-editor.ts';
 import { GoodsFields } from './product-editor-goods.tsx';
 import { PackageContents } from './product-editor-package.tsx';
@@ -34,59 +33,43 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
     savedText: 'Barang disimpan',
     draft: `product ${editor.form.itemId ?? (editor.form.isPackage ? 'package' : 'goods')}`,
   });
-  const { busy, values } = form;
-  useUnsavedCheck(form);
-
   const { units, categories, showsCost } = editor;
-  const { isPackage } = values;
-  const isNew = values.itemId === null;
+  const { isPackage, itemId } = form.values;
+  const isNew = itemId === null;
   return (
-    <Screen
-      title={title}
-      footer={
-        <MaxWidthContainer>
-          <SaveButton fullWidth size="large" busy={busy} onClick={() => form.submit()}>
-            Simpan
-          </SaveButton>
-        </MaxWidthContainer>
-      }
-    >
-      <MaxWidthContainer>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          <TextField
-            label={isPackage ? 'Nama paket' : 'Nama barang'}
-            placeholder={isPackage ? 'mis. Paket Hemat' : undefined}
-            {...form.field('name')}
-            // The text field's own `autoFocus` would come back here each time the goods picker closes.
-            slotProps={{ htmlInput: { autoFocus: isNew, autoCapitalize: 'sentences' } }}
-          />
-          <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, rowGap: 2 }}>
-            <TextField label="SKU (opsional)" {...form.field('sku')} sx={{ flex: '5 1 9rem' }} />
-            <TextField
-              label="Barcode (opsional)"
-              {...form.field('barcode')}
-              slotProps={{ htmlInput: { inputMode: 'numeric' } }}
-              sx={{ flex: '6 1 10rem' }}
-            />
-          </Box>
-          <SelectField
-            label="Kategori"
-            options={[{ id: null, name: 'Tanpa kategori' }, ...categories]}
-            {...form.choice('categoryId')}
-          />
-          <UnitField units={units} {...form.choice('unitId')} />
-          <MoneyField label={isPackage ? 'Harga jual paket' : 'Harga jual'} {...form.field('sellPrice')} />
-          {isPackage ? (
-            <PackageContents form={form} showsCost={showsCost} />
-          ) : (
-            <GoodsFields form={form} showsCost={showsCost} units={units} />
-          )}
-          <Stack>
-            <SwitchRow label="Kena pajak" {...form.toggle('taxable')} />
-            {!isNew && <SwitchRow label="Sembunyikan (tidak dijual lagi)" {...form.toggle('archived')} />}
-          </Stack>
-        </Stack>
-      </MaxWidthContainer>
-    </Screen>
+    <FormScreen title={title} form={form}>
+      <TextField
+        label={isPackage ? 'Nama paket' : 'Nama barang'}
+        placeholder={isPackage ? 'mis. Paket Hemat' : undefined}
+        {...form.field('name')}
+        // The text field's own `autoFocus` would come back here each time the goods picker closes.
+        slotProps={{ htmlInput: { autoFocus: isNew, autoCapitalize: 'sentences' } }}
+      />
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, rowGap: 2 }}>
+        <TextField label="SKU (opsional)" {...form.field('sku')} sx={{ flex: '5 1 9rem' }} />
+        <TextField
+          label="Barcode (opsional)"
+          {...form.field('barcode')}
+          slotProps={{ htmlInput: { inputMode: 'numeric' } }}
+          sx={{ flex: '6 1 10rem' }}
+        />
+      </Box>
+      <SelectField
+        label="Kategori"
+        options={[{ id: null, name: 'Tanpa kategori' }, ...categories]}
+        {...form.choice('categoryId')}
+      />
+      <UnitField units={units} {...form.choice('unitId')} />
+      <MoneyField label={isPackage ? 'Harga jual paket' : 'Harga jual'} {...form.field('sellPrice')} />
+      {isPackage ? (
+        <PackageContents form={form} showsCost={showsCost} />
+      ) : (
+        <GoodsFields form={form} showsCost={showsCost} units={units} />
+      )}
+      <Stack>
+        <SwitchRow label="Kena pajak" {...form.toggle('taxable')} />
+        {!isNew && <SwitchRow label="Sembunyikan (tidak dijual lagi)" {...form.toggle('archived')} />}
+      </Stack>
+    </FormScreen>
   );
 }

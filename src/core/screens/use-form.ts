@@ -25,6 +25,7 @@ interface FormOptions<Values> {
 export interface FormFrame {
   ref: (frame: HTMLElement | null) => void;
   busy: boolean;
+  isChanged: boolean;
   submit: () => Promise<unknown>;
 }
 

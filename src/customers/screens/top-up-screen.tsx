@@ -3,14 +3,14 @@ import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { Screen, useClose } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
 import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
@@ -31,9 +31,11 @@ function Topup({ customerId, state: { customerName, balance, presets } }: { cust
   const close = useClose<TopupResult>();
   // One number as long as the screen is open: a second tap finds the first one's top-up.
   const [number] = useState(() => crypto.randomUUID());
+  const ensureCanTakeCash = useCashCheck(shiftNeededForTopup);
   const form = useForm(
     { productId: presets[0]?.id ?? null, amount: '', method: 'CASH' as keyof typeof methods },
-    async ({ productId, amount, method }) =>
+    async ({ productId, amount, method }) => {
+      if (method === 'CASH' && !(await ensureCanTakeCash())) return;
       close(
         await call.customers.topUpCustomerCredit({
           customerId,
@@ -42,53 +44,42 @@ function Topup({ customerId, state: { customerName, balance, presets } }: { cust
           productId,
           amount: productId === null ? amountFromField(amount) : null,
         }),
-      ),
+      );
+    },
   );
-  const { busy, values } = form;
+  const { values } = form;
   const chosen = presets.find(({ id }) => id === values.productId);
   const price = chosen?.price ?? amountFromField(values.amount);
-  useStayOpen(busy);
-  const ensureCanTakeCash = useCashCheck(shiftNeededForTopup);
-  const save = async () => {
-    if (values.method !== 'CASH' || (await ensureCanTakeCash())) await form.submit();
-  };
   return (
-    <Screen
+    <FormScreen
       title={`Top up saldo ${customerName}`}
-      footer={
-        <MaxWidthContainer maxWidth={640}>
-          <SaveButton fullWidth size="large" busy={busy} data-testid="topup-save" onClick={save}>
-            {price > 0 ? `Terima ${formatRupiah(price)}` : 'Simpan'}
-          </SaveButton>
-        </MaxWidthContainer>
-      }
+      form={form}
+      submitLabel={price > 0 ? `Terima ${formatRupiah(price)}` : 'Simpan'}
+      submitId="topup-save"
+      maxWidth={640}
     >
-      <MaxWidthContainer maxWidth={640}>
-        <Stack ref={form.ref} sx={{ gap: 1.5 }}>
-          <Typography>Saldo sekarang {formatRupiah(balance)}</Typography>
-          {presets.map((preset) => (
-            <AmountCard
-              key={preset.id}
-              id={`topup-${preset.id}`}
-              selected={values.productId === preset.id}
-              onClick={() => form.change({ productId: preset.id })}
-            >
-              <PresetText preset={preset} />
-            </AmountCard>
-          ))}
-          <AmountCard
-            id="topup-other"
-            selected={values.productId === null}
-            onClick={() => form.change({ productId: null })}
-            more={<MoneyField label="Nominal" autoFocus {...form.field('amount')} />}
-          >
-            <Typography sx={{ fontWeight: 600 }}>Nominal lain</Typography>
-          </AmountCard>
-          <ToggleChoice id="topup-method" options={methods} {...form.choice('method')} />
-          <PaymentDestination method={values.method} />
-        </Stack>
-      </MaxWidthContainer>
-    </Screen>
+      <Typography>Saldo sekarang {formatRupiah(balance)}</Typography>
+      {presets.map((preset) => (
+        <AmountCard
+          key={preset.id}
+          id={`topup-${preset.id}`}
+          selected={values.productId === preset.id}
+          onClick={() => form.change({ productId: preset.id })}
+        >
+          <PresetText preset={preset} />
+        </AmountCard>
+      ))}
+      <AmountCard
+        id="topup-other"
+        selected={values.productId === null}
+        onClick={() => form.change({ productId: null })}
+        more={<MoneyField label="Nominal" autoFocus {...form.field('amount')} />}
+      >
+        <Typography sx={{ fontWeight: 600 }}>Nominal lain</Typography>
+      </AmountCard>
+      <ToggleChoice id="topup-method" options={methods} {...form.choice('method')} />
+      <PaymentDestination method={values.method} />
+    </FormScreen>
   );
 }
 

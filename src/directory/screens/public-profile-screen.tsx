@@ -3,16 +3,15 @@ import ExpandMore from '@mui/icons-material/ExpandMore';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { SectionHeader, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { ProfileEditor } from '../profile-editor.ts';
 import { type ProfileFields, profileFields, profileFromFields, profileProblems } from '../profile-fields.ts';
 import { CodeChips } from './code-chips.tsx';
@@ -52,56 +51,46 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
       return problems;
     },
   });
-  const { busy, values, problemCount } = form;
-  useUnsavedCheck(form);
+  const { values, problemCount } = form;
 
   return (
-    <Screen
+    <FormScreen
       title={title}
-      footer={
-        <MaxWidthContainer maxWidth={720}>
-          {problemCount > 1 && (
-            <Typography role="alert" color="error" sx={{ mb: 1 }}>
-              Periksa {problemCount} isian yang ditandai merah
-            </Typography>
-          )}
-          <SaveButton fullWidth size="large" busy={busy} data-testid="pp-save" onClick={() => form.submit()}>
-            Simpan
-          </SaveButton>
-        </MaxWidthContainer>
+      form={form}
+      submitId="pp-save"
+      maxWidth={720}
+      note={
+        problemCount > 1 && (
+          <Typography role="alert" color="error">
+            Periksa {problemCount} isian yang ditandai merah
+          </Typography>
+        )
       }
     >
-      <MaxWidthContainer maxWidth={720}>
-        <Stack ref={form.ref} data-testid="pp-list" sx={{ gap: 2 }}>
-          <ListingReview outletId={outletId} />
-          {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
-          <PendingPointCard locationId={outletId} onApproved={() => form.forget(['location'])} />
-          <ProfileListingCard form={form} editor={editor} />
-          <ProfileSummaryCard fields={values} openingHoursJson={editor.openingHoursJson} />
-          <ListingStatus outletId={outletId} isListed={values.listed} />
-          <SectionHeader title="Wajib untuk tampil" />
-          <ProfileCategoryFields form={form} />
-          <ProfilePlaceFields form={form} />
-          <SectionHeader title="Cara melayani" />
-          <CodeChips
-            list="serviceModes"
-            id="pp-mode-"
-            {...form.choice('serviceModes')}
-            lineId="pp-error-serviceModes"
-          />
-          {managesCatalog && (values.listed || profile.listed) && <PublicPrices />}
-          <Button
-            fullWidth
-            data-testid="pp-more"
-            aria-expanded={showsMore}
-            endIcon={showsMore ? <ExpandLess /> : <ExpandMore />}
-            onClick={() => setShowsMore(!showsMore)}
-          >
-            {showsMore ? 'Sembunyikan isian tambahan' : 'Lengkapi profil (nama tampil, kontak, fasilitas, …)'}
-          </Button>
-          {showsMore && <ProfileMoreFields form={form} editor={editor} />}
-        </Stack>
-      </MaxWidthContainer>
-    </Screen>
+      <Stack data-testid="pp-list" sx={{ gap: 2 }}>
+        <ListingReview outletId={outletId} />
+        {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
+        <PendingPointCard locationId={outletId} onApproved={() => form.forget(['location'])} />
+        <ProfileListingCard form={form} editor={editor} />
+        <ProfileSummaryCard fields={values} openingHoursJson={editor.openingHoursJson} />
+        <ListingStatus outletId={outletId} isListed={values.listed} />
+        <SectionHeader title="Wajib untuk tampil" />
+        <ProfileCategoryFields form={form} />
+        <ProfilePlaceFields form={form} />
+        <SectionHeader title="Cara melayani" />
+        <CodeChips list="serviceModes" id="pp-mode-" {...form.choice('serviceModes')} lineId="pp-error-serviceModes" />
+        {managesCatalog && (values.listed || profile.listed) && <PublicPrices />}
+        <Button
+          fullWidth
+          data-testid="pp-more"
+          aria-expanded={showsMore}
+          endIcon={showsMore ? <ExpandLess /> : <ExpandMore />}
+          onClick={() => setShowsMore(!showsMore)}
+        >
+          {showsMore ? 'Sembunyikan isian tambahan' : 'Lengkapi profil (nama tampil, kontak, fasilitas, …)'}
+        </Button>
+        {showsMore && <ProfileMoreFields form={form} editor={editor} />}
+      </Stack>
+    </FormScreen>
   );
 }

@@ -6,7 +6,7 @@ import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
@@ -14,12 +14,11 @@ import { call } from '../../core/screens/call.ts';
 import { DateTimeField, dateTimeFieldText } from '../../core/screens/date-time-field.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { MoneyField, RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { isoUtc } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { accountWithBalance } from '../account-text.ts';
@@ -75,64 +74,55 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
           : 'Pilih waktu dalam setahun terakhir',
     }),
   });
-  const { busy, field, values, change } = form;
-  useUnsavedCheck({ busy, isChanged: form.isChanged || photo !== null });
+  const { field, values, change } = form;
 
   return (
-    <Screen
+    <FormScreen
       title={title}
-      footer={
-        <MaxWidthContainer>
-          <SaveButton fullWidth size="large" busy={busy} data-testid="expense-save" onClick={() => form.submit()}>
-            Simpan pengeluaran
-          </SaveButton>
-        </MaxWidthContainer>
-      }
+      form={{ ...form, isChanged: form.isChanged || photo !== null }}
+      submitLabel="Simpan pengeluaran"
+      submitId="expense-save"
     >
-      <MaxWidthContainer>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          {!canPay && <Alert severity="warning">Buka shift dulu: pengeluaran kasir diambil dari uang di laci.</Alert>}
-          <SectionHeader title="Kategori" />
-          <RadioRows
-            label="Kategori"
-            options={categories.map(({ name, description }) => ({
-              value: name,
-              label: name,
-              hint: description ?? undefined,
-              id: `expense-cat-${name}`,
-            }))}
-            {...form.choice('category')}
-            // The draft must know the id: a page that was lost while it saved then finds the expense recorded.
-            onChange={(category) => change({ category, id: values.id })}
-          />
-          <MoneyField label="Nominal" {...field('amount')} />
-          <DateTimeField label="Tanggal & jam" first={firstDay} last={now} {...field('at')} />
-          {accounts ? (
-            <SelectField
-              id="expense-account"
-              label="Sumber akun"
-              options={accounts.map(accountWithBalance)}
-              {...form.choice('accountId')}
-            />
-          ) : (
-            <Typography>
-              Sumber akun: {hasOwnShift ? 'Kas outlet (uang di laci shift Anda)' : 'Kas outlet (uang di laci)'}
-            </Typography>
-          )}
-          <TextField label="Penerima / toko (opsional)" {...field('payee')} />
-          <TextField label="Keterangan (opsional)" multiline minRows={2} {...field('note')} />
-          {accounts && (
-            <SwitchRow
-              id="expense-prive"
-              label="Prive (uang pribadi pemilik)"
-              hint="Tidak dihitung sebagai biaya usaha di laba bersih"
-              {...form.toggle('isPrive')}
-            />
-          )}
-        </Stack>
-        <ReceiptPhoto photo={photo} onChange={setPhoto} />
-      </MaxWidthContainer>
-    </Screen>
+      {!canPay && <Alert severity="warning">Buka shift dulu: pengeluaran kasir diambil dari uang di laci.</Alert>}
+      <SectionHeader title="Kategori" />
+      <RadioRows
+        label="Kategori"
+        options={categories.map(({ name, description }) => ({
+          value: name,
+          label: name,
+          hint: description ?? undefined,
+          id: `expense-cat-${name}`,
+        }))}
+        {...form.choice('category')}
+        // The draft must know the id: a page that was lost while it saved then finds the expense recorded.
+        onChange={(category) => change({ category, id: values.id })}
+      />
+      <MoneyField label="Nominal" {...field('amount')} />
+      <DateTimeField label="Tanggal & jam" first={firstDay} last={now} {...field('at')} />
+      {accounts ? (
+        <SelectField
+          id="expense-account"
+          label="Sumber akun"
+          options={accounts.map(accountWithBalance)}
+          {...form.choice('accountId')}
+        />
+      ) : (
+        <Typography>
+          Sumber akun: {hasOwnShift ? 'Kas outlet (uang di laci shift Anda)' : 'Kas outlet (uang di laci)'}
+        </Typography>
+      )}
+      <TextField label="Penerima / toko (opsional)" {...field('payee')} />
+      <TextField label="Keterangan (opsional)" multiline minRows={2} {...field('note')} />
+      {accounts && (
+        <SwitchRow
+          id="expense-prive"
+          label="Prive (uang pribadi pemilik)"
+          hint="Tidak dihitung sebagai biaya usaha di laba bersih"
+          {...form.toggle('isPrive')}
+        />
+      )}
+      <ReceiptPhoto photo={photo} onChange={setPhoto} />
+    </FormScreen>
   );
 }
 
@@ -159,7 +149,7 @@ function ReceiptPhoto({ photo, onChange }: ReceiptPhotoProps) {
     if (taken) onChange(taken);
   };
   return (
-    <>
+    <div>
       <SectionHeader title="Foto nota (opsional)" />
       {photo && (
         <Box sx={{ mb: 1 }}>
@@ -178,6 +168,6 @@ function ReceiptPhoto({ photo, onChange }: ReceiptPhotoProps) {
       <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
         Foto dikirim ke server saat online (butuh sinkronisasi aktif).
       </Typography>
-    </>
+    </div>
   );
 }

@@ -12,8 +12,8 @@ import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SwitchRow } from '../../core/screens/fields.tsx';
+import { FormFooter } from '../../core/screens/form-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -66,26 +66,26 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
   });
   const busy = arrival.busy || sending.busy || cancelling.busy;
   useUnsavedCheck({ busy, isChanged: canReceive && arrival.isChanged });
-  const nextStep = canSend
-    ? { id: 'transfer-send-stock', label: 'Kirim', icon: <Truck />, take: () => sending.run() }
-    : canReceive && { id: 'transfer-receive-stock', label: 'Terima', icon: <Arrived />, take: () => arrival.submit() };
   return (
     <Screen
       title={number}
       footer={
-        nextStep && (
-          <MaxWidthContainer>
-            <SaveButton
-              fullWidth
-              size="large"
-              startIcon={nextStep.icon}
-              busy={busy}
-              data-testid={nextStep.id}
-              onClick={nextStep.take}
-            >
-              {nextStep.label}
-            </SaveButton>
-          </MaxWidthContainer>
+        canSend ? (
+          <FormFooter
+            form={{ busy, submit: () => sending.run() }}
+            submitLabel="Kirim"
+            submitIcon={<Truck />}
+            submitId="transfer-send-stock"
+          />
+        ) : (
+          canReceive && (
+            <FormFooter
+              form={{ ...arrival, busy }}
+              submitLabel="Terima"
+              submitIcon={<Arrived />}
+              submitId="transfer-receive-stock"
+            />
+          )
         )
       }
     >

@@ -2,16 +2,16 @@ import Save from '@mui/icons-material/SaveOutlined';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { parseQtyMilli } from '../../catalog/quantities.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../../catalog/variant-rows.ts';
 import { validationError } from '../../core/errors.ts';
 import { formatQtyWithUnit } from '../../core/formats.ts';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
+import { FormFooter } from '../../core/screens/form-screen.tsx';
 import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
@@ -62,20 +62,14 @@ export function StockTransferFormScreen() {
     <Screen
       title={offer && `Transfer dari ${offer.fromName}`}
       footer={
-        <MaxWidthContainer>
-          {/* The search hides most of them. */}
-          {chosen > 0 && <Typography sx={{ mb: 1, textAlign: 'center' }}>{chosen} barang dipilih</Typography>}
-          <SaveButton
-            fullWidth
-            size="large"
-            startIcon={<Save />}
-            busy={form.busy}
-            data-testid="transfer-save-draft"
-            onClick={() => form.submit()}
-          >
-            Simpan draf
-          </SaveButton>
-        </MaxWidthContainer>
+        <FormFooter
+          form={form}
+          submitLabel="Simpan draf"
+          submitIcon={<Save />}
+          submitId="transfer-save-draft"
+          // The search hides most of them.
+          note={chosen > 0 && <Typography sx={{ textAlign: 'center' }}>{chosen} barang dipilih</Typography>}
+        />
       }
     >
       {offer && (

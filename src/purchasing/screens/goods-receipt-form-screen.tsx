@@ -6,7 +6,7 @@ import { MaxWidthContainer, Screen, useClose, useNavigator, useWideLayout } from
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormFooter } from '../../core/screens/form-screen.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
@@ -68,23 +68,17 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
       <ReceiptTotals form={values} preview={preview} />
     </>
   );
-  const saveButton = (
-    <MaxWidthContainer>
-      <SaveButton
-        fullWidth
-        size="large"
-        startIcon={<Check />}
-        busy={busy}
-        disabled={!isReady}
-        data-testid="gr-save"
-        onClick={() => form.submit()}
-      >
-        Simpan · {formatRupiah(preview.total)}
-      </SaveButton>
-    </MaxWidthContainer>
+  const footer = (
+    <FormFooter
+      form={form}
+      submitLabel={`Simpan · ${formatRupiah(preview.total)}`}
+      submitIcon={<Check />}
+      submitId="gr-save"
+      isReady={isReady}
+    />
   );
   return (
-    <Screen title={title} fixed={isWide} footer={!isWide && saveButton}>
+    <Screen title={title} fixed={isWide} footer={!isWide && footer}>
       {isWide ? (
         <Stack ref={form.ref} direction="row" sx={{ height: '100%' }}>
           <Box sx={{ flexGrow: 1, minWidth: 0, overflowY: 'auto' }}>
@@ -93,7 +87,7 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
           <Divider orientation="vertical" flexItem />
           <Stack sx={{ width: 440, flexShrink: 0 }}>
             <Box sx={{ flexGrow: 1, minHeight: 0, px: 2, pb: 2, overflowY: 'auto' }}>{moneyPart}</Box>
-            <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>{saveButton}</Box>
+            <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>{footer}</Box>
           </Stack>
         </Stack>
       ) : (

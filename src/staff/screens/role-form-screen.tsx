@@ -1,16 +1,14 @@
 import Alert from '@mui/material/Alert';
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
+import { Screen, useClose } from 'kovani_mobile_ui';
 import { allPermissions, permissions as permissionLabels } from '../../core/config/roles.ts';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { CheckRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { assignablePositions, positionLabel, positionTitle } from '../positions.ts';
 import type { RoleRecord } from '../roles.ts';
 
@@ -32,66 +30,51 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
     },
     { savedText: 'Peran disimpan' },
   );
-  const { busy, change } = form;
   const { permissions } = form.values;
-  useUnsavedCheck(form);
 
+  const title = role ? `Ubah ${positionLabel(role.systemRole, role.name)}` : 'Peran baru';
+  if (!editor) return <Screen title={title} />;
   const mayChange = (key: string) =>
-    editor?.systemRole === 'OWNER' || editor?.permissions.includes(key) || permissions.includes(key);
+    editor.systemRole === 'OWNER' || editor.permissions.includes(key) || permissions.includes(key);
   return (
-    <Screen
-      title={role ? `Ubah ${positionLabel(role.systemRole, role.name)}` : 'Peran baru'}
-      footer={
-        <MaxWidthContainer>
-          <SaveButton fullWidth size="large" busy={busy} data-testid="role-save" onClick={() => form.submit()}>
-            Simpan
-          </SaveButton>
-        </MaxWidthContainer>
-      }
-    >
-      {editor && (
-        <MaxWidthContainer>
-          <Stack ref={form.ref} sx={{ gap: 2 }}>
-            {role?.systemRole ? (
-              <TextField
-                disabled
-                label="Jabatan"
-                value={positionTitle(role.position)}
-                helperText="Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan."
-              />
-            ) : (
-              <SelectField
-                id="role-position"
-                label="Jabatan"
-                placeholder="Pilih jabatan"
-                options={positions}
-                {...form.choice('position')}
-                {...form.mark('position', positionHint)}
-              />
-            )}
-            {editor.systemRole !== 'OWNER' && (
-              <Alert severity="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</Alert>
-            )}
-            <div>
-              {allPermissions.map((key) => (
-                <CheckRow
-                  key={key}
-                  id={`perm-${key}`}
-                  label={permissionLabels[key]}
-                  hint={key}
-                  checked={permissions.includes(key)}
-                  disabled={!mayChange(key)}
-                  onChange={(isTicked) =>
-                    change({
-                      permissions: isTicked ? [...permissions, key] : permissions.filter((other) => other !== key),
-                    })
-                  }
-                />
-              ))}
-            </div>
-          </Stack>
-        </MaxWidthContainer>
+    <FormScreen title={title} form={form} submitId="role-save">
+      {role?.systemRole ? (
+        <TextField
+          disabled
+          label="Jabatan"
+          value={positionTitle(role.position)}
+          helperText="Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan."
+        />
+      ) : (
+        <SelectField
+          id="role-position"
+          label="Jabatan"
+          placeholder="Pilih jabatan"
+          options={positions}
+          {...form.choice('position')}
+          {...form.mark('position', positionHint)}
+        />
       )}
-    </Screen>
+      {editor.systemRole !== 'OWNER' && (
+        <Alert severity="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</Alert>
+      )}
+      <div>
+        {allPermissions.map((key) => (
+          <CheckRow
+            key={key}
+            id={`perm-${key}`}
+            label={permissionLabels[key]}
+            hint={key}
+            checked={permissions.includes(key)}
+            disabled={!mayChange(key)}
+            onChange={(isTicked) =>
+              form.change({
+                permissions: isTicked ? [...permissions, key] : permissions.filter((other) => other !== key),
+              })
+            }
+          />
+        ))}
+      </div>
+    </FormScreen>
   );
 }

@@ -1,16 +1,14 @@
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
+import { Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
 import { useStaffShiftOffer } from '../../cash/screens/use-staff-shift-offer.tsx';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { PinField, RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { defaultAccessForRole, outletIdsFromForm } from '../outlet-access-mode.ts';
 import { positionLabel, roleDescription } from '../positions.ts';
 import type { RoleRecord } from '../roles.ts';
@@ -64,8 +62,7 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     if (isSelf && roleId !== stored.roleId) backToFirst();
     else close();
   });
-  const { busy, values, field, toggle, change } = form;
-  useUnsavedCheck(form);
+  const { values, field, toggle, change } = form;
 
   const systemRoleOf = (roleId: string | null) => roles.find(({ id }) => id === roleId)?.systemRole ?? null;
   const systemRole = systemRoleOf(values.roleId);
@@ -76,86 +73,74 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     change({ roleId, ...(isNew && defaultAccessForRole(systemRoleOf(roleId), givable, values.outletId)) });
 
   return (
-    <Screen
+    <FormScreen
       title={titleFor(userId)}
-      footer={
-        <MaxWidthContainer maxWidth={640}>
-          <SaveButton fullWidth size="large" busy={busy} data-testid="staff-save" onClick={() => form.submit()}>
-            {isNew ? 'Tambah staf' : 'Simpan'}
-          </SaveButton>
-        </MaxWidthContainer>
-      }
+      form={form}
+      submitLabel={isNew ? 'Tambah staf' : 'Simpan'}
+      submitId="staff-save"
+      maxWidth={640}
     >
-      <MaxWidthContainer maxWidth={640}>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          <TextField
-            label="Nama"
-            placeholder="mis. Sari"
-            {...field('name')}
-            slotProps={{ htmlInput: { autoCapitalize: 'words', autoComplete: 'off' } }}
-          />
-          <TextField
-            label="No. HP (opsional)"
-            placeholder="mis. 0812-3456-7890"
-            type="tel"
-            {...field('phone', 'Untuk Akun Kovani staf. Login tetap dengan PIN.')}
-            slotProps={{ htmlInput: { maxLength: 30, autoComplete: 'off', 'data-testid': 'staff-phone' } }}
-          />
-          <TextField
-            label="Username"
-            placeholder="mis. sari"
-            disabled={!isNew}
-            {...field(
-              'username',
-              isNew
-                ? 'Huruf kecil/angka, 3–32 karakter. Dipakai saat persetujuan supervisor.'
-                : 'Username tidak bisa diubah.',
-            )}
-            slotProps={{
-              htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', autoComplete: 'off', spellCheck: false },
-            }}
-          />
-          <SectionHeader title="Peran" />
-          <RadioRows label="Peran" options={roles.map(roleOption)} value={values.roleId} onChange={chooseRole} />
-          {mayDoWithoutPin && (
-            <SwitchRow
-              id="staff-no-phone"
-              label="Tidak memakai HP"
-              hint="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
-              {...toggle('noPhone')}
-            />
-          )}
-          {asksForPin && (
-            <>
-              <PinField
-                label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'}
-                {...field('pin')}
-              />
-              <PinField label="Ulangi PIN" {...field('repeat')} />
-            </>
-          )}
-          {asksForOutlets && <OutletAccessFields givable={givable} form={form} />}
-          <SwitchRow
-            id="staff-courier"
-            label="Kurir antar-jemput"
-            hint="Muncul di daftar petugas antar; cabang dengan kurir aktif bisa menerima permintaan jemput dari web."
-            {...toggle('courier')}
-          />
-          {!isNew && (
-            <SwitchRow
-              label="Aktif"
-              hint={
-                isSelf
-                  ? 'Akun sendiri tidak bisa dinonaktifkan.'
-                  : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
-              }
-              {...toggle('active')}
-              disabled={isSelf}
-            />
-          )}
-        </Stack>
-      </MaxWidthContainer>
-    </Screen>
+      <TextField
+        label="Nama"
+        placeholder="mis. Sari"
+        {...field('name')}
+        slotProps={{ htmlInput: { autoCapitalize: 'words', autoComplete: 'off' } }}
+      />
+      <TextField
+        label="No. HP (opsional)"
+        placeholder="mis. 0812-3456-7890"
+        type="tel"
+        {...field('phone', 'Untuk Akun Kovani staf. Login tetap dengan PIN.')}
+        slotProps={{ htmlInput: { maxLength: 30, autoComplete: 'off', 'data-testid': 'staff-phone' } }}
+      />
+      <TextField
+        label="Username"
+        placeholder="mis. sari"
+        disabled={!isNew}
+        {...field(
+          'username',
+          isNew
+            ? 'Huruf kecil/angka, 3–32 karakter. Dipakai saat persetujuan supervisor.'
+            : 'Username tidak bisa diubah.',
+        )}
+        slotProps={{
+          htmlInput: { autoCapitalize: 'none', autoCorrect: 'off', autoComplete: 'off', spellCheck: false },
+        }}
+      />
+      <SectionHeader title="Peran" />
+      <RadioRows label="Peran" options={roles.map(roleOption)} value={values.roleId} onChange={chooseRole} />
+      {mayDoWithoutPin && (
+        <SwitchRow
+          id="staff-no-phone"
+          label="Tidak memakai HP"
+          hint="Dibuat dengan PIN acak. Tetap bisa dipilih di order dan mendapat komisi."
+          {...toggle('noPhone')}
+        />
+      )}
+      {asksForPin && (
+        <>
+          <PinField label={isNew ? 'PIN (4–8 angka)' : 'PIN baru (kosongkan bila tidak diganti)'} {...field('pin')} />
+          <PinField label="Ulangi PIN" {...field('repeat')} />
+        </>
+      )}
+      {asksForOutlets && <OutletAccessFields givable={givable} form={form} />}
+      <SwitchRow
+        id="staff-courier"
+        label="Kurir antar-jemput"
+        hint="Muncul di daftar petugas antar; cabang dengan kurir aktif bisa menerima permintaan jemput dari web."
+        {...toggle('courier')}
+      />
+      {!isNew && (
+        <SwitchRow
+          label="Aktif"
+          hint={
+            isSelf ? 'Akun sendiri tidak bisa dinonaktifkan.' : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
+          }
+          {...toggle('active')}
+          disabled={isSelf}
+        />
+      )}
+    </FormScreen>
   );
 }
 

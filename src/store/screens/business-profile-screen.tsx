@@ -1,17 +1,16 @@
 import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
 import { bpsToPercentText, percentTextToBps } from '../../core/percent-text.ts';
 import { call } from '../../core/screens/call.ts';
 import { DecimalField, SwitchRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { PublicProfileTile } from '../../directory/screens/public-profile-tile.tsx';
 import type { BusinessProfile, BusinessSettings } from '../business-profile.ts';
 import { InviteFooterSwitch } from './invite-footer-switch.tsx';
@@ -61,65 +60,49 @@ function BusinessProfileForm({ profile }: { profile: BusinessProfile }) {
     close();
   };
   const form = useForm(fieldsOf(profile.settings), save, { savedText: 'Profil disimpan' });
-  const { busy, field } = form;
-  useUnsavedCheck(form);
+  const { field } = form;
 
   return (
-    <Screen
-      title={title}
-      footer={
-        mayChange && (
-          <MaxWidthContainer>
-            <SaveButton fullWidth size="large" busy={busy} onClick={() => form.submit()}>
-              Simpan
-            </SaveButton>
-          </MaxWidthContainer>
-        )
-      }
-    >
-      <MaxWidthContainer>
-        <Box data-testid="profile-public-profile" sx={{ '&:not(:empty)': { mb: 2 } }}>
-          <PublicProfileTile outletId={null} />
-        </Box>
-        <ManagersOnlyNote />
-        <div ref={form.ref}>
-          <ManagedSettings>
-            <Stack sx={{ gap: 2 }}>
-              <TextField
-                label={appIdentity.businessNameLabel}
-                {...field('name')}
-                slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
-              />
-              <TextField label="Alamat" multiline minRows={2} {...field('address')} />
-              <TextField label="No. HP / WhatsApp toko" type="tel" {...field('phone')} />
-              <TextField label="Tulisan di bawah nota" multiline {...field('receiptFooter')} />
-            </Stack>
-          </ManagedSettings>
-          <InviteFooterSwitch isShown={profile.showsInvite} hasUnsavedChanges={form.isChanged} />
-          <ManagedSettings>
-            <SectionHeader title="Pajak & pembulatan" />
-            <Stack sx={{ gap: 2, pt: 1 }}>
-              <DecimalField label="Pajak (%)" unit="%" {...field('taxRateBps', 'kosong = tanpa pajak')} />
-              <SwitchRow label="Harga sudah termasuk pajak" {...form.toggle('taxInclusive')} />
-              <SelectField label="Pembulatan tunai" options={roundingUnits} {...form.choice('roundingUnit')} />
-            </Stack>
-            <SectionHeader title="Aturan kasir" />
-            <Stack sx={{ gap: 2 }}>
-              <SwitchRow
-                label="Barang boleh dijual walau stok habis"
-                hint="Stok jadi minus dan bisa dikoreksi nanti. Matikan agar penjualan ditolak saat stok tidak cukup."
-                {...form.toggle('allowNegativeStock')}
-              />
-              <DecimalField
-                label="Batas diskon kasir (%)"
-                unit="%"
-                data-testid="profile-max-discount"
-                {...field('maxCashierDiscountBps', 'Di atas batas ini kasir butuh username & PIN supervisor')}
-              />
-            </Stack>
-          </ManagedSettings>
-        </div>
-      </MaxWidthContainer>
-    </Screen>
+    <FormScreen title={title} form={form} isReadOnly={!mayChange}>
+      <Box data-testid="profile-public-profile" sx={{ '&:empty': { display: 'none' } }}>
+        <PublicProfileTile outletId={null} />
+      </Box>
+      <ManagersOnlyNote />
+      <ManagedSettings>
+        <Stack sx={{ gap: 2 }}>
+          <TextField
+            label={appIdentity.businessNameLabel}
+            {...field('name')}
+            slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
+          />
+          <TextField label="Alamat" multiline minRows={2} {...field('address')} />
+          <TextField label="No. HP / WhatsApp toko" type="tel" {...field('phone')} />
+          <TextField label="Tulisan di bawah nota" multiline {...field('receiptFooter')} />
+        </Stack>
+      </ManagedSettings>
+      <InviteFooterSwitch isShown={profile.showsInvite} hasUnsavedChanges={form.isChanged} />
+      <ManagedSettings>
+        <SectionHeader title="Pajak & pembulatan" />
+        <Stack sx={{ gap: 2, pt: 1 }}>
+          <DecimalField label="Pajak (%)" unit="%" {...field('taxRateBps', 'kosong = tanpa pajak')} />
+          <SwitchRow label="Harga sudah termasuk pajak" {...form.toggle('taxInclusive')} />
+          <SelectField label="Pembulatan tunai" options={roundingUnits} {...form.choice('roundingUnit')} />
+        </Stack>
+        <SectionHeader title="Aturan kasir" />
+        <Stack sx={{ gap: 2 }}>
+          <SwitchRow
+            label="Barang boleh dijual walau stok habis"
+            hint="Stok jadi minus dan bisa dikoreksi nanti. Matikan agar penjualan ditolak saat stok tidak cukup."
+            {...form.toggle('allowNegativeStock')}
+          />
+          <DecimalField
+            label="Batas diskon kasir (%)"
+            unit="%"
+            data-testid="profile-max-discount"
+            {...field('maxCashierDiscountBps', 'Di atas batas ini kasir butuh username & PIN supervisor')}
+          />
+        </Stack>
+      </ManagedSettings>
+    </FormScreen>
   );
 }

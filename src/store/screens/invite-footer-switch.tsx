@@ -1,4 +1,3 @@
-import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
@@ -24,7 +23,7 @@ export function InviteFooterSwitch({ isShown, hasUnsavedChanges }: InviteFooterS
   const change = useAction(call.printing.setInviteFooterShown);
   const note = hasUnsavedChanges ? 'Perubahan yang belum disimpan belum terlihat di sini.' : undefined;
   return (
-    <Box sx={{ mt: 2 }}>
+    <div>
       <SwitchRow
         id="invite-switch"
         label="Ajakan Kovani di struk & tautan"
@@ -45,6 +44,6 @@ export function InviteFooterSwitch({ isShown, hasUnsavedChanges }: InviteFooterS
       >
         {previewTitle}
       </Button>
-    </Box>
+    </div>
   );
 }

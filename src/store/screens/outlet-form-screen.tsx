@@ -1,14 +1,12 @@
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { DecimalField, SwitchRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { PendingPointCard } from '../../directory/screens/pending-point-card.tsx';
 import { PublicProfileTile } from '../../directory/screens/public-profile-tile.tsx';
 import { openingDays, usualOpeningDay } from '../opening-hours.ts';
@@ -40,91 +38,82 @@ function OutletForm({ outlet, managers }: StoredForm) {
     },
     { savedText: 'Cabang disimpan' },
   );
-  const { busy, values } = form;
-  useUnsavedCheck(form);
+  const { values } = form;
 
   const isMain = outlet?.is_default === 1;
   const isStore = values.type === 'STORE';
   return (
-    <Screen
+    <FormScreen
       title={outlet ? `Ubah ${outlet.name}` : 'Tambah cabang'}
-      footer={
-        <MaxWidthContainer maxWidth={640}>
-          <SaveButton fullWidth size="large" busy={busy} data-testid="branch-save" onClick={() => form.submit()}>
-            Simpan
-          </SaveButton>
-        </MaxWidthContainer>
-      }
+      form={form}
+      submitId="branch-save"
+      maxWidth={640}
     >
-      <MaxWidthContainer maxWidth={640}>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          {outlet && <PendingPointCard locationId={outlet.id} />}
-          {outlet && !outlet.archived_at && <PublicProfileTile outletId={outlet.id} />}
-          <TextField
-            label="Nama cabang"
-            placeholder="mis. Cimahi"
-            {...form.field('name')}
-            slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
-          />
-          <TextField
-            label="Kode cabang"
-            placeholder="mis. CMH"
-            {...form.field('code', '2–4 huruf/angka, unik. Dipakai di nomor dokumen: CMH-H2-20261019-0007.')}
-            value={values.code.toUpperCase()}
-            slotProps={{ htmlInput: { 'data-testid': 'branch-code', autoCapitalize: 'characters', maxLength: 4 } }}
-          />
-          <SelectField
-            label="Jenis"
-            options={outletTypes.filter(({ id }) => !isMain || id === values.type)}
-            {...form.choice('type')}
-          />
-          <SelectField
-            id="branch-manager"
-            label="Penanggung jawab (opsional)"
-            options={[{ id: null, name: 'Belum ditentukan' }, ...managers]}
-            {...form.choice('managerUserId')}
-            {...form.mark('managerUserId', 'Staf yang punya akses ke outlet ini')}
-          />
-          <TextField label="Alamat" multiline maxRows={3} {...form.field('address')} />
-          <TextField
-            label="Telepon / WhatsApp cabang"
-            type="tel"
-            {...form.field('phone', 'Tampil di halaman lacak cucian & pesan WhatsApp order cabang ini.')}
-          />
-          {isStore && <PickupFields form={form} />}
+      {outlet && <PendingPointCard locationId={outlet.id} />}
+      {outlet && !outlet.archived_at && <PublicProfileTile outletId={outlet.id} />}
+      <TextField
+        label="Nama cabang"
+        placeholder="mis. Cimahi"
+        {...form.field('name')}
+        slotProps={{ htmlInput: { autoCapitalize: 'words' } }}
+      />
+      <TextField
+        label="Kode cabang"
+        placeholder="mis. CMH"
+        {...form.field('code', '2–4 huruf/angka, unik. Dipakai di nomor dokumen: CMH-H2-20261019-0007.')}
+        value={values.code.toUpperCase()}
+        slotProps={{ htmlInput: { 'data-testid': 'branch-code', autoCapitalize: 'characters', maxLength: 4 } }}
+      />
+      <SelectField
+        label="Jenis"
+        options={outletTypes.filter(({ id }) => !isMain || id === values.type)}
+        {...form.choice('type')}
+      />
+      <SelectField
+        id="branch-manager"
+        label="Penanggung jawab (opsional)"
+        options={[{ id: null, name: 'Belum ditentukan' }, ...managers]}
+        {...form.choice('managerUserId')}
+        {...form.mark('managerUserId', 'Staf yang punya akses ke outlet ini')}
+      />
+      <TextField label="Alamat" multiline maxRows={3} {...form.field('address')} />
+      <TextField
+        label="Telepon / WhatsApp cabang"
+        type="tel"
+        {...form.field('phone', 'Tampil di halaman lacak cucian & pesan WhatsApp order cabang ini.')}
+      />
+      {isStore && <PickupFields form={form} />}
 
-          <SectionHeader title="Profil outlet" />
-          <TextField label="Email outlet (opsional)" type="email" {...form.field('email')} />
-          <TextField
-            label="Header struk outlet"
-            multiline
-            {...form.field('receiptHeader', 'Kosong = header struk toko')}
-            slotProps={{ htmlInput: { 'data-testid': 'branch-header', maxLength: 300 } }}
-          />
-          <TextField
-            label="Footer struk outlet"
-            multiline
-            {...form.field('receiptFooter', 'Kosong = footer struk toko')}
-            slotProps={{ htmlInput: { 'data-testid': 'branch-footer', maxLength: 300 } }}
-          />
-          <OwnHours form={form} />
-          {isStore && (
-            <SwitchRow
-              id="branch-price-override"
-              label="Izinkan harga khusus outlet"
-              hint={
-                isOwner
-                  ? 'Manajer outlet ini boleh mengisi harga layanan sendiri. Mati = outlet memakai harga pusat.'
-                  : 'Hanya Pemilik yang bisa mengubah izin ini.'
-              }
-              {...form.toggle('priceOverride')}
-              disabled={!isOwner}
-            />
-          )}
-        </Stack>
-        {outlet && !isMain && <OutletStateButtons outlet={outlet} />}
-      </MaxWidthContainer>
-    </Screen>
+      <SectionHeader title="Profil outlet" />
+      <TextField label="Email outlet (opsional)" type="email" {...form.field('email')} />
+      <TextField
+        label="Header struk outlet"
+        multiline
+        {...form.field('receiptHeader', 'Kosong = header struk toko')}
+        slotProps={{ htmlInput: { 'data-testid': 'branch-header', maxLength: 300 } }}
+      />
+      <TextField
+        label="Footer struk outlet"
+        multiline
+        {...form.field('receiptFooter', 'Kosong = footer struk toko')}
+        slotProps={{ htmlInput: { 'data-testid': 'branch-footer', maxLength: 300 } }}
+      />
+      <OwnHours form={form} />
+      {isStore && (
+        <SwitchRow
+          id="branch-price-override"
+          label="Izinkan harga khusus outlet"
+          hint={
+            isOwner
+              ? 'Manajer outlet ini boleh mengisi harga layanan sendiri. Mati = outlet memakai harga pusat.'
+              : 'Hanya Pemilik yang bisa mengubah izin ini.'
+          }
+          {...form.toggle('priceOverride')}
+          disabled={!isOwner}
+        />
+      )}
+      {outlet && !isMain && <OutletStateButtons outlet={outlet} />}
+    </FormScreen>
   );
 }
 

@@ -38,7 +38,7 @@ export function OutletStateButtons({ outlet }: { outlet: OutletRow }) {
   };
 
   return (
-    <Stack sx={{ gap: 1, mt: 2 }}>
+    <Stack sx={{ gap: 1 }}>
       {!isDevice && !isArchived && (
         <Button variant="outlined" disabled={switchActive.busy} onClick={switchActive.run}>
           {isActive ? 'Nonaktifkan cabang' : 'Aktifkan lagi'}

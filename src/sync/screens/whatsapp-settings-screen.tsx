@@ -9,13 +9,12 @@ import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useServerRead } from '../../core/screens/use-server-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { WhatsAppAnswer } from '../../core/server-api.ts';
 import { ManagedSettings } from '../../store/screens/managers-only.tsx';
 
@@ -60,85 +59,70 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
     form.forget(Object.keys(known) as (keyof typeof known)[]);
   };
   const form = useForm(known, save, { savedText: 'Pengaturan WhatsApp disimpan' });
-  const { busy, field, values } = form;
-  useUnsavedCheck(form);
+  const { field, values } = form;
   return (
-    <Screen
-      title={title}
-      footer={
-        <MaxWidthContainer>
-          {mayChange ? (
-            <SaveButton fullWidth size="large" busy={busy} onClick={() => form.submit()}>
-              Simpan
-            </SaveButton>
-          ) : (
-            <Typography>Hanya pemilik/manajer yang bisa mengubah pengaturan ini.</Typography>
+    <FormScreen title={title} form={form} isReadOnly={!mayChange}>
+      <Typography color="textSecondary">
+        Pesan "siap diambil" (dengan tautan cek status) dan pengingat pengambilan terkirim sendiri lewat WhatsApp Cloud
+        API dari nomor WhatsApp Business toko. Token akses disimpan terenkripsi di server, tidak di HP ini. Pengaturan
+        ini berlaku untuk semua HP toko.
+      </Typography>
+      <ManagedSettings>
+        <Stack sx={{ gap: 2 }}>
+          <SwitchRow label="Kirim WhatsApp otomatis" {...form.toggle('enabled')} />
+          <TextField
+            label="Phone number ID"
+            {...field('phoneNumberId', 'Dari Meta Business → WhatsApp → API Setup')}
+            slotProps={{ htmlInput: { inputMode: 'numeric', autoComplete: 'off' } }}
+          />
+          {/* No password field: the browser would offer to remember it. */}
+          <TextField
+            label="Access token"
+            {...field(
+              'accessToken',
+              settings.tokenSet
+                ? `Tersimpan (${settings.tokenHint}). Kosongkan untuk tetap memakai token ini.`
+                : 'Belum ada token tersimpan',
+            )}
+            slotProps={{
+              htmlInput: {
+                autoComplete: 'off',
+                autoCapitalize: 'none',
+                autoCorrect: 'off',
+                spellCheck: false,
+                style: { WebkitTextSecurity: 'disc' },
+              },
+            }}
+          />
+          {settings.tokenUnreadable && (
+            <Typography color="error">Token tersimpan tidak bisa dibaca server lagi — isi ulang token.</Typography>
           )}
-        </MaxWidthContainer>
-      }
-    >
-      <MaxWidthContainer>
-        <Typography color="textSecondary" sx={{ mb: 2 }}>
-          Pesan "siap diambil" (dengan tautan cek status) dan pengingat pengambilan terkirim sendiri lewat WhatsApp
-          Cloud API dari nomor WhatsApp Business toko. Token akses disimpan terenkripsi di server, tidak di HP ini.
-          Pengaturan ini berlaku untuk semua HP toko.
-        </Typography>
-        <ManagedSettings>
-          <Stack ref={form.ref} sx={{ gap: 2 }}>
-            <SwitchRow label="Kirim WhatsApp otomatis" {...form.toggle('enabled')} />
-            <TextField
-              label="Phone number ID"
-              {...field('phoneNumberId', 'Dari Meta Business → WhatsApp → API Setup')}
-              slotProps={{ htmlInput: { inputMode: 'numeric', autoComplete: 'off' } }}
+          <div>
+            <SectionHeader title="Jenis pesan" />
+            <RadioRows
+              label="Jenis pesan"
+              options={[
+                { value: 'text', label: 'Teks biasa (pelanggan pernah chat dalam 24 jam)' },
+                { value: 'template', label: 'Template yang disetujui Meta' },
+              ]}
+              {...form.choice('mode')}
             />
-            {/* No password field: the browser would offer to remember it. */}
-            <TextField
-              label="Access token"
-              {...field(
-                'accessToken',
-                settings.tokenSet
-                  ? `Tersimpan (${settings.tokenHint}). Kosongkan untuk tetap memakai token ini.`
-                  : 'Belum ada token tersimpan',
-              )}
-              slotProps={{
-                htmlInput: {
-                  autoComplete: 'off',
-                  autoCapitalize: 'none',
-                  autoCorrect: 'off',
-                  spellCheck: false,
-                  style: { WebkitTextSecurity: 'disc' },
-                },
-              }}
-            />
-            {settings.tokenUnreadable && (
-              <Typography color="error">Token tersimpan tidak bisa dibaca server lagi — isi ulang token.</Typography>
-            )}
-            <div>
-              <SectionHeader title="Jenis pesan" />
-              <RadioRows
-                label="Jenis pesan"
-                options={[
-                  { value: 'text', label: 'Teks biasa (pelanggan pernah chat dalam 24 jam)' },
-                  { value: 'template', label: 'Template yang disetujui Meta' },
-                ]}
-                {...form.choice('mode')}
+          </div>
+          {values.mode === 'template' && (
+            <>
+              <TextField
+                label="Nama template"
+                {...field('templateName', 'Template dengan satu isian di badan pesan')}
+                slotProps={{ htmlInput: { autoCapitalize: 'none', autoComplete: 'off', spellCheck: false } }}
               />
-            </div>
-            {values.mode === 'template' && (
-              <>
-                <TextField
-                  label="Nama template"
-                  {...field('templateName', 'Template dengan satu isian di badan pesan')}
-                  slotProps={{ htmlInput: { autoCapitalize: 'none', autoComplete: 'off', spellCheck: false } }}
-                />
-                <TextField label="Bahasa template" placeholder="id" {...field('templateLang')} />
-              </>
-            )}
-          </Stack>
-        </ManagedSettings>
-        <MessageQueue mayResend={mayChange} />
-      </MaxWidthContainer>
-    </Screen>
+              <TextField label="Bahasa template" placeholder="id" {...field('templateLang')} />
+            </>
+          )}
+        </Stack>
+      </ManagedSettings>
+      {!mayChange && <Typography>Hanya pemilik/manajer yang bisa mengubah pengaturan ini.</Typography>}
+      <MessageQueue mayResend={mayChange} />
+    </FormScreen>
   );
 }
 
@@ -148,7 +132,7 @@ function MessageQueue({ mayResend }: { mayResend: boolean }) {
   if (!counts) return null;
   const { pending, sent, failed } = counts;
   return (
-    <>
+    <div>
       <SectionHeader title="Antrean pesan di HP ini" />
       <Typography>
         Menunggu {pending} · terkirim {sent} · gagal {failed}
@@ -164,6 +148,6 @@ function MessageQueue({ mayResend }: { mayResend: boolean }) {
           Kirim ulang yang gagal
         </Button>
       )}
-    </>
+    </div>
   );
 }

@@ -1,13 +1,11 @@
-import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { CheckRow, DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { StampCardPage } from '../stamp-card-settings.ts';
 
 const title = 'Kartu cap servis';
@@ -31,35 +29,23 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
     close();
   });
   const { itemIds } = form.values;
-  useUnsavedCheck(form);
   return (
-    <Screen
-      title={title}
-      footer={
-        <MaxWidthContainer>
-          <SaveButton fullWidth size="large" busy={form.busy} data-testid="stamp-save" onClick={() => form.submit()}>
-            Simpan kartu cap
-          </SaveButton>
-        </MaxWidthContainer>
-      }
-    >
-      <MaxWidthContainer>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          <Typography>
-            Contoh: "Ganti oli ke-5 gratis". Setiap servis yang dihitung mendapat satu cap per plat nomor. Setelah
-            capnya penuh, servis berikutnya gratis.
-          </Typography>
-          <DecimalField
-            label="Jumlah cap untuk 1 servis gratis"
-            {...form.field('every', '0 = kartu cap tidak dipakai (maks. 100)')}
-            data-testid="stamp-every"
-          />
-          <MoneyField
-            label="Nilai servis gratis paling banyak (0 = penuh)"
-            {...form.field('freeMaxValue')}
-            data-testid="stamp-max"
-          />
-        </Stack>
+    <FormScreen title={title} form={form} submitLabel="Simpan kartu cap" submitId="stamp-save">
+      <Typography>
+        Contoh: "Ganti oli ke-5 gratis". Setiap servis yang dihitung mendapat satu cap per plat nomor. Setelah capnya
+        penuh, servis berikutnya gratis.
+      </Typography>
+      <DecimalField
+        label="Jumlah cap untuk 1 servis gratis"
+        {...form.field('every', '0 = kartu cap tidak dipakai (maks. 100)')}
+        data-testid="stamp-every"
+      />
+      <MoneyField
+        label="Nilai servis gratis paling banyak (0 = penuh)"
+        {...form.field('freeMaxValue')}
+        data-testid="stamp-max"
+      />
+      <div>
         <SectionHeader title="Jasa yang dapat cap" />
         <Typography variant="body2" color="textSecondary">
           Tidak memilih apa pun = semua jasa dapat cap.
@@ -75,7 +61,7 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
             }
           />
         ))}
-      </MaxWidthContainer>
-    </Screen>
+      </div>
+    </FormScreen>
   );
 }

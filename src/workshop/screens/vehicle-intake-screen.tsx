@@ -1,15 +1,13 @@
-import Stack from '@mui/material/Stack';
-import { MaxWidthContainer, Screen, useClose, useNavigator } from 'kovani_mobile_ui';
+import { Screen, useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { emptyIntake, type IntakeForm, intakeFromForm } from '../intake-form.ts';
 import type { IntakeStart } from '../intake-start.ts';
@@ -51,41 +49,27 @@ function IntakeFields({ start }: { start: IntakeStart }) {
     close(request.id);
   };
   const form = useForm<IntakeForm>(emptyIntake(id, mode, approveInStore), save, { draft: 'vehicle-intake' });
-  const { busy, values } = form;
+  const { values } = form;
   const lookup = useRead(call.workshop.lookUpPlate, values.plate);
   const known = lookup?.known?.vehicle ?? null;
-  useUnsavedCheck(form);
 
   const total = useLinesTotal(values, known?.customer_id ?? null);
   // What a full stamp card takes off is worked out with the order.
   const isTotalKnown = total >= 1 && !values.freeService;
   return (
-    <Screen
+    <FormScreen
       title={title}
-      footer={
-        <MaxWidthContainer>
-          <SaveButton
-            fullWidth
-            busy={busy}
-            // What is known of the former plate isn't about this one.
-            disabled={lookup?.plate !== values.plate}
-            data-testid="entry-save"
-            onClick={() => form.submit()}
-            sx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
-          >
-            {mayTakeMoney && isTotalKnown ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
-          </SaveButton>
-        </MaxWidthContainer>
-      }
+      form={form}
+      submitLabel={mayTakeMoney && isTotalKnown ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
+      submitId="entry-save"
+      submitSx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
+      // What is known of the former plate isn't about this one.
+      isReady={lookup?.plate === values.plate}
     >
-      <MaxWidthContainer>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          <IntakeVehicle form={form} lookup={lookup} />
-          <IntakeVisit form={form} start={start} known={known} />
-          <IntakeWork form={form} start={start} known={known} />
-        </Stack>
-      </MaxWidthContainer>
-    </Screen>
+      <IntakeVehicle form={form} lookup={lookup} />
+      <IntakeVisit form={form} start={start} known={known} />
+      <IntakeWork form={form} start={start} known={known} />
+    </FormScreen>
   );
 }
 

@@ -1,13 +1,12 @@
 import InputAdornment from '@mui/material/InputAdornment';
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { MaxWidthContainer, Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
+import { SectionHeader, useClose } from 'kovani_mobile_ui';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { CheckRow } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { wholeNumberFromField } from '../intake-form.ts';
@@ -35,50 +34,37 @@ export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
     form.change({ chosen: isTicked ? [...others, id] : others });
   };
   return (
-    <Screen
-      title="Klaim garansi"
-      footer={
-        <MaxWidthContainer maxWidth={600}>
-          <SaveButton fullWidth size="large" busy={form.busy} data-testid="claim-save" onClick={() => form.submit()}>
-            Buat klaim garansi
-          </SaveButton>
-        </MaxWidthContainer>
-      }
-    >
-      <MaxWidthContainer maxWidth={600}>
-        <Stack ref={form.ref} sx={{ gap: 2 }}>
-          <TextField
-            label="KM sekarang"
-            {...form.field('odometer', 'Garansi KM dicek dengan angka ini')}
-            slotProps={{
-              input: { endAdornment: <InputAdornment position="end">km</InputAdornment> },
-              htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'claim-km' },
-            }}
-          />
-          <SectionHeader title="Pilih item yang diklaim" />
-          {lines?.length === 0 && <Typography>Belum ada servis bergaransi untuk kendaraan ini.</Typography>}
-          {lines?.map(({ id, orderId, description, terms, blockReason }) => (
-            <CheckRow
-              key={id}
-              id={`claim-line-${id}`}
-              label={description}
-              hint={terms}
-              problem={blockReason}
-              checked={chosen.some((line) => line.id === id)}
-              disabled={blockReason !== null || (chosen[0] !== undefined && chosen[0].orderId !== orderId)}
-              onChange={(isTicked) => tick(id, isTicked)}
-            />
-          ))}
-          <TextField
-            label="Keluhan pelanggan"
-            placeholder="mis. rem bunyi lagi"
-            multiline
-            maxRows={2}
-            {...form.field('problem')}
-            slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'claim-problem' } }}
-          />
-        </Stack>
-      </MaxWidthContainer>
-    </Screen>
+    <FormScreen title="Klaim garansi" form={form} submitLabel="Buat klaim garansi" submitId="claim-save" maxWidth={600}>
+      <TextField
+        label="KM sekarang"
+        {...form.field('odometer', 'Garansi KM dicek dengan angka ini')}
+        slotProps={{
+          input: { endAdornment: <InputAdornment position="end">km</InputAdornment> },
+          htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'claim-km' },
+        }}
+      />
+      <SectionHeader title="Pilih item yang diklaim" />
+      {lines?.length === 0 && <Typography>Belum ada servis bergaransi untuk kendaraan ini.</Typography>}
+      {lines?.map(({ id, orderId, description, terms, blockReason }) => (
+        <CheckRow
+          key={id}
+          id={`claim-line-${id}`}
+          label={description}
+          hint={terms}
+          problem={blockReason}
+          checked={chosen.some((line) => line.id === id)}
+          disabled={blockReason !== null || (chosen[0] !== undefined && chosen[0].orderId !== orderId)}
+          onChange={(isTicked) => tick(id, isTicked)}
+        />
+      ))}
+      <TextField
+        label="Keluhan pelanggan"
+        placeholder="mis. rem bunyi lagi"
+        multiline
+        maxRows={2}
+        {...form.field('problem')}
+        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'claim-problem' } }}
+      />
+    </FormScreen>
   );
 }
