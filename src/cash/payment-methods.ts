@@ -1,5 +1,5 @@
 /** Every way to pay that the store's records know, in the order in which screens offer them. */
-export const paymentMethodLabels = {
+const paymentMethodLabels = {
   CASH: 'Tunai',
   TRANSFER: 'Transfer',
   CARD: 'Kartu / EDC',

@@ -23,7 +23,7 @@ const typesByBusiness: Readonly<Record<string, string>> = {
 };
 
 /** What a business most likely is on the map, by the kind of store that it has set up. */
-export const defaultStoreCategory = (businessType: string | null): TypeEntry | undefined =>
+const defaultStoreCategory = (businessType: string | null): TypeEntry | undefined =>
   typeEntryByCode(typesByBusiness[businessType ?? ''] ?? '');
 
 /** The profile with which a business begins. */

@@ -10,7 +10,7 @@ import type { ServiceOrder } from './order-records.ts';
 type Served = Pick<WorkshopOrderDetails, 'vehicleType' | 'odometer' | 'nextService'>;
 
 /** When the vehicle should come again by the workshop's rule. A distance needs to know where it starts. */
-export function defaultNextService(
+function defaultNextService(
   { vehicleType, odometer }: Served,
   { reminder, mode }: WorkshopSettings,
   today: DayKey,

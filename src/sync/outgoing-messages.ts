@@ -45,7 +45,7 @@ export function enqueueOutgoingMessages(database: AppDatabase, messages: readonl
 }
 
 /** "0812-3456-7890" as "6281234567890", or null. */
-export function relayPhoneNumber(phone: string): string | null {
+function relayPhoneNumber(phone: string): string | null {
   const digits = phone.replace(/\D/g, '');
   return digits.length < 8 ? null : digits.replace(/^0|^(?=8)/, '62');
 }

@@ -44,7 +44,7 @@ export function loadSyncStatus(services: AppServices): SyncStatus {
 }
 
 /** Brings the device and the server in step. It never fails: what went wrong is in the status. */
-export async function syncNow(services: AppServices): Promise<SyncStatus> {
+async function syncNow(services: AppServices): Promise<SyncStatus> {
   await joinRun(services).end;
   return loadSyncStatus(services);
 }

@@ -119,7 +119,7 @@ export async function openWholeFile(files: DownloadFiles, name: string, file: Up
   return content && (await fileMatchesEntry(content, file)) ? content : null;
 }
 
-export const fileMatchesEntry = async (content: Blob, { size, sha256: digest }: UpdateFile): Promise<boolean> =>
+const fileMatchesEntry = async (content: Blob, { size, sha256: digest }: UpdateFile): Promise<boolean> =>
   content.size === size && (await digestOf(content)) === digest;
 
 const pieceLength = 256 * 1024;

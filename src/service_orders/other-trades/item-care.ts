@@ -4,7 +4,7 @@ import { orNull } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
 
 /** What a laundry looks for on each kind of thing that it takes in one by one. */
-export const builtInConditions = {
+const builtInConditions = {
   SHOE: {
     SOLE_LOOSE: 'Sol lepas / menganga',
     TORN: 'Sobek / bolong',

@@ -25,7 +25,7 @@ export interface QuotaUse {
 }
 
 /** What runs out first comes first. */
-export function laundryQuotaGrants(database: AppDatabase, customerId: string): QuotaGrant[] {
+function laundryQuotaGrants(database: AppDatabase, customerId: string): QuotaGrant[] {
   const grants = database.selectAll<Omit<QuotaGrant, 'serviceVariantIds'> & { services: string }>(
     `SELECT g.id, g.package_id AS packageId, coalesce(p.unit, 'kg') AS unit, p.service_variant_ids_json AS services,
        g.qty_milli + coalesce((SELECT sum(u.qty_milli) FROM laundry_quota_txns u WHERE u.grant_id = g.id), 0) AS remainingMilli

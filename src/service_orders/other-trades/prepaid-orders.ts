@@ -60,7 +60,7 @@ const keyOf = (variantId: string, unitPrice: number, text: string | null): strin
 type SoldItem = Pick<Row<'sale_items'>, 'id' | 'qty_milli' | 'refunded_qty_milli'>;
 
 /** What the order has beyond the sale, and what the sale has beyond the order. The last items go back first. */
-export function compareWithSale(
+function compareWithSale(
   lines: ReadonlyMap<string, readonly OrderLine[]>,
   items: ReadonlyMap<string, readonly SoldItem[]>,
 ): { extraLines: OrderLine[]; returned: ReturnLine[] } {

@@ -102,7 +102,7 @@ function checkVehicle(input: VehicleInput) {
 }
 
 /** The customer that goes on for this one; nobody owns a vehicle under the name that all share. */
-export function resolveVehicleOwner(database: AppDatabase, customerId: string | null): string | null {
+function resolveVehicleOwner(database: AppDatabase, customerId: string | null): string | null {
   const owner = memberIdOf(customerId);
   return owner && getLiveCustomer(database, resolveMergedCustomer(database, owner)).id;
 }

@@ -4,8 +4,7 @@ import type { Vehicle } from './vehicle-records.ts';
 type Described = Pick<Vehicle, 'brand' | 'model' | 'color'>;
 
 /** "Honda · Beat · Merah", of which everything may be missing. */
-export const vehicleLabel = ({ brand, model, color }: Described): string =>
-  [brand, model, color].filter(Boolean).join(' · ');
+const vehicleLabel = ({ brand, model, color }: Described): string => [brand, model, color].filter(Boolean).join(' · ');
 
 /** The same behind what kind of vehicle it is: "Motor · Honda · Beat". */
 export const vehicleDescription = (vehicle: Described & Pick<Vehicle, 'type'>): string =>

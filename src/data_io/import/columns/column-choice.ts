@@ -1,12 +1,9 @@
-import type { ParsedSheet } from '../file/sheet.ts';
 import { type ColumnSpec, headerKey, type ImportKind } from './column-spec.ts';
 import type { ColumnMatch } from './match-columns.ts';
 import { columnLabel } from './synonyms.ts';
 
 /** For each column of a file, the one of ours that it fills; null for those that stay out. */
 export type ColumnChoice = readonly (string | null)[];
-
-export const isChosen = (choice: ColumnChoice, key: string): boolean => choice.includes(key);
 
 /** Whether somebody has to look at the pairs before anything is read by them. */
 export function needsMappingReview(
@@ -27,20 +24,10 @@ export function columnMappingProblems(
   columns: readonly ColumnSpec[],
   choice: ColumnChoice,
 ): string[] {
-  const missing = columns.filter(({ key, required }) => required && !isChosen(choice, key));
+  const missing = columns.filter(({ key, required }) => required && !choice.includes(key));
   const repeated = columns.filter(({ key }) => choice.indexOf(key) !== choice.lastIndexOf(key));
   return [
     ...missing.map(({ key }) => `Kolom wajib ${columnLabel(kind, key)} belum dipasangkan.`),
     ...repeated.map(({ key }) => `Dua kolom file dipasangkan ke ${columnLabel(kind, key)}. Pilih salah satu.`),
   ];
 }
-
-/** The sheet under our own titles. A column that stays out loses its title, unless its user should hear why. */
-export const applyMapping = (
-  sheet: ParsedSheet,
-  choice: ColumnChoice,
-  matches: readonly ColumnMatch[],
-): ParsedSheet => ({
-  ...sheet,
-  headers: sheet.headers.map((title, index) => choice[index] ?? (matches[index]?.level === 'ignored' ? title : '')),
-});

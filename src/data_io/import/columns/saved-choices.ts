@@ -15,7 +15,7 @@ const choicesShape = v.record(v.string(), v.fallback(v.nullable(v.array(v.nullab
  * Files with the same titles have the same signature. Debts have their own: the customers of the same file have more
  * columns.
  */
-export function mappingSignature(step: ImportStep, headers: readonly string[]): string {
+function mappingSignature(step: ImportStep, headers: readonly string[]): string {
   const keys = headers.map(headerKey);
   const last = keys.findLastIndex((key) => key !== '');
   return `${step}:${keys.slice(0, last + 1).join('|')}`;

@@ -31,7 +31,7 @@ const isDateFormatId = (id: number): boolean =>
   (id >= 14 && id <= 22) || (id >= 27 && id <= 36) || (id >= 45 && id <= 47) || (id >= 50 && id <= 58);
 
 /** Whether a format shows a day: "dd/mm/yyyy" does, "0.00" and the time "hh:mm" don't. */
-export function isDateFormatCode(code: string): boolean {
+function isDateFormatCode(code: string): boolean {
   const marks = code.replace(/"[^"]*"|\[[^\]]*\]|\\./g, '');
   return /[dy]/i.test(marks);
 }

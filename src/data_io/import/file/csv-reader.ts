@@ -13,7 +13,7 @@ export function decodeCsvBytes(bytes: Uint8Array): string {
 }
 
 /** What the first line holds most of. */
-export function detectCsvSeparator(text: string): string {
+function detectCsvSeparator(text: string): string {
   const lineEnd = text.indexOf('\n');
   const firstLine = lineEnd === -1 ? text : text.slice(0, lineEnd);
   const counts = [',', ';', '\t'].map((separator) => ({ separator, count: firstLine.split(separator).length }));

@@ -23,7 +23,7 @@ const refuseScientific = (label: string, text: string): never =>
   );
 
 /** A number in thousandths. */
-export function parseNumberCell({ label, text, isNumber }: Cell, isStrict = false): number {
+function parseNumberCell({ label, text, isNumber }: Cell, isStrict = false): number {
   const typed = text.trim().replaceAll('\u00A0', ' ');
   if (isNumber) return parseThousandths(label, typed, typed);
   const withoutCurrency = typed.replace(/^rp\.?\s*/i, '');
