@@ -62,6 +62,8 @@ export const storableChange = v.object({
       v.check((data) => !Array.isArray(data)),
     ),
   ),
+  changedAt: v.optional(v.record(text(200), text(100))),
+  formerAt: v.optional(text(100)),
 });
 
 const position = v.pipe(v.string(), v.transform(Number), v.safeInteger(), v.minValue(0));

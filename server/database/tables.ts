@@ -35,6 +35,8 @@ const tables = [
     device_id text, sent_by text NOT NULL, sent_at json NOT NULL,
     PRIMARY KEY (store_id, table_name, row_id)
   )`,
+  // When the parts of the row were changed; rows from before that was kept were changed as a whole.
+  'ALTER TABLE changes ADD COLUMN IF NOT EXISTS changed_at json',
   'CREATE INDEX IF NOT EXISTS changes_in_order ON changes (store_id, seq)',
   // Customers ask for the page of their order.
   "CREATE INDEX IF NOT EXISTS changes_by_track_code ON changes ((data->>'track_code')) WHERE table_name = 'service_orders'",

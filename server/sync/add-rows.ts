@@ -1,5 +1,6 @@
 import type { Change } from '../../src/core/server-api.ts';
 import { nowIso } from '../../src/core/time.ts';
+import { wholeRow } from '../../src/sync/merge-rows.ts';
 import type { Queries } from '../database/database.ts';
 import { writeRows } from './push.ts';
 
@@ -24,6 +25,7 @@ export async function addRows(
     deviceId: null,
     sentBy: 'server',
     sentAt: {},
+    changedAt: { [wholeRow]: updatedAt },
   }));
   await writeRows(queries, storeId, logged, newest + rows.length);
 }

@@ -11,6 +11,12 @@ const sale = (status: string, second: number) => ({
   ...change({ status, updated_at: at(second) }, second),
   table: 'sales',
 });
+/** One whose parts may be changed apart. */
+const order = (data: object, second: number, changedAt?: Change['changedAt']): Change => ({
+  ...change({ ...data, updated_at: at(second) }, second),
+  table: 'service_orders',
+  changedAt,
+});
 const deletion = (second: number) => change(null, second);
 const change = (data: Change['data'], second: number): Change => ({
   table: 't',
@@ -40,7 +46,7 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
       ['A', customer('old', 1)],
     ],
     'stale',
-    { ...customer('new', 2), deviceId: null },
+    { data: { name: 'new', updated_at: at(2, 1) }, updatedAt: at(2, 1), deviceId: null },
   ],
   [
     'an older version of another device',
@@ -49,16 +55,16 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
       ['B', customer('old', 1)],
     ],
     'stale',
-    { ...customer('new', 2), deviceId: 'A' },
+    { data: { name: 'new', updated_at: at(2, 1) }, updatedAt: at(2, 1), deviceId: null },
   ],
   [
-    'a version of the same moment, which needs a time of its own',
+    'a version of the same moment',
     [
       ['A', customer('x', 1)],
       ['B', customer('y', 1)],
     ],
-    'taken',
-    { data: { name: 'y', updated_at: at(1, 1) }, updatedAt: at(1, 1), deviceId: null, sentBy: 'B' },
+    'stale',
+    { data: { name: 'x', updated_at: at(1, 1) }, updatedAt: at(1, 1), deviceId: null },
   ],
   [
     'a row without a time, from a device whose clock is slow',
@@ -105,7 +111,7 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
       ['B', sale('COMPLETED', 2)],
     ],
     'stale',
-    sale('VOIDED', 1),
+    { data: { status: 'VOIDED', updated_at: at(2, 1) }, deviceId: null },
   ],
   [
     'a void that is earlier than another device’s version',
@@ -115,6 +121,58 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     ],
     'taken',
     { data: { status: 'VOIDED', updated_at: at(2, 1) }, deviceId: null },
+  ],
+  [
+    'a change of one part, made before another device’s change of another',
+    [
+      ['A', order({ status: 'IN_PROGRESS', details_json: '{"km":1}' }, 1)],
+      ['B', order({ status: 'APPROVED', details_json: '{"km":2}' }, 3, { 'details_json.km': at(3) })],
+      [
+        'A',
+        order({ status: 'READY', details_json: '{"km":1,"note":"x"}' }, 2, {
+          status: at(2),
+          'details_json.note': at(2),
+        }),
+      ],
+    ],
+    'taken',
+    { data: { status: 'READY', details_json: '{"km":2,"note":"x"}', updated_at: at(3, 2) }, deviceId: null },
+  ],
+  [
+    'a later version of an order that was cancelled, with another part',
+    [
+      ['A', order({ status: 'CANCELLED', note: '' }, 1)],
+      ['B', order({ status: 'READY', note: 'x' }, 2, { status: at(2), note: at(2) })],
+    ],
+    'taken',
+    { data: { status: 'CANCELLED', note: 'x', updated_at: at(2, 1) } },
+  ],
+  [
+    'a whole order from who hasn’t heard of its payment',
+    [
+      ['A', order({ sale_id: 's', note: '' }, 1)],
+      ['B', order({ sale_id: null, note: 'x' }, 2)],
+    ],
+    'taken',
+    { data: { sale_id: 's', note: 'x', updated_at: at(2, 1) } },
+  ],
+  [
+    'a change to a version that the log has lost',
+    [
+      ['A', order({ status: 'RECEIVED', note: '' }, 1)],
+      ['B', { ...order({ status: 'READY', note: 'x' }, 4, { note: at(4) }), formerAt: at(3) }],
+    ],
+    'taken',
+    { data: { status: 'READY', note: 'x', updated_at: at(4) }, deviceId: 'B' },
+  ],
+  [
+    'a change to a row that was deleted',
+    [
+      ['A', deletion(1)],
+      ['B', { ...order({ note: 'x' }, 2, { note: at(2) }), table: 't' }],
+    ],
+    'stale',
+    { op: 'DELETE', data: null },
   ],
 ])('%s', (_, sent, verdict, expected) => {
   let logged: LoggedRow | undefined;

@@ -1,9 +1,20 @@
-import { isDeepStrictEqual } from 'node:util';
 import { allTables } from '../../src/core/schema/contract.ts';
 import type { TableDefinition } from '../../src/core/schema/table.ts';
 import type { Change } from '../../src/core/server-api.ts';
-import { isoUtc } from '../../src/core/time.ts';
-import { isFinal } from '../../src/sync/merge-rows.ts';
+import {
+  endingPart,
+  hasEnded,
+  isSame,
+  latestTimes,
+  millisecondsOf,
+  nextUpdatedAt,
+  type PartTimes,
+  partOf,
+  type RowData,
+  takeParts,
+  timeOfPart,
+  wholeRow,
+} from '../../src/sync/merge-rows.ts';
 
 /**
  * A store's log holds the newest version of each row, whatever it means, deletes too. These rules say which version that
@@ -19,11 +30,14 @@ export interface LoggedRow extends Change {
   sentBy: string;
   /** For each device the time of the last version that was taken from it, by its own clock. */
   sentAt: Record<string, string>;
+  /** When the parts of the row were last changed. */
+  changedAt: PartTimes;
 }
 
 /**
- * What the log holds after a device has sent a change: that version, or the one that it had, to be handed out again. Null
- * when it was a repeat and nothing is to be done.
+ * What the log holds after a device has sent a change: that version, the one that it had, or what both become together.
+ * Null when it was a repeat and nothing is to be done. What the sender doesn't have in exactly that form is handed out
+ * to it, too.
  */
 export function takeChange(
   logged: LoggedRow | undefined,
@@ -31,34 +45,72 @@ export function takeChange(
   deviceId: string,
   seq: number,
 ): { row: LoggedRow; isStale: boolean } | null {
-  const row = {
-    ...change,
-    seq,
-    deviceId,
-    sentBy: deviceId,
-    sentAt: { ...logged?.sentAt, [deviceId]: change.updatedAt },
-  };
-  if (!logged) return { row, isStale: false };
-  if (logged.op === change.op && isDeepStrictEqual(logged.data, change.data)) return null;
+  const { changedAt = { [wholeRow]: change.updatedAt }, formerAt, ...version } = change;
+  const sentAt = { ...logged?.sentAt, [deviceId]: change.updatedAt };
+  const sent: LoggedRow = { ...version, changedAt, seq, deviceId, sentBy: deviceId, sentAt };
+  if (!logged) return { row: sent, isStale: false };
+  if (logged.op === change.op && isSame(logged.data, change.data)) return null;
+  if (hasData(logged) && hasData(sent) && hasOwnTime(sent)) return mergeVersions(logged, sent, formerAt);
+
   if (isStale(logged, change, deviceId)) {
     // Even where the logged version was the sender's own, it has another one by now.
     const holder = logged.deviceId === deviceId ? null : logged.deviceId;
     return { row: { ...logged, seq, deviceId: holder }, isStale: true };
   }
-  if (timeOf(change.updatedAt) <= timeOf(logged.updatedAt)) {
-    row.updatedAt = isoUtc(new Date(timeOf(logged.updatedAt) + 1));
-    // Then it is no device's version, and the sender takes the new time too.
-    if (hasOwnTime(change)) {
-      return { row: { ...row, data: { ...change.data, updated_at: row.updatedAt }, deviceId: null }, isStale: false };
-    }
+  if (timeOf(change.updatedAt) <= timeOf(logged.updatedAt)) sent.updatedAt = nextUpdatedAt(logged.updatedAt);
+  return { row: sent, isStale: false };
+}
+
+type Version = LoggedRow & { data: RowData };
+
+const hasData = (row: LoggedRow): row is Version => row.data !== null;
+
+/** Of each part the version that was changed last. */
+function mergeVersions(
+  logged: Version,
+  sent: Version,
+  formerAt: string | undefined,
+): { row: LoggedRow; isStale: boolean } {
+  const table = tableOf(logged);
+  // The sender knows a later version than the log, which has gone back to a backup: all that it has counts.
+  const isLost = timeOf(formerAt) > timeOf(logged.updatedAt);
+  const changedAt = isLost ? latestTimes(sent.changedAt, { [wholeRow]: String(formerAt) }) : sent.changedAt;
+
+  const end = hasEnded(table, logged.data) === hasEnded(table, sent.data) ? null : endingPart(table);
+  const isTaken = (part: string) =>
+    part === end
+      ? hasEnded(table, sent.data)
+      : (timeOfPart(changedAt, part) ?? -1) > (timeOfPart(logged.changedAt, part) ?? 0);
+  const merged = keepSticky(table, takeParts(table, logged.data, sent.data, isTaken), logged, { ...sent, changedAt });
+
+  const times = latestTimes(logged.changedAt, changedAt);
+  const isSenders = isSame({ ...merged, updated_at: null }, { ...sent.data, updated_at: null });
+  if (isSenders && timeOf(sent.updatedAt) > timeOf(logged.updatedAt)) {
+    return { row: { ...sent, changedAt: times }, isStale: false };
   }
-  return { row, isStale: false };
+  const updatedAt = nextUpdatedAt(logged.updatedAt, sent.updatedAt);
+  const row = { ...sent, data: { ...merged, updated_at: updatedAt }, updatedAt, deviceId: null, changedAt: times };
+  return { row, isStale: isSame(merged, logged.data) };
+}
+
+/** Only who changes just such a column may empty it: a whole row may come from who hasn't heard of its value. */
+function keepSticky(table: TableDefinition, merged: RowData, logged: Version, sent: Version): RowData {
+  const kept: Record<string, unknown> = {};
+  for (const column of table.merge?.sticky ?? []) {
+    const part = partOf(table, column);
+    const [emptied, filled] = logged.data[column] ? [sent, logged] : [logged, sent];
+    const isMeant = part in emptied.changedAt && part !== wholeRow;
+    if (filled.data[column] && !merged[column] && !isMeant && timeOfPart(sent.changedAt, part) !== null)
+      kept[column] = filled.data[column];
+  }
+  return { ...merged, ...kept };
 }
 
 function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
-  // Devices merge so too, but the only one that knows of a void may go back to a backup before it has heard of this.
-  const hasEnded = isEnd(logged);
-  if (logged.data && change.data && hasEnded !== isEnd(change)) return hasEnded;
+  const { sticky = [] } = tableOf(change).merge ?? {};
+  if (change.op === 'DELETE' && sticky.some((column) => logged.data?.[column])) return true;
+  // What was changed in a deleted row is gone with it.
+  if (change.changedAt && !(wholeRow in change.changedAt)) return true;
   const time = timeOf(change.updatedAt);
   const sentAt = logged.sentAt[deviceId];
   if (logged.sentBy === deviceId) return time < timeOf(sentAt);
@@ -67,11 +119,11 @@ function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
   return sentAt !== undefined && time <= timeOf(sentAt);
 }
 
-/** Whether a row has come to a state that it never leaves, such as a voided sale. */
-const isEnd = ({ table, data }: Change): boolean =>
-  data !== null && isFinal((allTables as Record<string, TableDefinition>)[table]?.merge ?? {}, data);
+/** This server may know less of a table than a newer app, but then each row counts as a whole. */
+const tableOf = ({ table }: Change): TableDefinition =>
+  (allTables as Record<string, TableDefinition>)[table] ?? { columns: {} };
 
 /** Whether the row itself tells when it was changed. */
 export const hasOwnTime = ({ data }: Pick<Change, 'data'>): boolean => data !== null && 'updated_at' in data;
 
-const timeOf = (text: string | undefined): number => Date.parse(text ?? '') || 0;
+const timeOf = (text: string | undefined): number => millisecondsOf(text) ?? 0;

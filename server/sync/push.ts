@@ -77,7 +77,8 @@ async function readRows(
 ): Promise<Map<string, LoggedRow>> {
   const rows = await query<LoggedRow>(
     `SELECT table_name AS "table", row_id AS id, seq, op, updated_at AS "updatedAt", data,
-       device_id AS "deviceId", sent_by AS "sentBy", sent_at AS "sentAt"
+       device_id AS "deviceId", sent_by AS "sentBy", sent_at AS "sentAt",
+       coalesce(changed_at, json_build_object('*', updated_at)) AS "changedAt"
      FROM unnest($2::text[], $3::text[]) AS sent (in_table, id), LATERAL (
        SELECT * FROM changes WHERE store_id = $1 AND table_name = in_table AND row_id = sent.id LIMIT 1
      ) found`,
@@ -94,13 +95,16 @@ export async function writeRows(
   newest: number,
 ): Promise<void> {
   await query(
-    `INSERT INTO changes (store_id, table_name, row_id, seq, op, updated_at, data, device_id, sent_by, sent_at)
-     SELECT $1, table_name, row_id, seq, op, updated_at, data::json, device_id, sent_by, sent_at::json
+    `INSERT INTO changes (store_id, table_name, row_id, seq, op, updated_at, data, device_id, sent_by, sent_at,
+       changed_at)
+     SELECT $1, table_name, row_id, seq, op, updated_at, data::json, device_id, sent_by, sent_at::json,
+       changed_at::json
      FROM unnest($2::text[], $3::text[], $4::bigint[], $5::text[], $6::text[], $7::text[], $8::text[], $9::text[],
-       $10::text[]) AS taken (table_name, row_id, seq, op, updated_at, data, device_id, sent_by, sent_at)
+       $10::text[], $11::text[]) AS taken (table_name, row_id, seq, op, updated_at, data, device_id, sent_by, sent_at,
+       changed_at)
      ON CONFLICT (store_id, table_name, row_id) DO UPDATE SET seq = excluded.seq, op = excluded.op,
        updated_at = excluded.updated_at, data = excluded.data, device_id = excluded.device_id,
-       sent_by = excluded.sent_by, sent_at = excluded.sent_at`,
+       sent_by = excluded.sent_by, sent_at = excluded.sent_at, changed_at = excluded.changed_at`,
     [
       storeId,
       rows.map(({ table }) => table),
@@ -112,6 +116,7 @@ export async function writeRows(
       rows.map(({ deviceId }) => deviceId),
       rows.map(({ sentBy }) => sentBy),
       rows.map(({ sentAt }) => JSON.stringify(sentAt)),
+      rows.map(({ changedAt }) => JSON.stringify(changedAt)),
     ],
   );
   await query('UPDATE stores SET newest = $2 WHERE id = $1', [storeId, newest]);

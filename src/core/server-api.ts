@@ -66,6 +66,13 @@ export interface Change {
   updatedAt: string;
   /** The row; null when it was deleted. */
   data: Record<string, unknown> | null;
+  /**
+   * When the parts of the row were changed that the server hasn't heard of yet; "*" stands for all others. Without it the
+   * whole row was changed at `updatedAt`.
+   */
+  changedAt?: Readonly<Record<string, string>>;
+  /** The row's time before these changes. */
+  formerAt?: string;
 }
 
 /** POST /api/v1/sync/push: at most 5000 changes and 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. */
@@ -89,7 +96,7 @@ export interface PullAnswer {
   ownMark: number | null;
 }
 
-export interface PulledChange extends Change {
+export interface PulledChange extends Omit<Change, 'changedAt' | 'formerAt'> {
   /** The device that has the row in exactly this version. */
   deviceId?: string;
 }

@@ -75,7 +75,7 @@ export function syncErrorRecord(error: unknown): SyncSettings['lastError'] {
   return { code, message: errorText(error), at: nowIso() };
 }
 
-/** The change triggers read the first two. */
+/** The change triggers read the first two, and `sent_at`: the latest time that this device has sent. */
 type SyncFlag = 'enabled' | 'applying' | 'joining';
 
 export function readSyncFlag(database: AppDatabase, flag: SyncFlag): string | null {

@@ -43,7 +43,8 @@ export function saveOpnameCounts(
       );
       if (database.lastChangeCount() === 0) throw notFoundError('Baris opname');
     }
-    updateWhere(database, 'stock_opnames', {}, 'id = ?', [opnameId]);
+    // Also where another phone has posted the count meanwhile: it goes on.
+    updateWhere(database, 'stock_opnames', { status: 'DRAFT' }, 'id = ?', [opnameId]);
     writeAuditLog(database, session.userId, 'UPDATE', 'stock_opnames', {
       entityId: opnameId,
       note: `${entries.length} baris dihitung`,

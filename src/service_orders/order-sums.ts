@@ -8,6 +8,9 @@ const isGone = isPaidBy('sale_id', 'COMPLETED');
 /** Only what left: whoever hears late that the payment was voided must not undo what was done with the order since. */
 const isReturned = `status = 'PICKED_UP' AND (${isPaidBy('sale_id', 'VOIDED')} OR ${isPaidBy('prepaid_sale_id', 'VOIDED')})`;
 
+/** Its sale comes with the next rows, and then it is gone. */
+const isAwaited = 'sale_id IS NOT NULL AND sale_id NOT IN (SELECT id FROM sales WHERE id = sale_id)';
+
 /** What an order keeps of its lines, of its deposits, and of the sales that paid for it. */
 export const orderSums = columnSums(
   'service_orders',
@@ -18,7 +21,7 @@ export const orderSums = columnSums(
     deposit_amount: `(SELECT coalesce(sum(amount), 0) FROM customer_credits
       WHERE ref_type = 'service_order' AND ref_id = service_orders.id)`,
     status: `CASE WHEN ${isGone} THEN 'PICKED_UP' WHEN ${isReturned} THEN 'READY' ELSE status END`,
-    picked_up_at: `iif(NOT ${isGone} AND (${isReturned} OR status <> 'PICKED_UP'), NULL, picked_up_at)`,
+    picked_up_at: `iif(NOT ${isGone} AND (${isReturned} OR status <> 'PICKED_UP' AND NOT (${isAwaited})), NULL, picked_up_at)`,
     sale_id: `iif(${isPaidBy('sale_id', 'VOIDED')}, NULL, sale_id)`,
     prepaid_sale_id: `iif(${isPaidBy('prepaid_sale_id', 'VOIDED')}, NULL, prepaid_sale_id)`,
     paid_full_at: `iif(${isPaidBy('prepaid_sale_id', 'VOIDED')}, NULL, paid_full_at)`,

@@ -1,14 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
-import type { ContractTable } from '../core/schema/contract.ts';
 import { setSyncFlag } from '../core/sync-settings.ts';
-import { openFreshDevice, openMemoryDatabase } from '../testing/test-store.ts';
+import { openFreshDevice } from '../testing/test-store.ts';
 import { applyPulledChanges } from './apply-changes.ts';
 import type { PulledChange } from './sync-calls.ts';
 
 const time = (second: number) => `2026-01-05T02:00:0${second}.000Z`;
-const own = 'device-m';
 
 let database: AppDatabase;
 beforeEach(() => {
@@ -28,8 +26,7 @@ const change = (table: string, data: Record<string, unknown>, rest: Partial<Pull
   data,
   ...rest,
 });
-const pull = (...changes: PulledChange[]) => applyPulledChanges(database, changes, own);
-const names = () => database.selectAll<{ name: string }>('SELECT name FROM units ORDER BY id').map(({ name }) => name);
+const pull = (...changes: PulledChange[]) => applyPulledChanges(database, changes);
 const outbox = () =>
   database
     .selectAll<Record<string, string>>('SELECT * FROM sync_outbox ORDER BY id')
@@ -37,34 +34,38 @@ const outbox = () =>
 /** As if it had been sent long ago. */
 const forget = () => database.execute('DELETE FROM sync_outbox');
 
-test.each<[what: string, here: string | null, pulled: Partial<PulledChange> & { at?: string }, stays: string[]]>([
-  ['a new row', null, {}, ['pulled']],
-  ['a later version', time(4), {}, ['pulled']],
-  ['an earlier version', time(6), {}, ['here']],
-  ['one of the same time, from a device that sorts later', time(5), {}, ['pulled']],
-  ['one of the same time, from a device that sorts earlier', time(5), { deviceId: 'device-a' }, ['here']],
-  ['one of the same time, from nobody', time(5), { deviceId: null }, ['here']],
-  ['an own version that is here', time(4), { deviceId: own }, ['here']],
-  ['an own version that got lost', null, { deviceId: own }, ['pulled']],
-  ['a later deletion', time(4), { op: 'DELETE', data: null }, []],
-  ['an earlier deletion', time(6), { op: 'DELETE', data: null }, ['here']],
-])('%s', (_, here, pulled, stays) => {
-  if (here) insertRow(database, 'units', unit('a', 'here', here));
+test.each<[what: string, change: string, pulled: object | null, row: object | null, unsent: number]>([
+  ['counts, whatever the clocks say', '', { name: 'there', updated_at: time(1) }, { name: 'there' }, 0],
+  [
+    'leaves what was changed here and not sent yet',
+    "UPDATE customers SET phone = '0812', updated_at = '2026'",
+    { name: 'there', phone: null, updated_at: time(9) },
+    { name: 'there', phone: '0812', updated_at: time(9) },
+    1,
+  ],
+  [
+    'takes an unsent change along when it deletes the row',
+    "UPDATE customers SET phone = '0812', updated_at = '2026'",
+    null,
+    null,
+    0,
+  ],
+  ['waits for the server’s answer to a row that was deleted here', 'DELETE FROM customers', { name: 'there' }, null, 1],
+  [
+    'waits for the server’s answer to a new row',
+    "DELETE FROM customers; INSERT INTO customers (id, name, created_at, updated_at) VALUES ('a', 'new', '', '')",
+    null,
+    { name: 'new' },
+    2,
+  ],
+])('a pulled version %s', (_, sql, pulled, row, unsent) => {
+  const customer = { id: 'a', name: 'here', created_at: '', updated_at: time(5) };
+  insertRow(database, 'customers', customer);
   forget();
-  pull(change('units', unit('a', 'pulled'), pulled));
-  expect(names()).toEqual(stays);
-  expect(outbox()).toEqual([]);
-});
-
-test('what was deleted here and is not sent yet stays deleted, also on a device that made it', () => {
-  insertRow(database, 'units', unit('a', 'here'));
-  database.execute('DELETE FROM units');
-  expect(pull(change('units', unit('a', 'x')), change('units', unit('a', 'x'), { deviceId: own }))).toEqual({
-    applied: 0,
-    skipped: 2,
-    refused: 0,
-  });
-  expect(names()).toEqual([]);
+  if (sql) database.execute(sql);
+  pull(change('customers', { ...customer, ...pulled }, pulled ? {} : { op: 'DELETE', data: null }));
+  expect(database.selectOne("SELECT * FROM customers WHERE id = 'a'")).toEqual(row && expect.objectContaining(row));
+  expect(outbox()).toHaveLength(unsent);
 });
 
 test('rows come in any order, and only tables, settings and keys that are shared', () => {
@@ -116,60 +117,4 @@ test('the older of two stores that become one gives its name', () => {
     change('business_profile', { id, name: id, created_at: createdAt, updated_at: time(1) });
   pull(profile('b', time(2)), profile('c', time(3)), profile('a', time(1)));
   expect(database.selectAll('SELECT name FROM business_profile')).toEqual([{ name: 'a' }]);
-});
-
-/** A table whose rows can reach an end, and keep what was printed. */
-const tickets: ContractTable = {
-  name: 'tickets',
-  syncKey: ['id'],
-  merge: { terminal: { column: 'status', values: ['VOID'] }, sticky: ['printed_at'] },
-  columns: {
-    id: 'TEXT PRIMARY KEY NOT NULL',
-    status: "TEXT NOT NULL DEFAULT 'OPEN'",
-    note: 'TEXT',
-    printed_at: 'TEXT',
-    updated_at: 'TEXT NOT NULL',
-  },
-};
-
-test.each<[what: string, here: object, pulled: object | null, result: object, isSentBack: boolean]>([
-  [
-    'a final state stays, though the other version is later',
-    { status: 'VOID', note: 'here' },
-    { note: 'there', at: 5 },
-    { status: 'VOID', note: 'here', updated_at: '2026-01-05T02:00:05.001Z' },
-    true,
-  ],
-  [
-    'a final state comes, though it is earlier',
-    { note: 'here', at: 6 },
-    { status: 'VOID', note: 'there', at: 5 },
-    { status: 'VOID', note: 'there', updated_at: '2026-01-05T02:00:06.001Z' },
-    true,
-  ],
-  ['of two final states the later', { status: 'VOID', note: 'here' }, { status: 'VOID', at: 5 }, { note: null }, false],
-  [
-    'what was printed stays printed',
-    { printed_at: 'noon', at: 4 },
-    { note: 'there', at: 5 },
-    { printed_at: 'noon', note: 'there' },
-    true,
-  ],
-  ['what was printed is not deleted', { printed_at: 'noon' }, null, { printed_at: 'noon' }, true],
-  ['what is later holds all by itself', {}, { printed_at: 'noon', at: 5 }, { printed_at: 'noon' }, false],
-])('%s', (_, here, pulled, result, isSentBack) => {
-  database = openMemoryDatabase({ ...database.contract, tables: [...database.contract.tables, tickets] });
-  const row = ({ at = 4, ...rest }: { at?: number }): Record<string, SqlValue> => ({
-    id: 't',
-    status: 'OPEN',
-    note: null,
-    printed_at: null,
-    updated_at: time(at),
-    ...rest,
-  });
-  const stored = row(here);
-  database.execute(`INSERT INTO tickets (${Object.keys(stored)}) VALUES (?, ?, ?, ?, ?)`, Object.values(stored));
-  pull(change('tickets', row(pulled ?? { at: 5 }), pulled ? {} : { op: 'DELETE', data: null }));
-  expect(database.selectOne('SELECT * FROM tickets')).toMatchObject(result);
-  expect(outbox()).toEqual(isSentBack ? ['UPSERT tickets t'] : []);
 });

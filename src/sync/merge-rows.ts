@@ -1,31 +1,107 @@
+import * as v from 'valibot';
 import type { SqlValue } from '../core/database/database.ts';
-import type { MergeRule } from '../core/schema/table.ts';
+import { readJson } from '../core/json.ts';
+import { rowParts } from '../core/schema/row-parts.ts';
+import type { TableDefinition } from '../core/schema/table.ts';
 import { isoUtc } from '../core/time.ts';
-import type { SyncedTable } from './synced-tables.ts';
 
 export type RowData = Readonly<Record<string, unknown>>;
 
-/** Whether a row has reached a state that it never leaves. */
-export const isFinal = ({ terminal }: MergeRule, row: RowData): boolean =>
-  terminal?.values.includes(String(row[terminal.column] ?? '')) ?? false;
+/** When the parts of a row were last changed; "*" stands for all that have no name there. */
+export type PartTimes = Readonly<Record<string, string>>;
+export const wholeRow = '*';
 
-/**
- * What becomes of two versions of a row where neither may simply win: a voided sale stays voided, and what was printed
- * stays printed. Null when the later version holds all of that by itself.
- */
-export function mergeRows(table: SyncedTable, local: RowData, pulled: RowData, localWins: boolean): RowData | null {
-  const isEnd = isFinal(table.merge, local);
-  const localLeads = isEnd === isFinal(table.merge, pulled) ? localWins : isEnd;
-  const [winner, loser] = localLeads ? [local, pulled] : [pulled, local];
-  const merged: Record<string, unknown> = { ...local, ...winner };
-  for (const column of table.merge.sticky ?? []) merged[column] ??= loser[column];
+/** The names under which a part's time may stand: of a JSON key, of the column, of the whole row. */
+const namesOf = (part: string): string[] => [part, part.split('.', 1)[0] as string, wholeRow];
 
-  const later = localWins ? local : { ...local, ...pulled };
-  const isSame = [...table.columns.keys()].every(
-    (column) => !(column in merged) || storedValue(merged[column]) === storedValue(later[column]),
-  );
-  return isSame ? null : merged;
+/** Null where nothing says that the part was changed. */
+export function timeOfPart(times: PartTimes, part: string): number | null {
+  const known = namesOf(part).flatMap((name) => (name in times ? (millisecondsOf(times[name]) ?? 0) : []));
+  return known.length > 0 ? Math.max(...known) : null;
 }
+
+/** Of two versions of a row, or of what is known of it, the later time of each part. */
+export function latestTimes(one: PartTimes, other: PartTimes): PartTimes {
+  const latest: Record<string, string> = { ...one };
+  for (const [part, time] of Object.entries(other)) {
+    if ((millisecondsOf(latest[part]) ?? 0) <= (millisecondsOf(time) ?? 0)) latest[part] = time;
+  }
+  return latest;
+}
+
+/** A row with those parts of another version of it that are taken. Its times stay for the caller to set. */
+export function takeParts(
+  table: TableDefinition,
+  row: RowData,
+  other: RowData,
+  isTaken: (part: string) => boolean,
+): RowData {
+  const taken: Record<string, unknown> = {};
+  for (const [column, value] of Object.entries(other)) {
+    if (row[column] === value || column === 'updated_at') continue;
+    const part = partOf(table, column);
+    const keys = table.merge?.parts?.byKey?.includes(column) ? [readObject(row[column]), readObject(value)] : [];
+    const [ownKeys, otherKeys] = keys;
+    if (ownKeys && otherKeys) {
+      const merged = takeKeys(ownKeys, otherKeys, (key) => isTaken(`${column}.${key}`));
+      // Written by somebody else, the same object may be another text.
+      taken[column] = isSame(merged, otherKeys)
+        ? value
+        : isSame(merged, ownKeys)
+          ? row[column]
+          : JSON.stringify(merged);
+    } else if (isTaken(part)) taken[column] = value;
+  }
+  // It counts the changes, whoever made them.
+  const version = Math.max(Number(row.version), Number(other.version));
+  return { ...row, ...taken, ...(table.merge?.parts && version > 0 && { version }) };
+}
+
+function takeKeys(row: RowData, other: RowData, isTaken: (key: string) => boolean): RowData {
+  const all = new Set([...Object.keys(row), ...Object.keys(other)]);
+  return Object.fromEntries(
+    [...all].flatMap((key) => {
+      const source = isTaken(key) ? other : row;
+      return key in source ? [[key, source[key]]] : [];
+    }),
+  );
+}
+
+const objectShape = v.record(v.string(), v.unknown());
+const readObject = (value: unknown): RowData | null =>
+  typeof value === 'string' && value.startsWith('{') ? readJson(value, objectShape) : null;
+
+/** For values as JSON gives them; keys may come in any order. */
+export function isSame(one: unknown, other: unknown): boolean {
+  if (typeof one !== 'object' || typeof other !== 'object' || one === null || other === null) return one === other;
+  const [keys, otherKeys] = [Object.keys(one), Object.keys(other)];
+  return (
+    Array.isArray(one) === Array.isArray(other) &&
+    keys.length === otherKeys.length &&
+    keys.every((key) => key in other && isSame((one as RowData)[key], (other as RowData)[key]))
+  );
+}
+
+const partNames = new WeakMap<TableDefinition, ReadonlyMap<string, string>>();
+
+/** What is changed together with a column. */
+export function partOf(table: TableDefinition, column: string): string {
+  if (!table.merge?.parts) return wholeRow;
+  let names = partNames.get(table);
+  if (!names) {
+    names = new Map([...rowParts(table)].flatMap(([part, columns]) => columns.map((each) => [each, part])));
+    partNames.set(table, names);
+  }
+  return names.get(column) ?? column;
+}
+
+/** Whether a part of the row has reached a state that it never leaves. */
+export const hasEnded = ({ merge }: TableDefinition, row: RowData): boolean =>
+  merge?.terminal?.values.includes(String(row[merge.terminal.column] ?? '')) ?? false;
+
+/** The part with that state: null where a row of this kind never ends. */
+export const endingPart = (table: TableDefinition): string | null =>
+  table.merge?.terminal ? partOf(table, table.merge.terminal.column) : null;
 
 /** The form in which a value from the server is kept; whether the column takes it is another question. */
 export const storedValue = (value: unknown): SqlValue =>
@@ -41,8 +117,11 @@ export function nextUpdatedAt(...times: readonly unknown[]): string {
   return isoUtc(new Date(latest === 0 ? Date.now() : latest + 1));
 }
 
+/** After it, times have more digits and no longer sort as texts. */
+const lastTime = Date.parse('9999-12-31T23:59:59Z');
+
 /** Null for what is no time. */
 export function millisecondsOf(time: unknown): number | null {
   const milliseconds = typeof time === 'string' ? Date.parse(time) : Number.NaN;
-  return Number.isNaN(milliseconds) ? null : milliseconds;
+  return milliseconds <= lastTime ? milliseconds : null;
 }

@@ -20,7 +20,6 @@ test('what a later version keeps in a row outlives the time until this phone is 
   applyPulledChanges(
     phone.database,
     rows.map((data) => ({ table: 'units', id: data.id, op: 'UPSERT', updatedAt: at, deviceId: 'other', data })),
-    'own',
   );
 
   const contract = schemaContract(appIdentity.app);

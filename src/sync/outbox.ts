@@ -6,7 +6,8 @@ import { readJson } from '../core/json.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { Change } from '../core/server-api.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { nowIso } from '../core/time.ts';
+import { isoUtc, nowIso } from '../core/time.ts';
+import { latestTimes, millisecondsOf, type PartTimes, wholeRow } from './merge-rows.ts';
 import { rowKeyValues, type SyncedTable, selectRowByKey, syncedTables } from './synced-tables.ts';
 
 /** How many rows wait to be sent, however often each was changed. */
@@ -59,11 +60,17 @@ export function* finishQueueing(database: AppDatabase): Generator<Progress, void
   database.execute('DELETE FROM mobile_meta WHERE key = ?', [queuedTo]);
 }
 
-function enqueueRows(database: AppDatabase, { name, key, filter }: SyncedTable, after: number, upTo: number): void {
+function enqueueRows(
+  database: AppDatabase,
+  { name, key, filter, columns }: SyncedTable,
+  after: number,
+  upTo: number,
+): void {
   const rowId = key.map((column) => `"${column}"`).join(" || '|' || ");
+  const at = columns.has('updated_at') ? "coalesce(nullif(updated_at, ''), ?)" : '?';
   const shared = filter ? ` AND "${filter.column}" IN (SELECT value FROM json_each(?))` : '';
   database.execute(
-    `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${rowId}, 'UPSERT', ?
+    `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${rowId}, 'UPSERT', ${at}
      FROM "${name}" WHERE rowid > ? AND rowid <= ?${shared}`,
     [nowIso(), after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
   );
@@ -113,7 +120,35 @@ function currentState(database: AppDatabase, table: SyncedTable, rowId: string, 
   if (!row) return { table: table.name, id: rowId, op: 'DELETE', updatedAt: at, data: null };
   const updatedAt = typeof row.updated_at === 'string' && row.updated_at !== '' ? row.updated_at : at;
   const data = { ...readRowExtras(database, table.name, rowId), ...row };
-  return { table: table.name, id: rowId, op: 'UPSERT', updatedAt, data };
+  const change: Change = { table: table.name, id: rowId, op: 'UPSERT', updatedAt, data };
+  return table.rules.merge?.parts ? { ...change, ...unsentChanges(database, table, rowId) } : change;
+}
+
+/** What the server hasn't heard of a row yet: null when it knows all. */
+export function unsentChanges(
+  database: AppDatabase,
+  { name }: SyncedTable,
+  rowId: string,
+): (Pick<Change, 'formerAt'> & { changedAt: PartTimes }) | null {
+  const entries = database.selectAll<{ parts: string | null; at: string; formerAt: string | null }>(
+    `SELECT parts, at, former_at AS formerAt FROM sync_outbox WHERE table_name = ? AND row_id = ? ORDER BY id`,
+    [name, rowId],
+  );
+  const [first] = entries;
+  if (!first) return null;
+  const changedAt = entries
+    .map(({ parts, at }) => (parts === null ? [wholeRow] : parts.split('\n').filter(Boolean)).map((part) => [part, at]))
+    .reduce<PartTimes>((latest, times) => latestTimes(latest, Object.fromEntries(times)), {});
+  return { changedAt, ...(first.formerAt !== null && { formerAt: first.formerAt }) };
+}
+
+/** Deletions, and rows that don't tell their time, are noted as later than this, whatever the clock says by then. */
+export function noteSending(database: AppDatabase, { changes }: PushBatch): void {
+  database.executeQuietly(
+    `INSERT INTO sync_flags (key, value) VALUES ('sent_at', ?)
+     ON CONFLICT (key) DO UPDATE SET value = max(value, excluded.value)`,
+    [isoUtc(new Date(Math.max(...changes.map(({ updatedAt }) => millisecondsOf(updatedAt) ?? 0))))],
+  );
 }
 
 /** What newer versions keep in a row and this one doesn't know. */

@@ -40,7 +40,7 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
     for (const { table, deviceId: sender } of page.changes) {
       if (deviceId === null || sender !== deviceId) changed.set(table, (changed.get(table) ?? 0) + 1);
     }
-    refused += yield* applyPage(database, page, deviceId, received);
+    refused += yield* applyPage(database, page, received);
     received += page.changes.length;
     hasMore = page.hasMore && page.changes.length > 0;
     noteSyncProgress(database, {
@@ -65,13 +65,12 @@ const fetchPage = (services: AppServices, place: () => string): Promise<PulledPa
 function* applyPage(
   database: AppDatabase,
   { changes }: PulledPage,
-  ownDeviceId: string | null,
   receivedBefore = 0,
 ): Generator<Progress, number, void> {
   let refused = 0;
   for (let start = 0; start < changes.length; start += rowsPerStep) {
     const end = Math.min(start + rowsPerStep, changes.length);
-    refused += applyPulledChanges(database, changes.slice(start, end), ownDeviceId).refused;
+    refused += applyPulledChanges(database, changes.slice(start, end)).refused;
     // How much is still to come nobody knows.
     const done = receivedBefore + end;
     yield { done, total: done, text: `Mengunduh data toko… (${groupThousands(done)} data)` };
@@ -93,7 +92,7 @@ export async function* runRepull(services: AppServices): AsyncGenerator<Progress
     const names = encodeURIComponent(tables.join(','));
     const page = await fetchPage(services, () => `cursor=${cursor}&tables=${names}`);
     const changes = page.changes.filter(({ table }) => tables.includes(table));
-    yield* applyPage(database, { ...page, changes }, loadSyncSettings(database).deviceId);
+    yield* applyPage(database, { ...page, changes });
     if (!page.hasMore || page.changes.length === 0) break;
     cursor = Math.max(cursor, page.nextCursor ?? 0);
     writeMeta(database, repullCursor, String(cursor));

@@ -2,7 +2,7 @@ import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadSyncSettings, noteSyncProgress } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
-import { acknowledgePushed, buildPushBatch, type PushBatch, pendingOutboxCount } from './outbox.ts';
+import { acknowledgePushed, buildPushBatch, noteSending, type PushBatch, pendingOutboxCount } from './outbox.ts';
 import { withReregistration } from './registration.ts';
 import { pushShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
@@ -27,8 +27,10 @@ export async function* pushChanges(services: AppServices): AsyncGenerator<Progre
   return !isLast;
 }
 
-async function sendBatch(services: AppServices, { id: batchId, changes }: PushBatch): Promise<void> {
+async function sendBatch(services: AppServices, batch: PushBatch): Promise<void> {
+  const { id: batchId, changes } = batch;
   const { database, serverAccess } = services;
+  noteSending(database, batch);
   const { ownMark, ignored } = await withReregistration(services, () => {
     const mark = loadSyncSettings(database).ownMark;
     const json = { batchId, changes, ...(mark !== null && { ownMark: mark }) };

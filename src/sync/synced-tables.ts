@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import type { SqlRow } from '../core/database/statement.ts';
 import { type ContractTable, isSynced, type SchemaContract } from '../core/schema/contract.ts';
-import { columnParts, type MergeRule } from '../core/schema/table.ts';
+import { columnParts } from '../core/schema/table.ts';
 
 /** How a table takes part in the sync. */
 export interface SyncedTable {
@@ -11,7 +11,8 @@ export interface SyncedTable {
   readonly filter: ContractTable['syncFilter'];
   /** Column to its type. */
   readonly columns: ReadonlyMap<string, string>;
-  readonly merge: MergeRule;
+  /** How it stands in the schema. */
+  readonly rules: ContractTable;
   /** Columns that no two rows may share, each such group by itself. */
   readonly uniqueColumns: readonly string[];
 }
@@ -27,13 +28,14 @@ export function syncedTables({ contract }: AppDatabase): ReadonlyMap<string, Syn
   return tables;
 }
 
-function describe({ name, syncKey = [], syncFilter, columns, merge = {}, indexes = {} }: ContractTable): SyncedTable {
+function describe(rules: ContractTable): SyncedTable {
+  const { name, syncKey = [], syncFilter, columns, indexes = {} } = rules;
   return {
     name,
     key: syncKey,
     filter: syncFilter,
     columns: new Map(Object.entries(columns).map(([column, definition]) => [column, columnParts(definition).type])),
-    merge,
+    rules,
     uniqueColumns: Object.values(indexes).flatMap((index) => /^UNIQUE \((\w+)\)$/.exec(index)?.[1] ?? []),
   };
 }

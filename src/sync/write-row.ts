@@ -3,8 +3,7 @@ import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { isConstraintError } from '../core/database/storage-errors.ts';
 import { readJson } from '../core/json.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { nowIso } from '../core/time.ts';
-import { type RowData, storedValue } from './merge-rows.ts';
+import { nextUpdatedAt, partOf, type RowData, storedValue } from './merge-rows.ts';
 import { rowIdOf, rowKeyValues, type SyncedTable, sameKeySql, syncedTables } from './synced-tables.ts';
 
 /** A value that its column can't hold. */
@@ -25,19 +24,24 @@ export function writePulledRow(database: AppDatabase, table: SyncedTable, row: R
   else forgetRowExtras(database, table.name, idOf(table, row));
 }
 
-/**
- * Writes what two versions of a row have become, with a time that beats both. The triggers rest while pulled rows are
- * written, so it queues the row itself: the server and the other devices have yet to hear of it.
- */
-export function writeMergedRow(database: AppDatabase, table: SyncedTable, row: RowData, updatedAt: string): void {
-  upsertRow(database, table, table.columns.has('updated_at') ? { ...row, updated_at: updatedAt } : row);
+/** Writes a row that this device has changed while it was pulled: the triggers rest, so it queues the change itself. */
+export function writeChangedRow(
+  database: AppDatabase,
+  table: SyncedTable,
+  row: RowData,
+  changed: readonly string[],
+): void {
+  const updatedAt = nextUpdatedAt(row.updated_at);
+  upsertRow(database, table, { ...row, updated_at: updatedAt });
   const extras = fieldsWithoutColumn(table, row);
   if (extras) keepRowExtras(database, table.name, idOf(table, row), extras);
-  database.execute('INSERT INTO sync_outbox (table_name, row_id, op, at) VALUES (?, ?, ?, ?)', [
+  const parts = table.rules.merge?.parts ? changed.map((column) => partOf(table.rules, column)).join('\n') : null;
+  database.execute('INSERT INTO sync_outbox (table_name, row_id, op, at, parts) VALUES (?, ?, ?, ?, ?)', [
     table.name,
     idOf(table, row),
     'UPSERT',
-    nowIso(),
+    updatedAt,
+    parts,
   ]);
 }
 
@@ -79,8 +83,14 @@ const keepRowExtras = (database: AppDatabase, table: string, rowId: string, extr
     [table, rowId, JSON.stringify(extras)],
   );
 
-export const forgetRowExtras = (database: AppDatabase, table: string, rowId: string): void =>
+const forgetRowExtras = (database: AppDatabase, table: string, rowId: string): void =>
   database.execute('DELETE FROM sync_row_extras WHERE table_name = ? AND row_id = ?', [table, rowId]);
+
+/** For a row that another device has deleted: what was changed in it here is gone with it. */
+export function forgetRow(database: AppDatabase, { name }: SyncedTable, rowId: string): void {
+  forgetRowExtras(database, name, rowId);
+  database.execute('DELETE FROM sync_outbox WHERE table_name = ? AND row_id = ?', [name, rowId]);
+}
 
 /**
  * An update may bring columns for what was kept beside the rows until then. It moves there as a pull would write it: no

@@ -29,6 +29,15 @@ export const catalogTables = defineTables({
   },
   items: {
     syncKey: ['id'],
+    merge: {
+      parts: {
+        together: [
+          ['unit_id', 'min_stock_milli', 'min_qty_milli'],
+          ['warranty_months', 'warranty_days', 'warranty_km'],
+          ['public_price', 'public_sort'],
+        ],
+      },
+    },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       name: 'TEXT NOT NULL',
@@ -73,6 +82,7 @@ export const catalogTables = defineTables({
   },
   item_variants: {
     syncKey: ['id'],
+    merge: { parts: {} },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       item_id: 'TEXT NOT NULL REFERENCES items(id)',

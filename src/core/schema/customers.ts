@@ -4,6 +4,7 @@ import { defineTables } from './table.ts';
 export const customerTables = defineTables({
   customers: {
     syncKey: ['id'],
+    merge: { parts: { together: [['member_no', 'member_since']] } },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       code: 'TEXT',
@@ -258,6 +259,7 @@ export const customerTables = defineTables({
   },
   expenses: {
     syncKey: ['id'],
+    merge: { sticky: ['voided_at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',

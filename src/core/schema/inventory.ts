@@ -135,6 +135,7 @@ export const inventoryTables = defineTables({
   suppliers: {
     builds: ['pos', 'workshop', 'care', 'pet', 'utang', 'mitra'],
     syncKey: ['id'],
+    merge: { parts: {} },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       code: 'TEXT',

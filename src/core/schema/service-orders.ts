@@ -5,8 +5,19 @@ export const serviceOrderTables = defineTables({
   service_orders: {
     builds: ['laundry', 'carwash', 'workshop', 'mitra'],
     syncKey: ['id'],
-    // A phone that hasn't heard of the payment must not make the order one that is still to be paid.
-    merge: { sticky: ['sale_id', 'prepaid_sale_id', 'picked_up_at', 'paid_full_at'] },
+    merge: {
+      parts: {
+        together: [
+          ['status', 'ready_at'],
+          ['sale_id', 'picked_up_at'],
+          ['prepaid_sale_id', 'paid_full_at'],
+        ],
+        byKey: ['details_json'],
+      },
+      terminal: { column: 'status', values: ['CANCELLED'] },
+      // A whole row may come from a phone that hasn't heard of the payment.
+      sticky: ['sale_id', 'prepaid_sale_id', 'picked_up_at', 'paid_full_at'],
+    },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',
@@ -44,6 +55,15 @@ export const serviceOrderTables = defineTables({
   service_order_lines: {
     builds: ['laundry', 'carwash', 'workshop', 'mitra'],
     syncKey: ['id'],
+    merge: {
+      parts: {
+        together: [
+          ['variant_id', 'item_id', 'description', 'unit_price', 'needs_price', 'package_variant_id', 'package_name'],
+          ['special_order', 'supplier_id', 'part_eta', 'part_arrived_at', 'part_receipt_id'],
+          ['warranty_until_date', 'warranty_until_km'],
+        ],
+      },
+    },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       order_id: 'TEXT NOT NULL REFERENCES service_orders(id)',
@@ -211,6 +231,15 @@ export const serviceOrderTables = defineTables({
   vehicles: {
     builds: ['carwash', 'workshop', 'rental'],
     syncKey: ['id'],
+    merge: {
+      parts: {
+        together: [
+          ['plate', 'plate_key'],
+          ['next_service_date', 'next_service_km'],
+          ['service_advice', 'service_advice_at', 'service_advice_order_id'],
+        ],
+      },
+    },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       plate_key: 'TEXT NOT NULL',
@@ -260,6 +289,7 @@ export const serviceOrderTables = defineTables({
   commission_payouts: {
     builds: ['carwash', 'workshop', 'care', 'pet', 'mitra'],
     syncKey: ['id'],
+    merge: { sticky: ['voided_at', 'void_reason'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',

@@ -40,6 +40,7 @@ const sharedSettingKeys = [
 export const storeTables = defineTables({
   business_profile: {
     syncKey: ['id'],
+    merge: { parts: { together: [['tax_rate_bps', 'tax_inclusive', 'tax_label']] } },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       name: 'TEXT NOT NULL',
@@ -68,6 +69,42 @@ export const storeTables = defineTables({
   },
   locations: {
     syncKey: ['id'],
+    merge: {
+      parts: {
+        together: [
+          [
+            'address',
+            'country_code',
+            'region_id',
+            'region_code',
+            'region_name',
+            'city_id',
+            'city_code',
+            'city_name',
+            'area_id',
+            'area_code',
+            'area_name',
+            'subarea_id',
+            'subarea_code',
+            'subarea_name',
+            'postal_code',
+            'address_landmark',
+          ],
+          ['latitude_e6', 'longitude_e6', 'location_source', 'location_accuracy_m'],
+          [
+            'pending_point_lat_e6',
+            'pending_point_lng_e6',
+            'pending_point_accuracy_m',
+            'pending_point_by',
+            'pending_point_at',
+          ],
+          ['public_listed', 'public_listed_at', 'public_listed_by', 'public_consent_version'],
+          ['public_group', 'public_types_json', 'public_extra_types_json', 'public_category_suggestion'],
+          ['active', 'archived_at'],
+          ['temp_closed_until', 'temp_closed_note'],
+        ],
+      },
+    },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       name: 'TEXT NOT NULL',
@@ -139,6 +176,7 @@ export const storeTables = defineTables({
   },
   roles: {
     syncKey: ['id'],
+    merge: { parts: {} },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       name: 'TEXT NOT NULL',
@@ -153,6 +191,7 @@ export const storeTables = defineTables({
   },
   users: {
     syncKey: ['id'],
+    merge: { parts: { together: [['role_id', 'location_ids_json', 'location_roles_json']] } },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       name: 'TEXT NOT NULL',
@@ -177,6 +216,7 @@ export const storeTables = defineTables({
   },
   settings: {
     syncKey: ['key'],
+    merge: { parts: { byKey: ['value_json'] } },
     syncFilter: { column: 'key', values: sharedSettingKeys },
     columns: {
       key: 'TEXT PRIMARY KEY NOT NULL',
@@ -270,6 +310,10 @@ export const storeTables = defineTables({
       row_id: 'TEXT NOT NULL',
       op: 'TEXT NOT NULL',
       at: 'TEXT NOT NULL',
+      // What was changed, one name a line; null for the whole row.
+      parts: 'TEXT',
+      // The row's time before that.
+      former_at: 'TEXT',
     },
     indexes: {
       sync_outbox_row_idx: '(table_name, row_id)',

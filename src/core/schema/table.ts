@@ -20,10 +20,20 @@ export interface TableDefinition {
   readonly indexes?: Readonly<Record<string, string>>;
 }
 
+/** What becomes of a row that several devices have changed before they heard of each other. */
 export interface MergeRule {
+  /**
+   * The row has parts, and the latest change of each counts: several people work on it at once. Each column is one, but
+   * for those that only make sense together, and for JSON in which each key is one. Missing: the latest version of the
+   * row counts as a whole.
+   */
+  readonly parts?: {
+    readonly together?: readonly (readonly string[])[];
+    readonly byKey?: readonly string[];
+  };
   /** A row that reached one of these values never goes back. */
   readonly terminal?: { readonly column: string; readonly values: readonly string[] };
-  /** Columns that keep their value once they have one. */
+  /** Columns that keep their value once they have one, unless somebody empties just them. */
   readonly sticky?: readonly string[];
 }
 

@@ -1,0 +1,38 @@
+import type { TableDefinition } from './table.ts';
+
+type Table = Pick<TableDefinition, 'merge' | 'columns' | 'syncKey'>;
+
+/** Of all columns these alone say nothing of the row: whoever changes something writes them. */
+const stamps = ['updated_at', 'version'];
+
+/**
+ * The parts of a table's rows, each with its columns and named after the first of them. None where the latest version of
+ * a row counts as a whole.
+ */
+export function rowParts({ merge, columns, syncKey = [] }: Table): ReadonlyMap<string, readonly string[]> {
+  if (!merge?.parts) return new Map();
+  const { together = [] } = merge.parts;
+  const alone = Object.keys(columns).filter(
+    (column) => ![...stamps, ...syncKey].includes(column) && !together.some((part) => part.includes(column)),
+  );
+  return new Map([...together, ...alone.map((column) => [column])].map((part) => [part[0] as string, part]));
+}
+
+/**
+ * SQL for the names of the parts in which NEW differs from OLD, one a line. Of JSON it names the keys, such as
+ * "details_json.km", and the column itself where it held something else than an object.
+ */
+export function changedPartsSql(table: Table): string {
+  const byKey = table.merge?.parts?.byKey ?? [];
+  const names = [...rowParts(table)].map(([part, columns]) => {
+    const isChanged = columns.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');
+    return `iif(${isChanged}, ${byKey.includes(part) ? changedKeysSql(part) : `'${part}\n'`}, '')`;
+  });
+  return names.join(' || ');
+}
+
+const changedKeysSql = (column: string): string =>
+  `iif(json_type(OLD."${column}") = 'object' AND json_type(NEW."${column}") = 'object',
+    (SELECT coalesce(group_concat('${column}.' || key || '\n', ''), '')
+     FROM json_each(OLD."${column}") o FULL JOIN json_each(NEW."${column}") n USING (key)
+     WHERE o.value IS NOT n.value OR o.type IS NOT n.type), '${column}\n')`;

@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { lineInput } from '../testing/test-intakes.ts';
+import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import type { TestStore } from '../testing/test-store.ts';
+
+let devices: SyncedDevices;
+let mechanic: Device;
+/** Its clock is five minutes ahead, and it hears of nothing but at the end. */
+let counter: Device;
+let order: string;
+let line: string;
+let customer: string;
+beforeEach(async () => {
+  devices = new SyncedDevices();
+  mechanic = await devices.begin();
+  await devices.on(mechanic, (store) => {
+    customer = addCustomer(store, 'Tono', { phone: '081200001111' });
+    order = addOrder(store, { status: 'APPROVED', customer_id: customer });
+    line = addOrderLine(store, order);
+  });
+  await devices.sync(mechanic);
+  counter = await devices.join(5 * 60_000);
+});
+afterEach(() => vi.useRealTimers());
+
+const addLine = ({ call }: TestStore) =>
+  call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description: 'Busi', unitPrice: 20_000 })] });
+
+test.each<
+  [what: string, onOne: (store: TestStore) => unknown, onOther: (store: TestStore) => unknown, row: string, sql: string]
+>([
+  [
+    'work that has begun, and a further part',
+    ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'),
+    addLine,
+    'IN_PROGRESS 2',
+    'SELECT status, (SELECT count(*) FROM service_order_lines) FROM service_orders',
+  ],
+  [
+    'an order that was cancelled, and a further part',
+    ({ call }) => call.workshop.cancelWorkshopOrder(order, { reason: 'Pindah', refundMethod: 'CASH', approval: null }),
+    addLine,
+    'CANCELLED',
+    'SELECT status FROM service_orders',
+  ],
+  [
+    'advice for the next visit, and another complaint',
+    ({ call }) => call.workshop.saveNextService(order, { date: null, km: 14_500, advice: 'Ganti ban' }),
+    ({ call }) => call.workshop.changeWorkshopDetails(order, { complaint: 'Rem bunyi' }),
+    'Ganti ban Rem bunyi',
+    "SELECT details_json ->> '$.nextService.advice', details_json ->> '$.complaint' FROM service_orders",
+  ],
+  [
+    'a customer’s new number, and a note about them',
+    ({ call }) => call.customers.updateCustomer(customer, { name: 'Tono', phone: '081299998888', notes: null }),
+    ({ call }) => call.customers.updateCustomer(customer, { name: 'Tono', phone: '081200001111', notes: 'Ramah' }),
+    '081299998888 Ramah',
+    'SELECT phone, notes FROM customers',
+  ],
+  [
+    'a line that was taken off, and its new mechanic',
+    ({ call }) =>
+      call.serviceOrders.changeOrderLines(order, { remove: [line], add: [lineInput({ description: 'Aki' })] }),
+    ({ call }) => call.serviceOrders.changeOrderLines(order, { change: [{ id: line, staffUserId: null }] }),
+    'Aki',
+    'SELECT description FROM service_order_lines',
+  ],
+])('both are there: %s', async (_, onOne, onOther, row, sql) => {
+  await devices.on(mechanic, onOne);
+  await devices.on(counter, onOther);
+  await devices.meet();
+  const rows = devices.all.map(({ store }) =>
+    store.database.selectAll(sql).map((each) => Object.values(each).join(' ')),
+  );
+  expect(rows).toEqual([[row], [row]]);
+});
