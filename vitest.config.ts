@@ -1,8 +1,15 @@
 import { defineConfig } from 'vitest/config';
 
+/** For what hangs, not for what is slow: other programs may have most of the machine. */
+const patience = { wait: 3 * 60_000, test: 15 * 60_000 };
+
 export default defineConfig({
   test: {
     env: { TZ: 'Asia/Jakarta' },
+    testTimeout: patience.test,
+    hookTimeout: patience.test,
+    teardownTimeout: patience.wait,
+    expect: { poll: { timeout: patience.wait } },
     projects: [
       {
         extends: true,
@@ -11,9 +18,6 @@ export default defineConfig({
           include: ['{src,packages,server}/**/*.test.ts'],
           // Each test opens a store of its own. To load the app and SQLite anew for each file would take most of the time.
           isolate: false,
-          // They take milliseconds, but not on a machine that is busy with something else.
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
         },
       },
       {
@@ -22,8 +26,6 @@ export default defineConfig({
           name: 'journeys',
           include: ['tests/**/*.test.ts'],
           globalSetup: 'tests/support/chromium.ts',
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
         },
       },
     ],

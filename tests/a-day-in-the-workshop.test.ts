@@ -18,7 +18,7 @@ beforeEach(async () => {
   await openSync();
   await page.getByRole('button', { name: 'Cadangkan ke server' }).click();
   await page.getByRole('button', { name: 'Aktifkan' }).click();
-  await page.getByText('0 perubahan').waitFor();
+  await page.getByText('0 perubahan', { exact: true }).waitFor();
   await page.goBack();
   await page.goBack();
 });
@@ -51,7 +51,7 @@ async function customerAgrees(): Promise<void> {
   await customer.getByText('Terima kasih, jawaban Anda sudah kami terima.').waitFor();
   await customer.close();
   // The phone hears of it with its next exchange.
-  await page.getByRole('button', { name: 'Buka' }).waitFor({ timeout: 60_000 });
+  await page.getByRole('button', { name: 'Buka' }).waitFor();
   await tap('order-answered');
 }
 
@@ -176,4 +176,4 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await page.getByText('4 pcs').waitFor();
   await page.getByText('0 pcs').waitFor();
   expect(phone.problems).toEqual([]);
-}, 300_000);
+});

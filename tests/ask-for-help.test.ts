@@ -98,7 +98,7 @@ test('a push message tells of an answer, and its notice leads there', async () =
     });
   };
   // It may take a moment until the browser knows that nobody looks at the app.
-  await expect.poll(notices, { timeout: 15_000, interval: 500 }).toContain('Dibalas');
+  await expect.poll(notices, { interval: 500 }).toContain('Dibalas');
 
   page = await phone.open();
   await page.getByText('Siapa yang bertugas?').waitFor();

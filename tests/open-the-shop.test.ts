@@ -56,7 +56,7 @@ test.each(['index', 'app', 'start-worker', 'worker', 'sqlite3'])(
     const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => context.notFound());
     await phone.connect(server.route('/', createServer('dist/app')));
     const page = await phone.open();
-    await page.getByText('Periksa koneksi internet dan sisa penyimpanan HP').waitFor({ timeout: 30_000 });
+    await page.getByText('Periksa koneksi internet dan sisa penyimpanan HP').waitFor();
 
     await phone.disconnect();
     await phone.connect();

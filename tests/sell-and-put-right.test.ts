@@ -119,9 +119,11 @@ test('a page that is thrown away comes back with what was begun, or with what be
 
 test('a battery that dies during a payment leaves the whole sale or none of it, and the cashier sees which', async () => {
   let sold = 0;
-  for (const millisecondsToLive of [0, 15, 40, 400]) {
+  for (const millisecondsToLive of [0, 15, 40, null]) {
     await sellOil(1);
-    await new Promise((resolve) => setTimeout(resolve, millisecondsToLive));
+    // What the cashier has seen as saved is there, however long that took.
+    if (millisecondsToLive === null) await page.getByTestId('sale-done').waitFor();
+    else await new Promise((resolve) => setTimeout(resolve, millisecondsToLive));
     await phone.kill();
 
     await openAgain();
@@ -129,7 +131,7 @@ test('a battery that dies during a payment leaves the whole sale or none of it, 
     await page.getByTestId('home-products').click();
     const stock = await page.getByText(/^\d+ pcs$/).innerText();
     const left = Number.parseInt(stock, 10);
-    expect([10 - sold, 9 - sold]).toContain(left);
+    expect(millisecondsToLive === null ? [9 - sold] : [10 - sold, 9 - sold]).toContain(left);
     const isSold = left < 10 - sold;
     sold = 10 - left;
     await page.goBack();
@@ -147,5 +149,4 @@ test('a battery that dies during a payment leaves the whole sale or none of it, 
     await cashInDrawer(sold === 0 ? 'Rp0' : `Rp${sold * 50}.000`).waitFor();
     await page.goBack();
   }
-  expect(sold).toBeGreaterThan(0);
 });

@@ -34,7 +34,7 @@ beforeEach(async () => {
   await openSync(ani);
   await ani.getByRole('button', { name: 'Cadangkan ke server' }).click();
   await ani.getByRole('button', { name: 'Aktifkan' }).click();
-  await ani.getByText('0 perubahan').waitFor();
+  await ani.getByText('0 perubahan', { exact: true }).waitFor();
 });
 
 afterEach(async () => {
@@ -111,7 +111,7 @@ async function changeCustomer(page: Page, field: string, text: string): Promise<
 async function syncNow(page: Page): Promise<void> {
   await openSync(page);
   await page.getByText('Sinkronkan sekarang').click();
-  await page.getByText('0 perubahan').waitFor();
+  await page.getByText('0 perubahan', { exact: true }).waitFor();
   await page.goBack();
   await page.goBack();
 }

@@ -45,6 +45,10 @@ async function releaseDuringSale(minVersion?: string): Promise<Page> {
   await fillSetupWizard(page);
   await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
   const release = await releaseNextBuild(minVersion);
+  // The app would give up asking while a slow machine is still on its way to the cart.
+  await page.addInitScript(() => {
+    AbortSignal.timeout = () => new AbortController().signal;
+  });
   await page.reload();
   await signIn(page);
   await page.getByTestId('home-goods').click();

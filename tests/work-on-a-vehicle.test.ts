@@ -109,9 +109,11 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await tap('done-open');
   await tap('wo-add-line');
   await tap('add-service-Servis rem');
+  await page.getByTestId('wo-line-Servis rem - Motor').waitFor();
   await tap('wo-add-line');
   await tap('add-part-Kampas rem');
   await tap('qty-ok');
+  await page.getByTestId('wo-line-Kampas rem').waitFor();
   await tap('wo-line-Servis rem - Motor');
   await tap('line-decline');
   await page.getByText('Ditolak · di tempat').waitFor();

@@ -74,7 +74,7 @@ test('a customer sees the order and says what may be done, and the counter hears
     { line_id: oil, decision: 'DECLINED', ...known },
   ];
   expect(await decisions()).toEqual(answered);
-  await vi.waitFor(() => expect(pushService).toHaveBeenCalledOnce(), 10_000);
+  await expect.poll(() => pushService).toHaveBeenCalledOnce();
   const { call } = counter.store;
   expect(await call.workshop.newestLinkAnswer()).not.toBeNull();
   const notices = await call.workshop.newLinkApprovalNotices();

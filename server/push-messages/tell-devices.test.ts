@@ -62,7 +62,7 @@ test('a reply of the team reaches the device that has reported', async () => {
     );
   await answer('');
   await answer('Printer apa?');
-  await vi.waitFor(() => expect(sent.map(({ to }) => to)).toEqual(['reporter']), 10_000);
+  await expect.poll(() => sent.map(({ to }) => to)).toEqual(['reporter']);
   expect(sent[0]?.news.data).toEqual({ type: 'support_reply', number });
 });
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { accountBalance } from '../cash/cash-accounts.ts';
 import { loadVariantUnits } from '../catalog/variant-units.ts';
 import { oneOf } from '../testing/pulled-rows.ts';
@@ -8,8 +8,6 @@ import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-
-vi.setConfig({ testTimeout: 30_000 });
 
 interface Sold extends TestSale {
   variantId: string;

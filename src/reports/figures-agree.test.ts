@@ -10,7 +10,6 @@ import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
-vi.setConfig({ testTimeout: 30_000 });
 afterEach(() => vi.useRealTimers());
 
 const sumOf = <Value>(values: readonly Value[], figure: (value: Value) => number | null): number =>

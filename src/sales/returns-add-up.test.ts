@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
@@ -11,8 +11,6 @@ import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { refundSale } from './refund-sale.ts';
 import { voidSale } from './void-sale.ts';
-
-vi.setConfig({ testTimeout: 30_000 });
 
 interface Person {
   id: string;

@@ -12,8 +12,6 @@ import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { writeAndRecount } from './stored-sums.ts';
 
-vi.setConfig({ testTimeout: 60_000 });
-
 afterEach(() => {
   vi.restoreAllMocks();
   vi.useRealTimers();

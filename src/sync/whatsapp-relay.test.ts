@@ -45,7 +45,7 @@ test('what staff are told is on its way leaves at once', async () => {
   answer = () => ({ status: 'SENT' });
   const message = { to: '0812-3456-7890', body: 'Motor siap', refType: 'service_order', refId: 'o1' };
   expect(sendByRelay(requireRequestContext(store.services), message)).toBe(true);
-  await vi.waitFor(() => expect(messages()).toEqual([{ status: 'SENT', error: null }]));
+  await expect.poll(messages).toEqual([{ status: 'SENT', error: null }]);
 });
 
 test('each message gets what the server says of it', async () => {

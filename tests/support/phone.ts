@@ -25,6 +25,9 @@ const browserOptions = [
   ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
 ];
 
+/** How long a journey waits for anything: for what hangs, not for what is slow, as in vitest.config.ts. */
+const patience = 3 * 60_000;
+
 /** A phone with the app in its browser. What the browser has stored stays when it is closed, or killed. */
 export class Phone {
   /** Errors that pages wrote to their consoles. */
@@ -48,7 +51,6 @@ export class Phone {
   /** Starts the app in a new window, as after a tap on its icon. */
   async open({ width, height } = { width: 360, height: 800 }): Promise<Page> {
     const page = await (await this.switchOn()).newPage();
-    page.setDefaultTimeout(15_000);
     await page.setViewportSize({ width, height });
     page.on('pageerror', (error) => this.problems.push(String(error)));
     page.on('console', (message) => {
@@ -151,7 +153,9 @@ export class Phone {
       const address = /^DevTools listening on (\S+)/.exec(line)?.[1];
       if (address) {
         output.resume();
-        return chromium.connectOverCDP(address);
+        const browser = await chromium.connectOverCDP(address, { timeout: patience });
+        browser.contexts()[0]?.setDefaultTimeout(patience);
+        return browser;
       }
     }
     throw new Error('Chromium did not start');

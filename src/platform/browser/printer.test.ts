@@ -6,13 +6,13 @@ afterEach(() => vi.unstubAllGlobals());
 const connectTo = (address: string) => ({
   address,
   strategies: ['insecure', 'secure'] as const,
-  timeoutMs: 100,
+  timeoutMs: 60_000,
   settleMs: 0,
   fallbackSettleMs: 0,
 });
 
 const bytes = Uint8Array.from({ length: 600 }, (_, index) => index % 256);
-const writeAll = { bytes, chunk: 256, pauseMs: 0, timeoutMs: 100 };
+const writeAll = { bytes, chunk: 256, pauseMs: 0, timeoutMs: 60_000 };
 
 /** A serial port as the browser gives it; a jammed one takes nothing more until its stream is aborted. */
 class FakeSerialPort {
@@ -69,7 +69,11 @@ test('a jammed printer is given up in time and can be reached again', async () =
   await port.requestPermission({ address: 'serial', name: null });
   await port.connect(connectTo('serial'));
   printer.jammed = true;
-  expect(await port.write(writeAll)).toMatchObject({ ok: false, written: 0, error: expect.stringMatching('Timeout') });
+  expect(await port.write({ ...writeAll, timeoutMs: 100 })).toMatchObject({
+    ok: false,
+    written: 0,
+    error: expect.stringMatching('Timeout'),
+  });
   await port.disconnect();
   expect(port.isConnected()).toBe(false);
   printer.jammed = false;

@@ -135,20 +135,14 @@ test.each<[string | Buffer, string, string, string]>([
   ],
   [damaged(good), 'a.xlsx', 'damaged data', 'File .xlsx rusak. Simpan ulang'],
   [zipped({ 'xl/workbook.xml': 'x' }), 'a.xlsx', 'no sheet', 'File .xlsx tidak berisi lembar data'],
+  // Whoever looks at a letter twice takes hours for these.
+  [workbook('<row r="1"><c><v>'.repeat(500_000)), 'a.xlsx', 'unclosed tags', 'File kosong'],
+  [workbook(`<row ${'a'.repeat(20_000_000)}`), 'a.xlsx', 'an unclosed name', 'File kosong'],
+  [workbook(`<row ${' '.repeat(20_000_000)}r="1"/>`), 'a.xlsx', 'many blanks before a name', 'File kosong'],
 ])('%#: refused in plain words', async (content, name, _, message) => {
   await expect(read(content, name)).rejects.toThrow(message);
 });
 
 test('5,000 rows are read', async () => {
   expect((await read(lines(5001))).dataRows).toHaveLength(5000);
-});
-
-test.each([
-  ['unclosed tags', workbook('<row r="1"><c><v>'.repeat(40_000))],
-  ['unclosed quotes', workbook(`<row ${'a'.repeat(1_000_000)}`)],
-  ['many blanks before a name', workbook(`<row ${' '.repeat(1_000_000)}r="1"><c t="str"><v>x</v></c></row>`)],
-])('%s cost no more time than their length', async (_, file) => {
-  const start = performance.now();
-  await read(file, 'a.xlsx').catch(() => undefined);
-  expect(performance.now() - start).toBeLessThan(1000);
 });
