@@ -37,6 +37,7 @@ test.each([
   ['half a rupiah goes up', [1000, 100, 1000, 101], 101],
   ['nothing on hand: the new price alone', [0, 5000, 1000, 7000], 7000],
   ['less than nothing on hand: the new price alone', [-2000, 5000, 1000, 7000], 7000],
+  ['a little less than nothing, too', [-1, 5000, 1000, 7000], 7000],
   ['nothing comes in', [1000, 5000, 0, 7000], 5000],
   ['half a rupiah of a fortune', [22_449_001, 506_463_253, 22_449_001, 506_463_254], 506_463_254],
 ] as const)('average cost: %s', (_, [onHand, average, incoming, cost], expected) => {

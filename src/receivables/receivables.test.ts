@@ -13,7 +13,8 @@ let store: TestStore;
 let tono: string;
 
 beforeEach(() => {
-  vi.setSystemTime('2026-03-02T03:00:00Z');
+  // Six in the morning, when it is still yesterday in London.
+  vi.setSystemTime('2026-03-01T23:00:00Z');
   store = openWorkshop();
   tono = addCustomer(store, 'Tono', { phone: '0812-3456-7890' });
 });

@@ -39,6 +39,8 @@ test('gift cards are no sales, whether sold alone or with goods; voids are count
   ]);
   await sell(store, [[oil, 2000]]);
   const mistake = await sell(store, [[oil, 1000]]);
+  // On another phone, before that heard of the void.
+  await takeBack(store, mistake, { 0: 1000 });
   store.database.execute("UPDATE sales SET status = 'VOIDED' WHERE id = ?", [mistake.saleId]);
   const sold = { transactions: 2, netSales: 150_000, totalBilled: 150_000, averageBasket: 75_000 };
   expect(today()).toMatchObject({ ...sold, voidCount: 1, voidTotal: 50_000, refundCount: 0 });

@@ -94,6 +94,7 @@ test('refusals come in their order and book nothing', async () => {
     ['SHIFT_REQUIRED', 'Buka shift terlebih dahulu untuk menerima top up tunai', now({ method: 'DEBIT' })],
   ]);
   expect(await topUp(change)).toMatchObject({ credited: 100_000_000 });
+  expect(await topUp({ ...change, number: 'topup-0002', amount: 1_000 })).toMatchObject({ credited: 1_000 });
 });
 
 test('the receipt tells the balance of that moment, whatever was merged or spent since', async () => {
