@@ -18,6 +18,7 @@ export default defineConfig({
           include: ['{src,packages,server}/**/*.test.ts'],
           // Each test opens a store of its own. To load the app and SQLite anew for each file would take most of the time.
           isolate: false,
+          setupFiles: 'src/testing/setup.ts',
         },
       },
       {

@@ -13,6 +13,7 @@ import { loadUserSession } from '../core/session.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { createStore } from '../store/create-store.ts';
 import { memoryDevice } from './memory-device.ts';
+import { closeAfterwards } from './open-stores.ts';
 
 export interface TestStore extends Omit<ReturnType<typeof memoryDevice>, 'startAgain'> {
   services: AppServices;
@@ -37,7 +38,7 @@ sqlite.config.warn = () => undefined;
 const contractOfTests = schemaContract(appIdentity.app, crypto.randomUUID());
 
 export function openMemoryDatabase(contract = contractOfTests): AppDatabase {
-  const connection = new sqlite.oo1.DB(':memory:');
+  const connection = closeAfterwards(new sqlite.oo1.DB(':memory:'));
   // Small pages make a small image, and copying it is what most tests begin with.
   connection.exec('PRAGMA page_size = 1024');
   return openDatabase(sqlite, connection, contract);
@@ -132,7 +133,7 @@ function imageOf(database: AppDatabase): Uint8Array {
 
 function copyOf(image: Uint8Array): SqliteConnection {
   const { capi, wasm, oo1 } = sqlite;
-  const connection = new oo1.DB(':memory:');
+  const connection = closeAfterwards(new oo1.DB(':memory:'));
   const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
   const memory = wasm.allocFromTypedArray(image);
   connection.checkRc(capi.sqlite3_deserialize(connection, 'main', memory, image.byteLength, image.byteLength, flags));
