@@ -24,6 +24,7 @@ import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
+import { deletedRowsSchema } from '../sync/deleted-rows.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
 import { moveExtrasIntoColumns } from '../sync/write-row.ts';
 import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
@@ -62,7 +63,10 @@ const deviceSchema = [
 export function bringSchema(database: AppDatabase): void {
   if (isBroughtUpToDate(database)) return;
   runInTransaction(database, () => {
-    bringIndexesAndTriggers(database, deviceSchema + laterTimesSchema(database.contract));
+    bringIndexesAndTriggers(
+      database,
+      deviceSchema + laterTimesSchema(database.contract) + deletedRowsSchema(database.contract),
+    );
     moveExtrasIntoColumns(database);
   });
 }

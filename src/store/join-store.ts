@@ -144,6 +144,7 @@ function wipeBeforeJoin(database: AppDatabase): void {
       database.execute(`
         DELETE FROM settings WHERE key IN ('sync', 'permissions.known', 'serviceOrders.miscVariantId');
         DELETE FROM counters;
+        DELETE FROM deleted_rows;
         DELETE FROM sync_row_extras;`);
       clearOutbox(database);
       setSyncFlag(database, 'enabled', '0');

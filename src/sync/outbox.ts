@@ -7,6 +7,7 @@ import type { Progress } from '../core/long-work.ts';
 import type { Change } from '../core/server-api.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { isoUtc, nowIso } from '../core/time.ts';
+import { enqueueDeletions } from './deleted-rows.ts';
 import { latestTimes, millisecondsOf, type PartTimes, wholeRow } from './merge-rows.ts';
 import { rowKeyValues, type SyncedTable, selectRowByKey, syncedTables } from './synced-tables.ts';
 
@@ -34,6 +35,7 @@ export function enqueueAllTables(database: AppDatabase): void {
   runInTransaction(database, () => {
     clearOutbox(database);
     writeMeta(database, queuedTo, JSON.stringify({ table: first, row: 0 }));
+    enqueueDeletions(database);
   });
 }
 

@@ -14,7 +14,7 @@ export interface Device {
   isOnline: boolean;
 }
 
-/** Several phones that share a workshop through the real server, each with a clock of its own. */
+/** Several phones that share a workshop through the real server, each with a clock of its own; the server's is right. */
 export class SyncedDevices {
   readonly all: Device[] = [];
   /** Makes trouble on the line: what it throws is lost, and what it calls "twice" arrives twice. */
@@ -61,8 +61,11 @@ export class SyncedDevices {
   private connect(device: Device): void {
     device.store.server.answer = async (...request: Parameters<SendRequest>) => {
       if (!device.isOnline) throw new Error('no connection');
-      if ((await this.disturb(device)) === 'twice') await this.server(...request);
+      const isTwice = (await this.disturb(device)) === 'twice';
+      vi.setSystemTime(this.time);
+      if (isTwice) await this.server(...request);
       const answer = await this.server(...request);
+      vi.setSystemTime(this.time + device.aheadMs);
       await this.disturb(device);
       return answer;
     };

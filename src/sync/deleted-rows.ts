@@ -1,0 +1,32 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
+
+/**
+ * Remembers which rows are gone, whoever has deleted them and whether or not sync was on. A server that went back to a
+ * backup has them again, and a row that isn't there can't contradict: whoever sends the whole store sends these too.
+ * What has no `updated_at` is written once and stays.
+ */
+export const deletedRowsSchema = ({ tables }: SchemaContract): string => `
+  CREATE TABLE IF NOT EXISTS deleted_rows (
+    table_name TEXT, row_id TEXT, at TEXT, PRIMARY KEY (table_name, row_id)
+  ) WITHOUT ROWID;
+  ${tables
+    .filter(({ syncKey, syncFilter, columns }) => syncKey && !syncFilter && 'updated_at' in columns)
+    .map(deletionTrigger)
+    .join('\n')}`;
+
+/** Like any change, a deletion is later than the version that it was made to. */
+const deletionTrigger = ({ name, syncKey = [] }: ContractTable): string => `
+  CREATE TRIGGER IF NOT EXISTS deleted_${name} AFTER DELETE ON "${name}"
+  BEGIN
+    INSERT OR REPLACE INTO deleted_rows SELECT '${name}', ${syncKey.map((column) => `OLD."${column}"`).join(" || '|' || ")},
+      max(strftime('%Y-%m-%dT%H:%M:%fZ', 'now'),
+        ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', OLD.updated_at, '+0.001 seconds'), ''));
+  END;`;
+
+/** Those that are there again go as they are. */
+export function enqueueDeletions(database: AppDatabase): void {
+  database.execute(
+    "INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT table_name, row_id, 'DELETE', at FROM deleted_rows",
+  );
+}
