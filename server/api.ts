@@ -5,11 +5,11 @@ import { etag } from 'hono/etag';
 import type { Shape } from '../src/core/json.ts';
 import type { RegionsAnswer, TrackingConfigAnswer } from '../src/core/server-api.ts';
 import { joinStore, makeJoinCode } from './access/join-codes.ts';
-import { openStore, renewToken, requireDevice } from './access/tokens.ts';
+import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
 import { publishOutlets } from './directory/public-outlets.ts';
 import { publishSyncedOutlets } from './directory/synced-outlets.ts';
-import { answerError, bearerToken, callerAddress, readBody, readQuery } from './http.ts';
+import { answerError, bearerToken, callerAddress, read, readBody, readQuery } from './http.ts';
 import { mailStatus, sendMail } from './mail.ts';
 import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
 import { readPushKey } from './push-messages/tell-devices.ts';
@@ -65,8 +65,11 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     await next();
   });
   api.post('/v1/access/store', async (context) => context.json(await openStore(database)));
+  const storeId = (context: Context) => read(context.req.param('id'), requests.storeId);
+  api.get('/v1/access/store/:id', async (context) => context.json(await isStoreKnown(database, storeId(context))));
+  api.post('/v1/access/store/:id', async (context) => context.json(await openStore(database, storeId(context))));
   api.post('/v1/access/join', async (context) =>
-    context.json(await joinStore(database, await readBody(context, requests.join))),
+    context.json(await joinStore(database, await readBody(context, requests.join), bearerToken(context))),
   );
   api.post('/v1/access/token', async (context) => context.json(await renewToken(database, bearerToken(context))));
 

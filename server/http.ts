@@ -14,7 +14,7 @@ export const readQuery = <Value>(context: Context, shape: Shape<Value>): Value =
 export const readForm = async <Value>(context: Context, shape: Shape<Value>): Promise<Value> =>
   read(await context.req.parseBody(), shape);
 
-function read<Value>(said: unknown, shape: Shape<Value>): Value {
+export function read<Value>(said: unknown, shape: Shape<Value>): Value {
   const result = v.safeParse(shape, said);
   return result.success ? result.output : fail(unclearRequest());
 }

@@ -32,7 +32,9 @@ const text = (longest: number) =>
 
 export const nothing = v.object({});
 
-export const join: Shape<JoinRequest> = v.object({ code: text(50) });
+export const storeId = v.pipe(v.string(), v.uuid());
+
+export const join: Shape<JoinRequest> = v.object({ code: text(50), businessId: v.nullish(text(100)) });
 
 export const joinCode: Shape<JoinCodeRequest> = v.object({ lasting: v.boolean() });
 

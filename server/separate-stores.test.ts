@@ -20,6 +20,8 @@ const deviceReport = (word: string): DeviceReport => ({
 /** Every call, with ids that all stores use alike. A store that makes them leaves its word wherever one can be left. */
 const callsWith = (word: string): [call: string, body?: object][] => [
   ['POST /v1/access/store'],
+  ['GET /v1/access/store/:id'],
+  ['POST /v1/access/store/:id'],
   ['POST /v1/access/join', { code: word }],
   ['POST /v1/access/token'],
   ['POST /v1/sync/register', { deviceCode: 'H1', deviceName: word, locationId: word, role: word, appVersion: word }],

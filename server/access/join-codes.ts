@@ -2,9 +2,9 @@ import { randomBytes } from 'node:crypto';
 import type { JoinCodeAnswer, JoinCodeRequest, JoinRequest, TokenAnswer } from '../../src/core/server-api.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
-import type { Database } from '../database/database.ts';
+import type { Database, Queries } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
-import { addDevice, hashOf } from './tokens.ts';
+import { addDevice, hashOf, isTokenOf } from './tokens.ts';
 
 const goodMinutes = 10;
 /** Without those that people mistake for one another: 0 and O, 1 and I. */
@@ -31,7 +31,7 @@ export async function makeJoinCode(
 const randomCode = (length: number): string =>
   Array.from(randomBytes(length), (byte) => letters[byte % letters.length]).join('');
 
-export function joinStore(database: Database, { code }: JoinRequest): Promise<TokenAnswer> {
+export function joinStore(database: Database, { code, businessId }: JoinRequest, token: string): Promise<TokenAnswer> {
   const hash = hashOf(code.toUpperCase().replace(/[^0-9A-Z]/g, ''));
   return database.transaction(async (queries) => {
     const [once] = await queries.query<{ storeId: string }>(
@@ -50,6 +50,25 @@ export function joinStore(database: Database, { code }: JoinRequest): Promise<To
         'Kode gabung salah atau sudah tidak berlaku. Minta kode baru di HP pemilik: Pengaturan → Sinkronisasi.',
       );
     }
-    return addDevice(queries, found.storeId);
+    if (businessId && (await belongsToOther(queries, found.storeId, businessId))) {
+      // This also takes back that the code was used.
+      throw new Refusal(
+        409,
+        'OTHER_BUSINESS',
+        'Kode ini milik toko lain, bukan toko yang datanya ada di HP ini. Minta kode dari HP yang memakai toko ini.',
+      );
+    }
+    // Who comes with data may have been in this store all the time, and stays the same device.
+    const isIn = businessId && (await isTokenOf(queries, found.storeId, token));
+    return isIn ? { token } : addDevice(queries, found.storeId);
   });
+}
+
+/** False as long as nobody has sent the store's profile. */
+async function belongsToOther({ query }: Queries, storeId: string, businessId: string): Promise<boolean> {
+  const [profiles] = await query<{ isSame: boolean | null }>(
+    `SELECT bool_or(row_id = $2) AS "isSame" FROM changes WHERE store_id = $1 AND table_name = 'business_profile'`,
+    [storeId, businessId],
+  );
+  return profiles?.isSame === false;
 }

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { fail } from '../../src/core/errors.ts';
-import type { TokenAnswer } from '../../src/core/server-api.ts';
+import type { KnownStoreAnswer, TokenAnswer } from '../../src/core/server-api.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import type { Device } from '../context.ts';
 import type { Database, Queries } from '../database/database.ts';
@@ -10,10 +10,20 @@ const goodDays = 30;
 
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
 
-export const openStore = (database: Database): Promise<TokenAnswer> =>
+export const isStoreKnown = async ({ query }: Queries, storeId: string): Promise<KnownStoreAnswer> => ({
+  isKnown: (await query('SELECT 1 FROM stores WHERE id = $1', [storeId])).length > 0,
+});
+
+/** Opens a new store, or one that this server has lost, under its former id. */
+export const openStore = (database: Database, storeId: string = randomUUID()): Promise<TokenAnswer> =>
   database.transaction(async (queries) => {
-    const storeId = randomUUID();
-    await queries.query('INSERT INTO stores (id, created_at) VALUES ($1, $2)', [storeId, nowIso()]);
+    const opened = await queries.query(
+      'INSERT INTO stores (id, created_at) VALUES ($1, $2) ON CONFLICT (id) DO NOTHING RETURNING id',
+      [storeId, nowIso()],
+    );
+    if (opened.length === 0) {
+      throw new Refusal(409, 'STORE_EXISTS', 'Toko ini sudah dibuka lagi dari HP lain. Masuk dengan kode dari HP itu.');
+    }
     return addDevice(queries, storeId);
   });
 
@@ -61,6 +71,9 @@ export async function requireDevice(database: Database, token: string): Promise<
   return device;
 }
 
+export const isTokenOf = async ({ query }: Queries, storeId: string, token: string): Promise<boolean> =>
+  (await query('SELECT 1 FROM tokens WHERE store_id = $1 AND hash = $2', [storeId, hashOf(token)])).length > 0;
+
 interface FoundToken extends Device {
   goodUntil: string;
   used: boolean;
@@ -84,5 +97,5 @@ const unknownDevice = () =>
   new Refusal(
     401,
     'UNAUTHENTICATED',
-    'Server tidak mengenal HP ini. Aktifkan lagi sinkronisasi, atau gabungkan HP ini dengan kode dari HP lain di toko.',
+    'Server tidak mengenal HP ini lagi. Pemilik bisa memasukkannya lagi di Pengaturan → Sinkronisasi.',
   );

@@ -27,7 +27,7 @@ export function registerDevice(
        WHERE store_id = $1 AND id = $2`,
       [storeId, id, deviceCode, deviceName, role, locationId, appVersion],
     );
-    return { deviceId: id, deviceCode, tenantCursor: others.length > 0 && store ? store.newest : 0 };
+    return { storeId, deviceId: id, deviceCode, tenantCursor: others.length > 0 && store ? store.newest : 0 };
   });
 }
 

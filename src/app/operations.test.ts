@@ -15,10 +15,13 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     anybody: ['loadSyncStatus', 'syncNow'],
     'signed-in': ['loadMessageCounts', 'loadPushKey', 'loadWhatsAppSettings', 'sendPushToken'],
     'OWNER ADMIN': [
+      'comeBackByCode',
       'disableSync',
       'enableSync',
+      'isStoreOnServer',
       'loadStoreDevices',
       'makeJoinCode',
+      'reopenStore',
       'resendFailedMessages',
       'saveWhatsAppSettings',
     ],

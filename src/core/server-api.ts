@@ -3,7 +3,7 @@
  *
  * A device says who it is with its token ("authorization: Bearer …"), and the token says which store it belongs to. A
  * refusal is `{ code, message }`, its message written for the user. With TOKEN_EXPIRED the token has run out: ask for a
- * new one. With UNAUTHENTICATED the server doesn't know the device any more: its owner turns sync on anew, or it joins.
+ * new one. With UNAUTHENTICATED the server doesn't know the device any more: a code from another one lets it in again.
  */
 
 /**
@@ -16,10 +16,24 @@ export interface TokenAnswer {
   token: string;
 }
 
-/** POST /api/v1/access/join, without a token: lets a further device in, and answers its token. */
+/**
+ * GET /api/v1/access/store/:id, without a token: whether the server still has a store that it once opened.
+ * POST /api/v1/access/store/:id, without a token: opens one anew that it has lost, and answers the device's token. Refused
+ * with STORE_EXISTS, so that a second device of the same shop comes to the store of the first.
+ */
+export interface KnownStoreAnswer {
+  isKnown: boolean;
+}
+
+/**
+ * POST /api/v1/access/join, without a token: lets a further device in, and answers its token. Refused with JOIN_CODE_WRONG,
+ * or with OTHER_BUSINESS: then the code is still good.
+ */
 export interface JoinRequest {
   /** As the user typed or scanned it; small letters, blanks and dashes don't matter. */
   code: string;
+  /** Whose data the device brings along. It may only get into a store of the same business. */
+  businessId?: string | null;
 }
 
 /** POST /api/v1/sync/join-codes: a code with which a further device can join this one's store. */
@@ -48,6 +62,7 @@ export interface RegisterRequest {
 }
 
 export interface RegisterAnswer {
+  storeId: string;
   deviceId: string;
   deviceCode: string;
   /** Above 0 when other devices have sent data to this store. */

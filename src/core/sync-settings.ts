@@ -9,6 +9,8 @@ import { nowIso } from './time.ts';
 const syncShape = openObject({
   /** Only a stored true counts as on. */
   enabled: v.fallback(v.boolean(), false),
+  /** The server's id of the store that these data are shared in. Unlike the device's own, it stays in backups. */
+  storeId: orNull(v.string()),
   /** The server's id of this device. */
   deviceId: orNull(v.string()),
   /** The device's part of document numbers, such as "H2". */
@@ -61,6 +63,10 @@ export function noteSyncProgress(database: AppDatabase, progress: Partial<SyncPr
     [JSON.stringify(progress), nowIso()],
   );
 }
+
+/** Whether other devices may have the same data; those from before `storeId` was kept tell it by their times. */
+export const wasShared = ({ storeId, lastPushAt, lastPullAt }: SyncSettings): boolean =>
+  (storeId ?? lastPushAt ?? lastPullAt) !== null;
 
 export const syncEnabled = ({ enabled }: SyncSettings): boolean => enabled;
 

@@ -36,6 +36,7 @@ test('the owner reads where customers find the outlet, and how its last publicat
   const failedAt = '2026-03-05T04:00:00.000Z';
   for (const [lastError, problem] of [
     ['STORE_DELETED', 'toko tidak aktif di server'],
+    ['UNKNOWN_DEVICE', 'server tidak mengenal HP ini, masuk lagi di Pengaturan → Sinkronisasi'],
     ['SERVER_UNREACHABLE', 'belum tersambung ke internet atau server sibuk'],
   ] as const) {
     updatePublicProfilePushState(database, { failedAt, lastError });

@@ -43,7 +43,11 @@ function lastPublicationOf({ failedAt, lastError, sentAt }: PublicProfilePushSta
   if (failedAt === null) return sentAt === null ? null : { at: sentAt, problem: null };
   return {
     at: failedAt,
-    problem:
-      lastError === 'STORE_DELETED' ? 'toko tidak aktif di server' : 'belum tersambung ke internet atau server sibuk',
+    problem: problems[lastError ?? ''] ?? 'belum tersambung ke internet atau server sibuk',
   };
 }
+
+const problems: Readonly<Record<string, string>> = {
+  STORE_DELETED: 'toko tidak aktif di server',
+  UNKNOWN_DEVICE: 'server tidak mengenal HP ini, masuk lagi di Pengaturan → Sinkronisasi',
+};

@@ -19,12 +19,7 @@ export const isLetIn = ({ serverAccess }: AppServices): boolean => serverAccess.
 /** Shows the store's server a code from one of its devices. */
 export async function showJoinCode({ database, serverAccess }: AppServices, joinCode: string): Promise<void> {
   requireNoStore(database);
-  try {
-    await enterStore(serverAccess, joinCode);
-  } catch (error) {
-    if (!hasCode(error, 'JOIN_CODE_WRONG')) throw error;
-    throw new AppError('JOIN_CODE_WRONG', errorText(error), undefined, 'joinCode');
-  }
+  serverAccess.saveToken(await enterStore(serverAccess, joinCode));
 }
 
 /**
@@ -68,8 +63,8 @@ async function* downloadStore(services: AppServices, typedCode: string): AsyncGe
   const { database } = services;
   yield { done: 0, total: 0, text: 'Mendaftarkan perangkat…' };
   const card = { deviceCode: typedCode, deviceName: services.device.model, role: 'POS', locationId: null };
-  const { deviceId, deviceCode = typedCode } = await registerDevice(services, card);
-  updateSyncSettings(database, { ...card, deviceCode, deviceId });
+  const { storeId, deviceId, deviceCode = typedCode } = await registerDevice(services, card);
+  updateSyncSettings(database, { ...card, deviceCode, storeId, deviceId });
 
   const received = yield* pullEverything(services);
   const store = database.selectOne<{ name: string }>('SELECT name FROM business_profile ORDER BY created_at');

@@ -34,11 +34,11 @@ export async function* enableSync(
     known.locationId ?? defaultLocationId(database) ?? fail(new AppError('SETUP_REQUIRED', 'Lokasi toko belum diatur'));
   const deviceName = services.device.model;
   const role = 'POS';
-  const registration = await withServerToken(services.serverAccess, () =>
+  const registration = await withServerToken(services, () =>
     registerDevice(services, { deviceCode, deviceName, role, locationId }),
   );
 
-  const { deviceId, tenantCursor } = registration;
+  const { storeId, deviceId, tenantCursor } = registration;
   const isSameDevice = known.deviceId === deviceId;
   const othersHaveData = tenantCursor > 0;
   if ((!isSameDevice || known.cursor < 1) && othersHaveData && !mayMerge) {
@@ -47,6 +47,7 @@ export async function* enableSync(
   runInTransaction(database, () => {
     const enabled = updateSyncSettings(database, {
       enabled: true,
+      storeId,
       deviceId,
       deviceCode: registration.deviceCode ?? deviceCode,
       deviceName,

@@ -1,4 +1,5 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
+import { comeBackByCode, isStoreOnServer, reopenStore } from './come-back.ts';
 import { disableSync, enableSync } from './enable-sync.ts';
 import { loadPushKey, sendPushToken } from './push-token.ts';
 import { loadStoreDevices, makeJoinCode } from './store-devices.ts';
@@ -10,5 +11,13 @@ export const operations = {
   ...forAnybody({ loadSyncStatus, syncNow: watchSync }),
   ...forSignedIn({ loadMessageCounts, loadPushKey, loadWhatsAppSettings, sendPushToken }),
   ...forRight('settings.manage', { resendFailedMessages, saveWhatsAppSettings }),
-  ...forRight('sync.manage', { disableSync, enableSync, loadStoreDevices, makeJoinCode }),
+  ...forRight('sync.manage', {
+    comeBackByCode,
+    disableSync,
+    enableSync,
+    isStoreOnServer,
+    loadStoreDevices,
+    makeJoinCode,
+    reopenStore,
+  }),
 };

@@ -67,6 +67,7 @@ export async function registerAgain(services: AppServices): Promise<boolean> {
   const { deviceId, deviceCode, deviceName, role, locationId } = loadSyncSettings(database);
   if (!deviceCode) return false;
   const known = await registerDevice(services, { deviceCode, deviceName: deviceName ?? deviceCode, role, locationId });
+  updateSyncSettings(database, { storeId: known.storeId });
   if (known.deviceId !== deviceId) {
     // To this server the device is a new one, and its log begins anew: all that it had is sent once more.
     runInTransaction(database, () => {

@@ -1,27 +1,52 @@
 import * as v from 'valibot';
-import { hasCode } from '../core/errors.ts';
+import { AppError, hasCode } from '../core/errors.ts';
 import { filledText } from '../core/json.ts';
 import type { ServerAccess } from '../core/server-access.ts';
+import type { JoinRequest } from '../core/server-api.ts';
+import type { AppServices } from '../core/services.ts';
+import { loadSyncSettings, wasShared } from '../core/sync-settings.ts';
 import { syncRequest } from './sync-request.ts';
 
 const tokenShape = v.object({ token: filledText });
 
-/** Does something on the server for a store that may have no place there yet, or none any more. */
-export async function withServerToken<Result>(server: ServerAccess, work: () => Promise<Result>): Promise<Result> {
-  const openStore = () => fetchToken(server, '/api/v1/access/store');
-  if (server.apiToken() === null) await openStore();
+/**
+ * Does something on the server for a store that may have no place there yet, or none any more. A new one is opened only
+ * for data that no other device has: with any other, the shop would have two stores that never meet.
+ */
+export async function withServerToken<Result>(
+  { database, serverAccess }: AppServices,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const openNew = async () => {
+    if (wasShared(loadSyncSettings(database))) throw new AppError('UNKNOWN_DEVICE', unknownDevice);
+    serverAccess.saveToken(await openStore(serverAccess));
+  };
+  if (serverAccess.apiToken() === null) await openNew();
   try {
     return await work();
   } catch (error) {
     if (!hasCode(error, 'UNAUTHENTICATED')) throw error;
-    await openStore();
+    await openNew();
     return work();
   }
 }
 
-/** Lets this device into the store that a code from another one belongs to. */
-export const enterStore = (server: ServerAccess, joinCode: string): Promise<void> =>
-  fetchToken(server, '/api/v1/access/join', { code: joinCode });
+const unknownDevice =
+  'Toko ini sudah pernah dicadangkan ke server, dan server tidak mengenal HP ini. Masuk lagi dengan kode dari HP lain.';
+
+/** A token for a new store on the server, or for one that it has lost. */
+export const openStore = (server: ServerAccess, lostStoreId?: string): Promise<string> =>
+  fetchToken(server, `/api/v1/access/store${lostStoreId === undefined ? '' : `/${lostStoreId}`}`);
+
+/** A token for the store that a code from one of its devices belongs to. */
+export async function enterStore(server: ServerAccess, code: string, businessId?: string): Promise<string> {
+  try {
+    return await fetchToken(server, '/api/v1/access/join', { code, businessId } satisfies JoinRequest);
+  } catch (error) {
+    if (!(error instanceof AppError && hasCode(error, 'JOIN_CODE_WRONG', 'OTHER_BUSINESS'))) throw error;
+    throw new AppError(error.code, error.message, undefined, 'joinCode');
+  }
+}
 
 const renewals = new WeakMap<ServerAccess, Promise<void>>();
 
@@ -29,12 +54,12 @@ const renewals = new WeakMap<ServerAccess, Promise<void>>();
 export function renewServerToken(server: ServerAccess): Promise<void> {
   const current = renewals.get(server);
   if (current) return current;
-  const renewal = fetchToken(server, '/api/v1/access/token').finally(() => renewals.delete(server));
+  const renewal = fetchToken(server, '/api/v1/access/token')
+    .then((token) => server.saveToken(token))
+    .finally(() => renewals.delete(server));
   renewals.set(server, renewal);
   return renewal;
 }
 
-async function fetchToken(server: ServerAccess, path: string, json = {}): Promise<void> {
-  const { token } = await syncRequest(server, { method: 'POST', path, json }, tokenShape);
-  server.saveToken(token);
-}
+const fetchToken = async (server: ServerAccess, path: string, json = {}): Promise<string> =>
+  (await syncRequest(server, { method: 'POST', path, json }, tokenShape)).token;

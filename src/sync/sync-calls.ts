@@ -46,6 +46,7 @@ export const pushShape = spoken({
 export type Registration = v.InferOutput<typeof registrationShape>;
 
 export const registrationShape = v.object({
+  storeId: orNull(v.string()),
   deviceId: v.string(),
   deviceCode: orUndefined(v.string()),
   tenantCursor: v.fallback(v.number(), 0),

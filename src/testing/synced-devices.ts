@@ -3,6 +3,7 @@ import { startServer, TestDevice } from '../../server/testing/test-server.ts';
 import { explainStorageError } from '../core/database/storage-errors.ts';
 import { AppError } from '../core/errors.ts';
 import { loadUserSession } from '../core/session.ts';
+import { loadSyncSettings, wasShared } from '../core/sync-settings.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { SyncStatus } from '../sync/sync-run.ts';
 import { copyDevice, openFreshDevice, openWorkshop, type TestStore } from './test-store.ts';
@@ -27,7 +28,10 @@ export class SyncedDevices {
   async begin(open = openWorkshop): Promise<Device> {
     vi.setSystemTime(this.time);
     const device = this.add(open(), 0);
-    await device.store.call.sync.enableSync('H1');
+    const { database, call } = device.store;
+    // Of a store that was kept in a file this server knows nothing.
+    if (wasShared(loadSyncSettings(database))) await call.sync.reopenStore(true);
+    await call.sync.enableSync('H1');
     await this.sync(device);
     return device;
   }

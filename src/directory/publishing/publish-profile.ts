@@ -54,7 +54,8 @@ export async function publishPublicProfile(
   }
 }
 
-async function publish({ database, serverAccess }: AppServices, force: boolean): Promise<PublicProfilePushResult> {
+async function publish(services: AppServices, force: boolean): Promise<PublicProfilePushResult> {
+  const { database, serverAccess } = services;
   const isSynced = syncEnabled(loadSyncSettings(database));
   // Of a store that devices share, the server publishes what they have sent: this one's changes have to be there first.
   if (isSynced && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
@@ -75,7 +76,7 @@ async function publish({ database, serverAccess }: AppServices, force: boolean):
     const outlets = isSynced
       ? await tellDirectory(serverAccess, '/synced', {})
       : // A shop that shares its data with no other device has no place on the server until now.
-        await withServerToken(serverAccess, () => tellDirectory(serverAccess, '', profile));
+        await withServerToken(services, () => tellDirectory(serverAccess, '', profile));
     const now = nowIso();
     updatePublicProfilePushState(database, {
       sentBody: body,

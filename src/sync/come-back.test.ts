@@ -1,0 +1,118 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
+import { sharedRows } from '../testing/shared-rows.ts';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
+import { addGoods, addService } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
+import { openFreshDevice, startRestored } from '../testing/test-store.ts';
+
+let devices: SyncedDevices;
+let ani: Device;
+let budi: Device;
+let oil: string;
+let storeId: string;
+beforeEach(async () => {
+  devices = new SyncedDevices();
+  ani = await devices.begin();
+  oil = addGoods(ani.store, { name: 'Oli', sellPrice: 50_000, initialStockMilli: 100_000 });
+  storeId = String(loadSyncSettings(ani.store.database).storeId);
+});
+afterEach(() => vi.useRealTimers());
+
+async function switchOffAndOn(device: Device, code: string): Promise<void> {
+  await device.store.call.sync.disableSync();
+  await device.store.call.sync.enableSync(code);
+}
+
+/** By a code from Ani's phone. */
+async function comeBack({ store }: Device, deviceCode: string): Promise<void> {
+  const { code } = await ani.store.call.sync.makeJoinCode(false);
+  await store.call.sync.comeBackByCode(code);
+  await store.call.sync.enableSync(deviceCode, true);
+}
+
+/** After one more sale on each phone, all have the same, and the sales of all. */
+async function expectOneShop(sales: number): Promise<void> {
+  for (const device of devices.all) await devices.on(device, (store) => sell(store, [[oil, 1000]]));
+  await devices.meet();
+  const [expected, ...others] = devices.all.map(({ store }) => sharedRows(store.database));
+  for (const rows of others) expect(rows).toEqual(expected);
+  expect([...(expected?.keys() ?? [])].filter((key) => key.startsWith('sales '))).toHaveLength(sales);
+}
+
+const linesOf = ({ store }: Device) => store.database.selectAll('SELECT id, order_id FROM service_order_lines');
+
+test('after the server went back to a backup, all phones share one store, and what was removed stays away', async () => {
+  const lines = ['Servis', 'Tune up'].map((name) => lineInput({ variantId: addService(ani.store, name, 100_000) }));
+  await devices.on(ani, ({ call }) => call.workshop.postVehicleIntake(intake({ lines })));
+  await devices.sync(ani);
+  const goBack = await backUpStore(storeId);
+  budi = await devices.join();
+  await devices.on(ani, ({ call }) => {
+    const [line] = linesOf(ani) as { id: string; order_id: string }[];
+    return call.serviceOrders.changeOrderLines(String(line?.order_id), { remove: [String(line?.id)] });
+  });
+  await devices.sync(ani);
+  await goBack();
+
+  await switchOffAndOn(ani, 'H1');
+  expect(await devices.sync(budi)).toMatchObject({ lastError: { code: 'UNAUTHENTICATED' } });
+  await expect(switchOffAndOn(budi, 'H2')).rejects.toMatchObject({ code: 'UNKNOWN_DEVICE' });
+  expect(await budi.store.call.sync.isStoreOnServer()).toBe(true);
+  await comeBack(budi, 'H2');
+  await devices.join();
+  await expectOneShop(3);
+  expect(devices.all.map((device) => linesOf(device).length)).toEqual([1, 1, 1]);
+});
+
+test('a store that the server has lost is opened anew by one phone, and the others come to it', async () => {
+  budi = await devices.join();
+  await devices.meet();
+  await loseStore(storeId);
+  for (const { store } of devices.all) {
+    await expect(store.call.sync.enableSync('H1')).rejects.toMatchObject({ code: 'UNKNOWN_DEVICE' });
+    expect(await store.call.sync.isStoreOnServer()).toBe(false);
+  }
+  await ani.store.call.sync.reopenStore(true);
+  await ani.store.call.sync.enableSync('H1');
+  await expect(budi.store.call.sync.reopenStore(true)).rejects.toMatchObject({ code: 'STORE_EXISTS' });
+  await comeBack(budi, 'H2');
+  await expectOneShop(2);
+});
+
+test('a new phone with the backup of a lost one adds what only that one knew, and changes nothing that is newer', async () => {
+  budi = await devices.join();
+  const customer = addCustomer(ani.store, 'Joko');
+  await devices.meet();
+  await devices.on(ani, (store) => sell(store, [[oil, 1000]]));
+  const { call, backupFiles } = ani.store;
+  const backup = backupFiles.files.get(await call.dataIo.makeBackup()) as Blob;
+  await devices.on(budi, ({ call }) => call.customers.updateCustomer(customer, { name: 'Pak Joko', phone: null }));
+  await devices.sync(budi);
+
+  const phone = openFreshDevice();
+  await expect(phone.call.dataIo.restoreBackup(backup, null)).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  const lost = { ...ani };
+  devices.goOnWith(ani, startRestored(phone));
+  await expect(ani.store.call.sync.enableSync('H3')).rejects.toMatchObject({ code: 'UNKNOWN_DEVICE' });
+  const { code } = await budi.store.call.sync.makeJoinCode(true);
+  await ani.store.call.sync.comeBackByCode(code);
+  // Its documents would get the numbers of those that the lost phone wrote after the backup.
+  await expect(ani.store.call.sync.enableSync('H1', true)).rejects.toMatchObject({ code: 'DEVICE_CODE_TAKEN' });
+  await ani.store.call.sync.enableSync('H3', true);
+  await expectOneShop(3);
+  expect(ani.store.database.selectOne('SELECT name FROM customers WHERE id = ?', [customer])).toEqual({
+    name: 'Pak Joko',
+  });
+  lost.store.database.close();
+});
+
+test('a phone that was never away stays who it is, whichever code it enters', async () => {
+  budi = await devices.join();
+  const before = loadSyncSettings(budi.store.database).deviceId;
+  await comeBack(budi, 'H2');
+  expect(loadSyncSettings(budi.store.database).deviceId).toBe(before);
+});
