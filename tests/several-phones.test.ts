@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createRoutes } from '../server/routes.ts';
 import { readSettings } from '../server/settings.ts';
+import { loseStore } from '../server/testing/lost-store.ts';
 import { database } from '../server/testing/test-database.ts';
 import { Phone } from './support/phone.ts';
 import { addGoods, fillSetupWizard, signIn } from './support/steps.ts';
@@ -47,18 +48,27 @@ async function openSync(page: Page): Promise<void> {
 }
 
 /** From the first phone's sync settings, and back to them. */
-async function joinStore(deviceCode: string): Promise<Page> {
+async function makeCode(): Promise<string> {
   await ani.getByText('Tambah HP ke toko ini').click();
   const code = await ani.getByTestId('join-code').innerText();
   await ani.goBack();
+  return code;
+}
+
+async function joinStore(deviceCode: string): Promise<Page> {
+  const code = await makeCode();
   const page = await (await switchOn()).open();
   await page.getByText('Gabung ke toko yang sudah ada').click();
   await page.getByLabel('Kode gabung').fill(code);
+  await download(page, deviceCode);
+  return page;
+}
+
+async function download(page: Page, deviceCode: string): Promise<void> {
   await page.getByLabel('Kode perangkat').fill(deviceCode);
   await page.getByRole('button', { name: 'Gabung & unduh data' }).click();
   await page.getByText('Tergabung ke Bengkel Maju').waitFor();
   await signIn(page);
-  return page;
 }
 
 async function sellOil(page: Page, pieces: number): Promise<void> {
@@ -155,4 +165,39 @@ test('two phones work apart for a day and meet again, and a third has everything
     await page.goBack();
   }
   for (const phone of phones) expect(phone.problems).toEqual([]);
+});
+
+test('who has begun a shop by mistake finds the way into the right one', async () => {
+  const page = await (await switchOn()).open();
+  await fillSetupWizard(page);
+  await openSync(page);
+  await page.getByText('Gabung ke toko lain').click();
+  await page.getByLabel('Kode gabung').fill(await makeCode());
+  await page.getByRole('button', { name: 'Gabung', exact: true }).click();
+  await page.getByRole('button', { name: 'Ganti' }).click();
+  await page.getByText('Gabung ke toko yang sudah ada').click();
+  await download(page, 'H2');
+  await page.getByTestId('home-products').click();
+  await page.getByText('Oli mesin').waitFor();
+  for (const phone of phones) expect(phone.problems).toEqual([]);
+});
+
+test('after the server has lost the store, one phone opens it anew and the other comes to it', async () => {
+  const budi = await joinStore('H2');
+  const [store] = await database.query<{ id: string }>('SELECT id FROM stores ORDER BY newest DESC LIMIT 1');
+  await loseStore(String(store?.id));
+  await ani.getByText('Sinkronkan sekarang').click();
+  await ani.getByRole('button', { name: 'Masuk lagi ke toko' }).click();
+  await ani.getByRole('button', { name: 'Tidak ada HP yang bisa memberi kode' }).click();
+  await ani.getByRole('button', { name: 'Buka lagi' }).click();
+  await ani.getByText('Sinkron aktif').waitFor();
+
+  await openSync(budi);
+  await budi.getByText('Sinkronkan sekarang').click();
+  await budi.getByRole('button', { name: 'Masuk lagi ke toko' }).click();
+  await budi.getByLabel('Kode gabung').fill(await makeCode());
+  await budi.getByRole('button', { name: 'Masuk', exact: true }).click();
+  await budi.getByText('Sinkron aktif').waitFor();
+  await budi.getByText('Perangkat di toko ini').click();
+  await budi.getByText('H1 ·').waitFor();
 });

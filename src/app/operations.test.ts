@@ -357,7 +357,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'saveImport',
     ],
     anybody: ['loadBackups', 'loadRestoreQuestion', 'makeBackup', 'restoreBackup', 'shareBackup'],
-    OWNER: ['exportAllData'],
+    OWNER: ['exportAllData', 'leaveForOtherStore'],
   },
   directory: {
     anybody: ['findRegions', 'listOtherCountries', 'listVillages', 'nameRegions'],

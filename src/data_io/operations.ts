@@ -1,6 +1,7 @@
 import { forAnybody, forRight } from '../core/door.ts';
 import { backupDatabase } from './backup/backup-database.ts';
 import { loadBackups, shareBackup } from './backup/backup-list.ts';
+import { leaveForOtherStore } from './backup/leave-store.ts';
 import { loadRestoreQuestion, restoreBackup } from './backup/restore-backup.ts';
 import { exportAllData } from './export/export-all-data.ts';
 import { loadImportGuide } from './import/guide/import-guide.ts';
@@ -29,5 +30,5 @@ export const operations = {
     rememberImportColumns,
     saveImport,
   }),
-  ...forRight('backup.manage', { exportAllData }),
+  ...forRight('backup.manage', { exportAllData, leaveForOtherStore }),
 };

@@ -6,7 +6,7 @@ const pattern = /^kovani-\d{8}-\d{6}(-[a-z0-9-]+)?\.sqlite$/;
 const timeLength = 'kovani-20260307-090503'.length;
 
 /** Why a backup was made, where nobody asked for it. */
-export type BackupKind = 'auto' | 'sebelum-pembaruan' | 'sebelum-pulihkan' | 'rusak';
+export type BackupKind = 'auto' | 'sebelum-pembaruan' | 'sebelum-pulihkan' | 'sebelum-gabung' | 'rusak';
 
 export type BackupName = `kovani-${string}.sqlite`;
 
@@ -16,6 +16,8 @@ export const backupName = (time: Date, kind?: BackupKind): BackupName =>
 
 const timePart = (time: Date): string =>
   `kovani-${ymdText(time).replaceAll('-', '')}-${pad2(time.getHours())}${pad2(time.getMinutes())}${pad2(time.getSeconds())}`;
+
+export const isBackupOf = (name: string, kind: BackupKind): boolean => name.endsWith(`-${kind}.sqlite`);
 
 export const isBackupName = (name: string): name is BackupName => pattern.test(name);
 

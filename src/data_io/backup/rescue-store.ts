@@ -1,3 +1,4 @@
+import type { AppDatabase } from '../../core/database/database.ts';
 import { openDatabase } from '../../core/database/open.ts';
 import { AppError, errorText, hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
@@ -59,12 +60,19 @@ export async function* rescueStore(tools: RestoreTools, source: BackupSource): F
  * What is left of the old one stays among the backups.
  */
 export async function* giveUpStore(tools: RestoreTools): FileSteps<void> {
+  if (tools.storeFile.isThere) await keepDamagedStore(tools);
+  yield* beginEmpty(tools);
+}
+
+/** What is written into the empty store stays with the device. */
+export function beginEmpty(tools: RestoreTools, write?: (empty: AppDatabase) => void): FileSteps<void> {
   const { storeFile } = tools;
-  if (storeFile.isThere) await keepDamagedStore(tools);
-  yield* withStoreCopy(storeFile, async function* () {
+  return withStoreCopy(storeFile, async function* () {
     yield { done: 0, total: 1, text: 'Menyiapkan aplikasi' };
     // An empty one: a device with backups and no store at all has lost it.
-    openDatabase(storeFile.sqlite, storeFile.openCopy(), schemaContract(appIdentity.app)).close();
+    const empty = openDatabase(storeFile.sqlite, storeFile.openCopy(), schemaContract(appIdentity.app));
+    write?.(empty);
+    empty.close();
     await goOnWithCopy(tools);
   });
 }

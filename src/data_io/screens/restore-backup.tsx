@@ -13,8 +13,10 @@ import {
 } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useLongAction } from '../../core/screens/use-long-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
 import { WorkProgress } from '../../core/screens/work-progress.tsx';
 import { chooseFile } from '../../platform/browser/choose-file.ts';
+import { isBackupOf } from '../backup/backup-names.ts';
 import { contentText } from '../backup/content-text.ts';
 import type { BackupSource, RestoreQuestion } from '../backup/restore-backup.ts';
 
@@ -40,6 +42,18 @@ export function RestoreFromFileButton({ disabled = false }: { disabled?: boolean
   return (
     <Button variant="outlined" startIcon={<Restore />} disabled={disabled || busy} onClick={choose}>
       {busy ? 'Memeriksa file…' : 'Pulihkan dari file'}
+    </Button>
+  );
+}
+
+/** The way back for who has left a store to join another one, as long as they haven't. */
+export function FormerStoreButton() {
+  const { restore, busy } = useRestore();
+  const former = useRead(call.dataIo.loadBackups)?.files.find(({ name }) => isBackupOf(name, 'sebelum-gabung'));
+  if (!former) return null;
+  return (
+    <Button disabled={busy} onClick={() => restore(former.name)}>
+      Kembali ke toko sebelumnya
     </Button>
   );
 }

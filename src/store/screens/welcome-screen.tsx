@@ -5,7 +5,9 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
-import { RestoreFromFileButton } from '../../data_io/screens/restore-backup.tsx';
+import { call } from '../../core/screens/call.ts';
+import { useRead } from '../../core/screens/use-read.ts';
+import { FormerStoreButton, RestoreFromFileButton } from '../../data_io/screens/restore-backup.tsx';
 import { JoinStoreScreen } from './join-store-screen.tsx';
 import { SetupWizard } from './setup-wizard.tsx';
 
@@ -14,6 +16,7 @@ export function WelcomeScreen() {
   const { push } = useNavigator();
   const { width, height } = useWindowSize();
   const isSideways = height < 520 && height < width;
+  const isLetIn = useRead(call.store.isLetIn) ?? false;
   return (
     <Stack
       component="main"
@@ -36,13 +39,23 @@ export function WelcomeScreen() {
         <Typography color="textSecondary">{appIdentity.tagline}</Typography>
       </Stack>
       <Stack sx={{ flex: isSideways ? 1 : 'none', gap: 1.5 }}>
-        <Button variant="contained" startIcon={<Storefront />} onClick={() => push(<SetupWizard />)}>
+        {isLetIn && (
+          <Typography sx={{ textAlign: 'center' }}>
+            HP ini sudah diterima di toko. Tinggal gabung dan unduh datanya.
+          </Typography>
+        )}
+        <Button
+          variant={isLetIn ? 'outlined' : 'contained'}
+          startIcon={<Storefront />}
+          onClick={() => push(<SetupWizard />)}
+        >
           Buat toko baru
         </Button>
-        <Button variant="outlined" onClick={() => push(<JoinStoreScreen />)}>
+        <Button variant={isLetIn ? 'contained' : 'outlined'} onClick={() => push(<JoinStoreScreen />)}>
           Gabung ke toko yang sudah ada
         </Button>
         <RestoreFromFileButton />
+        {isLetIn && <FormerStoreButton />}
       </Stack>
     </Stack>
   );

@@ -7,14 +7,17 @@ import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { DeviceCodeField } from './device-code-field.tsx';
 
-/** Closes with true once the store is backed up to the server from now on. */
-export function EnableSyncDialog() {
-  const close = useClose<boolean>();
+export type EnableSyncOutcome = 'ENABLED' | 'UNKNOWN_DEVICE';
+
+/** Backs the store up to the server from now on, unless its devices share it there and this one has to come back first. */
+export function EnableSyncDialog({ deviceCode }: { deviceCode: string | null }) {
+  const close = useClose<EnableSyncOutcome>();
   const { showDialog } = useNavigator();
-  const form = useForm({ deviceCode: 'H1' }, async ({ deviceCode }) => {
+  const form = useForm({ deviceCode: deviceCode ?? 'H1' }, async ({ deviceCode }) => {
     try {
       await call.sync.enableSync(deviceCode);
     } catch (error) {
+      if (hasCode(error, 'UNKNOWN_DEVICE')) return close('UNKNOWN_DEVICE');
       if (!hasCode(error, 'TENANT_HAS_DATA')) throw error;
       const mayMerge = await showDialog(
         <ConfirmDialog
@@ -24,10 +27,10 @@ export function EnableSyncDialog() {
           isDangerous
         />,
       );
-      if (!mayMerge) return close(false);
+      if (!mayMerge) return close();
       await call.sync.enableSync(deviceCode, true);
     }
-    close(true);
+    close('ENABLED');
   });
   return (
     <FormDialog form={form} title="Cadangkan ke server" cancelLabel="Nanti" submitLabel="Aktifkan">

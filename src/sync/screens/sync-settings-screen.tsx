@@ -4,6 +4,7 @@ import CloudUpload from '@mui/icons-material/CloudUploadOutlined';
 import Devices from '@mui/icons-material/DevicesOutlined';
 import Key from '@mui/icons-material/KeyOutlined';
 import Phone from '@mui/icons-material/PhoneAndroid';
+import OtherStore from '@mui/icons-material/StorefrontOutlined';
 import Sync from '@mui/icons-material/Sync';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
@@ -28,7 +29,8 @@ import { useLongAction } from '../../core/screens/use-long-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { DevicesAnswer } from '../../core/server-api.ts';
 import type { SyncStatus } from '../sync-run.ts';
-import { EnableSyncDialog } from './enable-sync-dialog.tsx';
+import { EnableSyncDialog, type EnableSyncOutcome } from './enable-sync-dialog.tsx';
+import { EnterStoreScreen } from './enter-store-screen.tsx';
 import { JoinCodeScreen } from './join-code-screen.tsx';
 import { LastingCodeScreen } from './lasting-code-screen.tsx';
 
@@ -39,14 +41,21 @@ export function SyncSettingsScreen() {
   const status = useRead(call.sync.loadSyncStatus);
   const mayManage = useMay('sync.manage');
   const sync = useLongAction(call.sync.syncNow);
-  const { showDialog } = useNavigator();
+  const { push, showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   if (!status) return <Screen title={title} />;
 
-  const enable = async () => {
-    if (!(await showDialog(<EnableSyncDialog />))) return;
+  const beginSync = async () => {
     const reached = await sync.run();
     if (reached && !reached.lastError) showMessage('Sinkron aktif — data dikirim ke server');
+  };
+  const enterStore = async (isLost: boolean) => {
+    if (await push(<EnterStoreScreen deviceCode={status.deviceCode} isLost={isLost} />)) await beginSync();
+  };
+  const enable = async () => {
+    const outcome = await showDialog<EnableSyncOutcome>(<EnableSyncDialog deviceCode={status.deviceCode} />);
+    if (outcome === 'ENABLED') await beginSync();
+    if (outcome === 'UNKNOWN_DEVICE') await enterStore(true);
   };
   const isRunning = sync.busy || status.isRunning;
   return (
@@ -66,17 +75,31 @@ export function SyncSettingsScreen() {
             Cadangkan ke server
           </Button>
         )}
-        {status.enabled && (
-          <List>
+        {status.lastError?.code === 'UNAUTHENTICATED' && mayManage && (
+          <Button fullWidth variant="contained" size="large" onClick={() => enterStore(true)} sx={{ mt: 2 }}>
+            Masuk lagi ke toko
+          </Button>
+        )}
+        <List>
+          {status.enabled && (
             <ActionRow
               icon={isRunning ? <CircularProgress size={24} /> : <Sync />}
               title="Sinkronkan sekarang"
               disabled={isRunning}
               onClick={() => sync.run()}
             />
-            {mayManage && <DeviceActions />}
-          </List>
-        )}
+          )}
+          {status.enabled && mayManage && <DeviceActions />}
+          {mayManage && (
+            <ActionRow
+              icon={<OtherStore />}
+              title="Gabung ke toko lain"
+              hint="Bila toko di HP ini dibuat karena keliru"
+              disabled={isRunning}
+              onClick={() => enterStore(false)}
+            />
+          )}
+        </List>
       </MaxWidthContainer>
     </Screen>
   );
