@@ -4,8 +4,7 @@ import { businessInfoFor } from '../core/business-info.ts';
 import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
-import { hasBusinessProfile } from '../core/settings.ts';
-import { isJoining, loadSyncSettings } from '../core/sync-settings.ts';
+import { hasStore, loadSyncSettings } from '../core/sync-settings.ts';
 import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
 import { needsBranchChoice } from '../store/device-outlet.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
@@ -30,7 +29,7 @@ export interface RootState {
 
 export function loadRootState(services: AppServices): RootState {
   const { database, session } = services;
-  const setupComplete = hasBusinessProfile(database) && !isJoining(database);
+  const setupComplete = hasStore(database);
   const { enabled, deviceId, lastError } = loadSyncSettings(database);
   const off = database.selectAll<{ key: string }>('SELECT key FROM module_flags WHERE enabled = 0');
   return {

@@ -14,6 +14,7 @@ import { draftsSchema } from '../core/drafts.ts';
 import { addMissingRoles, roleUpgrades } from '../core/role-upgrades.ts';
 import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
+import { isJoining } from '../core/sync-settings.ts';
 import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import type { PlatformInfo } from '../platform/device-info.ts';
@@ -81,8 +82,11 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
   registerSaleHooks(saleHookRegistry);
   registerArrivalHook(markSpecialOrderPartsArrived);
   bringSchema(database);
-  addMissingRoles(database);
-  runUpgrades(database, upgrades);
+  // A store that is still being downloaded gets the rest of its roles, and their rights, from the other devices.
+  if (!isJoining(database)) {
+    addMissingRoles(database);
+    runUpgrades(database, upgrades);
+  }
   persistDefaultCashMode(database);
   const services: AppServices = {
     database,

@@ -6,9 +6,9 @@ import type { DayKey } from '../core/dates.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { openObject, orNull, orUndefined } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { hasBusinessProfile, readSetting, writeSetting } from '../core/settings.ts';
+import { readSetting, writeSetting } from '../core/settings.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
-import { isJoining } from '../core/sync-settings.ts';
+import { hasStore } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { businessDateOf } from './business-day.ts';
 import { type CashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
@@ -50,7 +50,7 @@ export function persistDefaultCashMode(
   userId: string | null = null,
   mode = cashRecordingMode(database),
 ): void {
-  if (cashSettings(database).mode || !hasBusinessProfile(database) || isJoining(database)) return;
+  if (cashSettings(database).mode || !hasStore(database)) return;
   runInTransaction(database, () => {
     writeCashSettings(database, { mode, changedAt: nowIso() });
     writeAuditLog(database, userId, 'CASH_MODE_DEFAULT', 'settings', { entityId: 'cash', after: { mode } });

@@ -28,6 +28,10 @@ export class ApiHttpError extends AppError {
   }
 }
 
+/** The server has too much to do, or is just being updated: the same request may succeed later. */
+export const isServerBusy = (error: unknown): boolean =>
+  error instanceof ApiHttpError && (error.status >= 500 || error.status === 408 || error.status === 429);
+
 /**
  * Asks the server, and gives what its answer says in the shape that the caller needs; an answer that can't be read
  * counts as empty. A refusal has the code and the message that the server gave.

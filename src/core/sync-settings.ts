@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from './database/database.ts';
 import { AppError, errorText } from './errors.ts';
 import { openObject, orNull, orUndefined } from './json.ts';
-import { readMetaList, readSetting, writeSetting } from './settings.ts';
+import { hasBusinessProfile, readMetaList, readSetting, writeSetting } from './settings.ts';
 import { nowIso } from './time.ts';
 
 /** What the device remembers of its syncing between runs. */
@@ -109,6 +109,9 @@ export function writeSilently<Result>(database: AppDatabase, write: () => Result
 
 /** True while the device downloads the store that it joins. */
 export const isJoining = (database: AppDatabase): boolean => readSyncFlag(database, 'joining') === '1';
+
+/** Whether the device has a store to work with: one that it has only half downloaded is none yet. */
+export const hasStore = (database: AppDatabase): boolean => hasBusinessProfile(database) && !isJoining(database);
 
 /** The tables that the next sync run pulls again from the start. */
 export const repullTables = (database: AppDatabase): string[] => readMetaList(database, 'repull_tables');

@@ -15,7 +15,10 @@ beforeEach(async () => {
   devices = new SyncedDevices();
   first = (await devices.begin()).store;
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
 
 const newPhone = async () => (await devices.letIn()).store;
 
@@ -67,8 +70,8 @@ test('a join that fails leaves nothing behind, and needs no second code', async 
   await expect(joinStore('H-2')).rejects.toThrow('Kode perangkat 2–4 huruf besar/angka, mis. H2');
   await expect(joinStore('H1')).rejects.toMatchObject({ code: 'DEVICE_CODE_TAKEN', field: 'deviceCode' });
   const { answer } = second.server;
-  interrupt(second, () => Response.json({ code: 'SERVER_ERROR' }, { status: 500 }));
-  await expect(joinStore('H2')).rejects.toMatchObject({ code: 'SERVER_ERROR' });
+  interrupt(second, () => Response.json({ code: 'FORBIDDEN' }, { status: 403 }));
+  await expect(joinStore('H2')).rejects.toMatchObject({ code: 'FORBIDDEN' });
   for (const { name, filter } of syncedTables(second.database).values()) {
     if (!filter) expect(second.database.selectOne(`SELECT * FROM "${name}"`), name).toBeNull();
   }
@@ -81,15 +84,39 @@ test('a join that fails leaves nothing behind, and needs no second code', async 
   await expect(showJoinCode('X')).rejects.toMatchObject({ code: 'ALREADY_SETUP' });
 });
 
-test('a phone that loses its connection for a moment goes on where it was', async () => {
+/** Minutes of waiting are over in a moment. */
+function waitFast(): void {
+  const { setTimeout } = globalThis;
+  vi.stubGlobal('setTimeout', (run: () => void, ms = 0) => setTimeout(run, ms / 1000));
+}
+
+const outOfReach = () => {
+  throw new Error('out of reach');
+};
+
+test.each([
+  ['no connection', outOfReach],
+  ['a hotspot that wants a login', () => new Response('<html>')],
+  ['a server that is being updated', () => new Response('', { status: 502 })],
+])('a download goes on where it was after minutes with %s', async (_, answer) => {
   const phone = await newPhone();
-  let pages = 0;
-  interrupt(phone, () => {
-    if (++pages === 2) throw new Error('out of reach');
-    return undefined;
-  });
+  let tries = 0;
+  interrupt(phone, () => (++tries < 150 ? answer() : undefined));
+  waitFast();
   expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Maju');
   expect(sharedRows(phone.database).size).toBe(sharedRows(first.database).size + 1);
+});
+
+test('after ten minutes it gives up, leaves nothing behind, and promises nothing', async () => {
+  const phone = await newPhone();
+  interrupt(phone, outOfReach);
+  waitFast();
+  await expect(phone.call.store.joinStore('H2')).rejects.toThrow(/selama 10 menit.*ketuk "Gabung & unduh data" lagi/);
+  expect(sharedRows(phone.database).size).toBe(0);
+  phone.server.answer = outOfReach;
+  const text = 'Server tidak bisa dihubungi. Periksa koneksi internet lalu coba lagi.';
+  await expect(phone.call.store.joinStore('H2')).rejects.toThrow(text);
+  await expect(phone.call.store.showJoinCode('AAAA-BBBB')).rejects.toThrow(text);
 });
 
 test('a store that was never sent can not be joined', async () => {
@@ -116,9 +143,36 @@ async function dieWhileJoining(): Promise<TestStore> {
   return left;
 }
 
-test('a phone that died while joining joins again', async () => {
+test('a phone that died while joining goes on where it was, also without a connection at first', async () => {
+  // What was changed last comes last: until then the phone doesn't know this role, and mustn't make it by itself.
+  const manager = first.database.selectOne<{ id: string }>("SELECT id FROM roles WHERE system_role = 'MANAGER'");
+  await first.call.staff.saveRole(manager?.id ?? '', ['sales.checkout'], 'MANAGER');
+  await first.call.sync.syncNow();
   const phone = await dieWhileJoining();
+  const { answer } = phone.server;
+  phone.server.answer = outOfReach;
+  await expect(phone.call.store.joinStore('H2')).rejects.toMatchObject({ code: 'SYNC_UNREACHABLE' });
+  const asked: string[] = [];
+  phone.server.answer = (address, request) => {
+    asked.push(address);
+    return answer(address, request);
+  };
   expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Maju');
+  expect(asked.find((address) => address.includes('/pull'))).not.toContain('cursor=0&');
+  const roles = 'SELECT * FROM roles ORDER BY id';
+  expect(phone.database.selectAll(roles)).toEqual(first.database.selectAll(roles));
+});
+
+test('with the code of another store it begins anew', async () => {
+  const phone = await dieWhileJoining();
+  const others = new SyncedDevices();
+  const other = (await others.begin()).store;
+  other.database.execute("UPDATE business_profile SET name = 'Bengkel Lain'");
+  await other.call.sync.syncNow();
+  const { code } = await other.call.sync.makeJoinCode(false);
+  await phone.call.store.showJoinCode(code);
+  expect(await phone.call.store.joinStore('H2')).toBe('Bengkel Lain');
+  expect(sharedRows(phone.database).size).toBe(sharedRows(other.database).size + 1);
 });
 
 test('or begins a store of its own, which has nothing to do with the other', async () => {

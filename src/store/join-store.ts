@@ -1,12 +1,21 @@
+import { isServerBusy } from '../core/api-client.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, errorText, hasCode } from '../core/errors.ts';
+import { groupThousands } from '../core/formats.ts';
 import type { Progress } from '../core/long-work.ts';
 import { markRolesCurrent } from '../core/role-upgrades.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
-import { clearRepull, isJoining, loadSyncSettings, setSyncFlag, updateSyncSettings } from '../core/sync-settings.ts';
+import {
+  clearRepull,
+  hasStore,
+  isJoining,
+  loadSyncSettings,
+  setSyncFlag,
+  updateSyncSettings,
+} from '../core/sync-settings.ts';
 import { clearOutbox } from '../sync/outbox.ts';
 import { pullChanges } from '../sync/pull.ts';
 import { defaultLocationId, readDeviceCode, registerAgain, registerDevice } from '../sync/registration.ts';
@@ -23,17 +32,28 @@ export async function showJoinCode({ database, serverAccess }: AppServices, join
 }
 
 /**
- * Makes this device a further one of a store, with all that the store has, and gives the store's name. What fails leaves
- * nothing of the store behind; a join that was cut short by a dead battery begins anew.
+ * Makes this device a further one of a store, with all that the store has, and gives the store's name. A download that
+ * was cut short, such as by a dead battery, goes on where it was. One that fails leaves nothing of the store behind.
  */
 export async function* joinStore(services: AppServices, typedCode: string): AsyncGenerator<Progress, string, void> {
   const { database } = services;
   requireNoStore(database);
-  const deviceCode = readDeviceCode(typedCode, 'H2');
-  wipeBeforeJoin(database);
-  setSyncFlag(database, 'joining', '1');
+  const card = {
+    deviceCode: readDeviceCode(typedCode, 'H2'),
+    deviceName: services.device.model,
+    role: 'POS',
+    locationId: null,
+  };
+  yield { done: 0, total: 0, text: 'Mendaftarkan perangkat…' };
+  const { storeId, deviceId, deviceCode = card.deviceCode } = await registerDevice(services, card);
+  // A device has another id in another store, and that one's rows aren't those that lie here.
+  if (!isJoining(database) || loadSyncSettings(database).deviceId !== deviceId) {
+    wipeBeforeJoin(database);
+    setSyncFlag(database, 'joining', '1');
+  }
+  updateSyncSettings(database, { ...card, deviceCode, storeId, deviceId });
   try {
-    return yield* downloadStore(services, deviceCode);
+    return yield* downloadStore(services);
   } catch (error) {
     wipeBeforeJoin(database);
     setSyncFlag(database, 'joining', '0');
@@ -54,18 +74,13 @@ export function forgetJoin(services: AppServices): void {
 }
 
 function requireNoStore(database: AppDatabase): void {
-  if (hasBusinessProfile(database) && !isJoining(database)) {
+  if (hasStore(database)) {
     throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi');
   }
 }
 
-async function* downloadStore(services: AppServices, typedCode: string): AsyncGenerator<Progress, string, void> {
+async function* downloadStore(services: AppServices): AsyncGenerator<Progress, string, void> {
   const { database } = services;
-  yield { done: 0, total: 0, text: 'Mendaftarkan perangkat…' };
-  const card = { deviceCode: typedCode, deviceName: services.device.model, role: 'POS', locationId: null };
-  const { storeId, deviceId, deviceCode = typedCode } = await registerDevice(services, card);
-  updateSyncSettings(database, { ...card, deviceCode, storeId, deviceId });
-
   const received = yield* pullEverything(services);
   const store = database.selectOne<{ name: string }>('SELECT name FROM business_profile ORDER BY created_at');
   if (!store) {
@@ -74,16 +89,18 @@ async function* downloadStore(services: AppServices, typedCode: string): AsyncGe
 
   yield { done: 0, total: 0, text: 'Menyelesaikan…' };
   runInTransaction(database, () => {
-    const locationId = defaultLocationId(database);
-    updateSyncSettings(database, { enabled: true, locationId, joined: true });
+    const { deviceId, deviceCode, role, locationId } = updateSyncSettings(database, {
+      enabled: true,
+      locationId: defaultLocationId(database),
+      joined: true,
+    });
     clearOutbox(database);
-    clearRepull(database);
     // What older stores get once, this one has had: whatever its owner took away again stays away.
     markRolesCurrent(database);
     setSyncFlag(database, 'enabled', '1');
     writeAuditLog(database, null, 'JOIN_STORE', 'sync', {
       entityId: deviceId,
-      after: { deviceCode, role: card.role, locationId, received },
+      after: { deviceCode, role, locationId, received },
     });
     setSyncFlag(database, 'joining', '0');
   });
@@ -92,30 +109,44 @@ async function* downloadStore(services: AppServices, typedCode: string): AsyncGe
   return store.name;
 }
 
-const mostFailures = 5;
+const patienceMs = 10 * 60_000;
+const pauseMs = 3000;
+/** No request takes longer. While the phone sleeps it tries nothing, and that doesn't count. */
+const longestTryMs = 30_000;
 
-/** A phone that changes networks on the way goes on where it was. Gives how many rows came. */
+/** Goes on where it was as soon as there is a line again. Gives how many rows came. */
 async function* pullEverything(services: AppServices): AsyncGenerator<Progress, number, void> {
   let received = 0;
-  let failures = 0;
+  let triedMs = 0;
   for (let hasMore = true; hasMore; ) {
+    let start = performance.now();
     try {
       const pulling = pullChanges(services, received);
       let step = await pulling.next();
       for (; !step.done; step = await pulling.next()) {
         received = step.value.done;
-        failures = 0;
+        triedMs = 0;
         yield step.value;
+        start = performance.now();
       }
       hasMore = step.value.hasMore;
     } catch (error) {
-      failures++;
-      if (failures === mostFailures || !hasCode(error, 'SYNC_UNREACHABLE')) throw error;
-      await new Promise((resolve) => setTimeout(resolve, 1000));
+      if (!isGap(error)) throw error;
+      triedMs += pauseMs + Math.min(performance.now() - start, longestTryMs);
+      if (triedMs > patienceMs) throw new AppError('JOIN_INTERRUPTED', interrupted, undefined, 'download');
+      const text = `Menunggu koneksi internet… (${groupThousands(received)} data sudah diunduh)`;
+      yield { done: received, total: received, text };
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
     }
   }
   return received;
 }
+
+const interrupted =
+  'Server toko tidak terjangkau selama 10 menit, jadi unduhan dibatalkan. Cari koneksi internet yang lebih baik, lalu ketuk "Gabung & unduh data" lagi. Kode gabung tidak perlu diisi lagi.';
+
+/** Also where a hotspot answers in the server's place, because it wants a login first. */
+const isGap = (error: unknown): boolean => hasCode(error, 'SYNC_UNREACHABLE', 'BAD_ANSWER') || isServerBusy(error);
 
 /**
  * Empties everything that devices of a store share. What belongs to this device stays, such as its printer and its
@@ -142,6 +173,7 @@ function wipeBeforeJoin(database: AppDatabase): void {
         DELETE FROM deleted_rows;
         DELETE FROM sync_row_extras;`);
       clearOutbox(database);
+      clearRepull(database);
       setSyncFlag(database, 'enabled', '0');
       setSyncFlag(database, 'applying', '0');
     });

@@ -1,4 +1,4 @@
-import { ApiHttpError } from '../core/api-client.ts';
+import { ApiHttpError, isServerBusy } from '../core/api-client.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError } from '../core/errors.ts';
 import { deleteStoredPhoto, readStoredPhoto } from '../core/photos/photo-store.ts';
@@ -76,4 +76,4 @@ const hasStatus = (error: unknown, ...statuses: readonly number[]): boolean =>
 
 /** The server doesn't want it, now or later. A token that has run out, a slow line or a busy server say nothing of that. */
 const isRefused = (error: unknown): boolean =>
-  error instanceof ApiHttpError && error.status < 500 && !hasStatus(error, 401, 408, 429);
+  error instanceof ApiHttpError && !isServerBusy(error) && !hasStatus(error, 401);

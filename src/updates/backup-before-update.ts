@@ -1,12 +1,12 @@
 import { errorText } from '../core/errors.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
-import { hasBusinessProfile } from '../core/settings.ts';
+import { hasStore } from '../core/sync-settings.ts';
 import { backupDatabase } from '../data_io/backup/backup-database.ts';
 
 /** A store that can't be backed up gets the new version all the same: that may be what mends it. */
 export async function* backUpBeforeUpdate(services: AppServices): AsyncGenerator<Progress, void, void> {
-  if (!hasBusinessProfile(services.database)) return;
+  if (!hasStore(services.database)) return;
   try {
     yield* backupDatabase(services, { kind: 'sebelum-pembaruan', keep: 60 });
   } catch (error) {

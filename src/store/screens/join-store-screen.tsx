@@ -1,3 +1,4 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useNavigator, useStayOpen } from 'kovani_mobile_ui';
@@ -35,6 +36,7 @@ export function JoinStoreScreen() {
     }),
   });
   const { busy, field } = form;
+  const { error, helperText } = form.mark('download');
   useStayOpen(busy);
 
   const submit = (event: FormEvent) => {
@@ -61,6 +63,11 @@ export function JoinStoreScreen() {
           />
           <DeviceCodeField disabled={busy} {...field('deviceCode', 'Unik per toko, mis. H2 (HP kedua)')} />
           {busy && <ProgressLine progress={progress} />}
+          {error && (
+            <FormHelperText error aria-invalid tabIndex={-1} sx={{ fontSize: '1rem' }}>
+              {helperText}
+            </FormHelperText>
+          )}
           <SaveButton type="submit" size="large" busy={busy} busyText="Menggabungkan…">
             Gabung & unduh data
           </SaveButton>
