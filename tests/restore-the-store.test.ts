@@ -39,7 +39,7 @@ async function chooseFromMenu(label: string): Promise<void> {
   await page.getByText(label, { exact: true }).click();
 }
 
-test('the backup of a broken phone is restored on a new one, and everything is there', async () => {
+test('a backup is restored on a new phone with everything in it, also when its owner has forgotten the PIN', async () => {
   await fillSetupWizard(page);
   await addGoods(page, { name: 'Oli Yamalube', price: '55000', stock: '12' });
   await backUp();
@@ -59,8 +59,11 @@ test('the backup of a broken phone is restored on a new one, and everything is t
   await page.getByRole('button', { name: 'Pulihkan dari file' }).click();
   await (await choosing).setFiles(file);
   await page.getByText('Bengkel Maju · 0 order servis · 0 transaksi.').waitFor();
+  await page.getByText('PIN pemilik lupa? Buat yang baru').click();
+  await page.getByLabel('PIN baru (4–8 angka)').fill('8642');
+  await page.getByLabel('Ulangi PIN baru').fill('8642');
   await page.getByTestId('restore-confirm').click();
-  await signIn(page);
+  await signIn(page, 'Ani', '8642');
   await page.getByTestId('home-products').click();
   await page.getByText('Oli Yamalube').waitFor();
   rmSync(folder, { recursive: true });

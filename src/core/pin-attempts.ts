@@ -20,6 +20,7 @@ const wrongPinsShape = v.record(
 type WrongPins = v.InferOutput<typeof wrongPinsShape>;
 
 const metaKey = 'wrong_pins';
+const failuresBeforeHelp = 3;
 const failuresBeforeLock = 5;
 const lockMs = 30_000;
 const mostNames = 100;
@@ -35,6 +36,10 @@ export function requireUnlocked(database: AppDatabase, username: string): void {
     throw new AppError('LOGIN_LOCKED', 'Terlalu banyak percobaan. Coba lagi dalam 30 detik.');
   }
 }
+
+/** Whoever mistypes a PIN gets it right the next time or the one after: this one doesn't know it any more. */
+export const seemsForgotten = (database: AppDatabase, username: string): boolean =>
+  (readWrongPins(database)[username]?.failures ?? 0) >= failuresBeforeHelp;
 
 /** Notes how a question for a PIN went. Wrong answers are remembered also when they undo the work they were meant for. */
 export function notePinAnswer(database: AppDatabase, username: string, isRight: boolean): void {

@@ -56,6 +56,17 @@ test('the fifth wrong PIN in a row locks the name for 30 seconds, and each one a
   await expect(store.call.staff.signIn('ani', testPin)).resolves.toMatchObject({ name: 'Ani' });
 });
 
+test('after the third wrong PIN in a row, help is offered until the right one comes', async () => {
+  const needsHelp = async () => (await store.call.staff.listSignInUsers()).map((user) => user.hasForgottenPin);
+  addStaff(store, 'Budi', 'CASHIER');
+  await failTimes(2, 'ani');
+  expect(await needsHelp()).toEqual([false, false]);
+  await failTimes(1, 'ani');
+  expect(await needsHelp()).toEqual([true, false]);
+  await store.call.staff.signIn('ani', testPin);
+  expect(await needsHelp()).toEqual([false, false]);
+});
+
 test('a name that nobody has is locked like a real one', async () => {
   await failTimes(5, 'siapa');
   await expect(store.call.staff.signIn('siapa', wrongPin)).rejects.toMatchObject(locked);

@@ -7,7 +7,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError } from '../core/errors.ts';
 import { clearManagedOutlet, currentLocationIdOrNull } from '../core/location.ts';
 import { verifyPinInBackground } from '../core/pin.ts';
-import { notePinAnswer, requireUnlocked } from '../core/pin-attempts.ts';
+import { notePinAnswer, requireUnlocked, seemsForgotten } from '../core/pin-attempts.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession, type UserSession } from '../core/session.ts';
 import { nowIso } from '../core/time.ts';
@@ -17,15 +17,18 @@ export interface SignInUser {
   id: string;
   name: string;
   username: string;
+  /** Whether to say what to do about a forgotten PIN. */
+  hasForgottenPin: boolean;
 }
 
 /** Who may work at this device's outlet, to pick from. */
 export function listSignInUsers({ database }: AppServices): SignInUser[] {
   return database
-    .selectAll<SignInUser>(
+    .selectAll<Omit<SignInUser, 'hasForgottenPin'>>(
       'SELECT id, name, username FROM users WHERE active = 1 AND deleted_at IS NULL ORDER BY name COLLATE NOCASE',
     )
-    .filter((user) => requireAssignedOutlet(database, user.id) === null);
+    .filter((user) => requireAssignedOutlet(database, user.id) === null)
+    .map((user) => ({ ...user, hasForgottenPin: seemsForgotten(database, user.username) }));
 }
 
 export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {

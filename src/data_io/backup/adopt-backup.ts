@@ -9,19 +9,34 @@ import type { AppServices } from '../../core/services.ts';
 import { readMeta, writeMeta } from '../../core/settings.ts';
 import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
+import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
 import { madeByKey } from './backup-database.ts';
 import { quoted } from './check-backup.ts';
 
 /** The store that a backup takes the place of; null where it can't be read any more. */
 export type ReplacedStore = Pick<AppServices, 'database' | 'device'> | null;
 
+/** What an owner who has forgotten theirs signs in with from now on. */
+export interface OwnerPinHash {
+  ownerId: string;
+  pinHash: string;
+}
+
 /** Makes the copy, which is a checked backup, a store with which this device can go on. Throws when it can't be opened. */
-export function adoptBackup(storeFile: StoreFile, contract: AppDatabase['contract'], replaced: ReplacedStore): void {
+export function adoptBackup(
+  storeFile: StoreFile,
+  contract: AppDatabase['contract'],
+  replaced: ReplacedStore,
+  newPin: OwnerPinHash | null,
+): void {
   const connection = storeFile.openCopy();
   try {
     dropForeignCode(connection);
     const copy = openDatabase(storeFile.sqlite, connection, contract);
-    runInTransaction(copy, () => takeIdentity(copy, replaced));
+    runInTransaction(copy, () => {
+      takeIdentity(copy, replaced);
+      if (newPin) replaceOwnerPin(copy, newPin.ownerId, newPin.pinHash);
+    });
     copy.close();
   } finally {
     // Does nothing where the copy has been closed.

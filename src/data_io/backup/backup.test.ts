@@ -44,6 +44,8 @@ test('a backup holds the whole store, but nothing that lets others speak for thi
     orderCount: 0,
     salesCount: 0,
     needsApproval: false,
+    replacesStore: false,
+    owners: [expect.objectContaining({ name: 'Ani' })],
   });
   const restored = await restore(phone, backup);
   expect(nameOfStore(restored)).toBe('Bengkel Maju');
@@ -173,6 +175,35 @@ test('without the right for it, somebody who has it must allow that a store is r
   }
   const approved = dataIo.restoreBackup(name, { username: 'ani', pin: testPin });
   await expect(approved).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+});
+
+test('an owner who has forgotten the PIN gets a new one with a backup file on an empty phone, and nowhere else', async () => {
+  const second = addStaff(store, 'Budi', 'OWNER');
+  addStaff(store, 'Joko', 'ADMIN');
+  addStaff(store, 'Tono', 'OWNER', { active: false });
+  const name = await store.call.dataIo.makeBackup();
+  const file = store.backupFiles.files.get(name) as Blob;
+  const newPin = { ownerId: second, pin: '8642' };
+  const phone = openFreshDevice();
+  const { owners } = await phone.call.dataIo.loadRestoreQuestion(file);
+  expect(owners.map((owner) => owner.name)).toEqual(['Ani', 'Budi']);
+  const badPin = phone.call.dataIo.restoreBackup(file, null, { ...newPin, pin: '12' });
+  await expect(badPin).rejects.toMatchObject({ field: 'pin' });
+  await expect(phone.call.dataIo.restoreBackup(file, null, newPin)).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
+  const { staff } = startRestored(phone).call;
+  await expect(staff.signIn('budi', testPin)).rejects.toMatchObject({ code: 'LOGIN_FAILED' });
+  await staff.signIn('budi', newPin.pin);
+  await staff.signIn('ani', testPin);
+
+  // Backups that lie on a phone made themselves: nobody had to allow them.
+  phone.backupFiles.files.set(name, file);
+  for (const [on, source] of [
+    [store, file],
+    [phone, name],
+  ] as const) {
+    expect(await on.call.dataIo.loadRestoreQuestion(source)).toMatchObject({ owners: [] });
+    await expect(on.call.dataIo.restoreBackup(source, null, newPin)).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  }
 });
 
 test('the newest backups stay, also when the clock once stood ahead', async () => {

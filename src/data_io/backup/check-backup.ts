@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import { readMeta } from '../../core/settings.ts';
+import { listOwners, type Owner } from '../../staff/forgotten-pin.ts';
 
 /** How the other apps of the family are called, by what their databases say of themselves. */
 const productNames: Readonly<Record<string, string>> = {
@@ -21,6 +22,7 @@ export interface BackupContent {
   businessName: string | null;
   orderCount: number;
   salesCount: number;
+  owners: Owner[];
 }
 
 export interface BackupCheckResult extends BackupContent {
@@ -35,6 +37,7 @@ const refused = (message: string): BackupCheckResult => ({
   businessName: null,
   orderCount: 0,
   salesCount: 0,
+  owners: [],
 });
 
 /** Whether a file is a whole backup that this version of the app can go on with. */
@@ -75,6 +78,7 @@ function checkContent(backup: AppDatabase): BackupCheckResult {
     businessName: profile?.name ?? null,
     orderCount: countOf(backup, 'service_orders'),
     salesCount: countOf(backup, 'sales'),
+    owners: listOwners(backup),
   };
 }
 

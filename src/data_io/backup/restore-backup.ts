@@ -1,11 +1,14 @@
 import { sessionHasPermission } from '../../core/access.ts';
+import { validatePinFormat } from '../../core/account-checks.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../../core/approval.ts';
 import { AppError, errorText, fail, notFoundError } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
+import { hashPinInBackground } from '../../core/pin.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
-import { hasBusinessProfile } from '../../core/settings.ts';
-import { adoptBackup, type ReplacedStore } from './adopt-backup.ts';
+import { hasStore } from '../../core/sync-settings.ts';
+import type { Owner } from '../../staff/forgotten-pin.ts';
+import { adoptBackup, type OwnerPinHash, type ReplacedStore } from './adopt-backup.ts';
 import { backupDatabase } from './backup-database.ts';
 import { isBackupName } from './backup-names.ts';
 import { type BackupContent, checkBackupFile } from './check-backup.ts';
@@ -21,13 +24,35 @@ export type RestoreTools = Pick<AppServices, 'storeFile' | 'backupFiles' | 'star
 export interface RestoreQuestion extends BackupContent {
   /** Whether somebody else has to allow it. */
   needsApproval: boolean;
+  /** Whether a store is here that it takes the place of. */
+  replacesStore: boolean;
+  /** Those who can be given a new PIN at once. */
+  owners: Owner[];
+}
+
+/** For an owner who has forgotten theirs. */
+interface NewOwnerPin {
+  ownerId: string;
+  pin: string;
 }
 
 /** What its user is asked before a backup is restored; refuses one that can't be. */
 export async function* loadRestoreQuestion(services: AppServices, source: BackupSource): FileSteps<RestoreQuestion> {
   const content = yield* readBackupContent(services, source);
-  return { ...content, needsApproval: !mayHandleBackups(services) };
+  return {
+    ...content,
+    needsApproval: !mayHandleBackups(services),
+    replacesStore: hasStore(services.database),
+    owners: mayReplaceOwnerPin(services, source) ? content.owners : [],
+  };
 }
+
+/**
+ * Giving a backup away takes an owner's right, and who has the file has the whole store anyway. Those that lie on this
+ * device made themselves, and whoever finds it with its store on it must not get in this way.
+ */
+const mayReplaceOwnerPin = ({ database }: AppServices, source: BackupSource): boolean =>
+  typeof source !== 'string' && !hasStore(database);
 
 export async function* readBackupContent(
   { storeFile, backupFiles }: RestoreTools,
@@ -42,15 +67,23 @@ export async function* restoreBackup(
   services: AppServices,
   source: BackupSource,
   approval: SupervisorApproval | null,
+  newPin: NewOwnerPin | null = null,
 ): FileSteps<void> {
   requireBackupRight(services, approval);
+  if (newPin && !mayReplaceOwnerPin(services, source)) {
+    throw new AppError('FORBIDDEN', 'PIN pemilik hanya bisa dibuat baru di HP yang masih kosong');
+  }
+  const pinHash = newPin && {
+    ownerId: newPin.ownerId,
+    pinHash: await hashPinInBackground(validatePinFormat(newPin.pin)),
+  };
   const spared = typeof source === 'string' ? source : null;
   const replaced = yield* keepPresentStore(services, spared);
-  yield* replaceStore(services, await openBackup(services.backupFiles, source), replaced);
+  yield* replaceStore(services, await openBackup(services.backupFiles, source), replaced, pinHash);
 }
 
 async function* keepPresentStore(services: AppServices, spared: string | null): FileSteps<ReplacedStore> {
-  if (!hasBusinessProfile(services.database)) return services;
+  if (!hasStore(services.database)) return services;
   try {
     yield* backupDatabase(services, { kind: 'sebelum-pulihkan', keep: 30, spared });
     return services;
@@ -62,13 +95,18 @@ async function* keepPresentStore(services: AppServices, spared: string | null): 
   }
 }
 
-export function replaceStore(tools: RestoreTools, backup: Blob, replaced: ReplacedStore): FileSteps<void> {
+export function replaceStore(
+  tools: RestoreTools,
+  backup: Blob,
+  replaced: ReplacedStore,
+  newPin: OwnerPinHash | null = null,
+): FileSteps<void> {
   const { storeFile } = tools;
   return withStoreCopy(storeFile, async function* () {
     yield* fillCheckedCopy(storeFile, backup);
     // From here on nothing waits, so that no sale is made in a store that is about to go.
     try {
-      adoptBackup(storeFile, contract, replaced);
+      adoptBackup(storeFile, contract, replaced, newPin);
     } catch (error) {
       throw invalidBackup(errorText(error));
     }
@@ -114,4 +152,4 @@ export function requireBackupRight(services: AppServices, approval: SupervisorAp
 }
 
 export const mayHandleBackups = ({ database, session }: AppServices): boolean =>
-  !hasBusinessProfile(database) || (session !== null && sessionHasPermission(session, 'backup.manage'));
+  !hasStore(database) || (session !== null && sessionHasPermission(session, 'backup.manage'));

@@ -3,19 +3,24 @@ import Button from '@mui/material/Button';
 import DialogContentText from '@mui/material/DialogContentText';
 import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
+import type { SupervisorApproval } from '../../core/approval.ts';
+import { validationError } from '../../core/errors.ts';
 import type { Progress } from '../../core/long-work.ts';
 import { call, startLongWork } from '../../core/screens/call.ts';
+import { PinField, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { SelectField } from '../../core/screens/select-field.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
 } from '../../core/screens/supervisor-approval-panel.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { useLongAction } from '../../core/screens/use-long-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { WorkProgress } from '../../core/screens/work-progress.tsx';
 import { chooseFile } from '../../platform/browser/choose-file.ts';
+import type { Owner } from '../../staff/forgotten-pin.ts';
 import { isBackupOf } from '../backup/backup-names.ts';
 import { contentText } from '../backup/content-text.ts';
 import type { BackupSource, RestoreQuestion } from '../backup/restore-backup.ts';
@@ -58,6 +63,14 @@ export function FormerStoreButton() {
   );
 }
 
+interface Fields {
+  approval: SupervisorApproval;
+  isForgotten: boolean;
+  ownerId: string;
+  pin: string;
+  repeat: string;
+}
+
 interface RestoreDialogProps {
   source: BackupSource;
   question: RestoreQuestion;
@@ -65,11 +78,20 @@ interface RestoreDialogProps {
 
 /** It doesn't close when all goes well: the app starts again. */
 function RestoreDialog({ source, question }: RestoreDialogProps) {
-  const { needsApproval } = question;
+  const { needsApproval, replacesStore, owners } = question;
   const [progress, setProgress] = useState<Progress | null>(null);
-  const form = useForm({ approval: emptyApproval }, async ({ approval }) => {
+  const known: Fields = {
+    approval: emptyApproval,
+    isForgotten: false,
+    ownerId: owners[0]?.id ?? '',
+    pin: '',
+    repeat: '',
+  };
+  const form = useForm(known, async ({ approval, isForgotten, ownerId, pin, repeat }) => {
     const approved = needsApproval ? completeApproval(approval) : null;
-    await startLongWork(call.dataIo.restoreBackup, [source, approved], setProgress).result;
+    if (isForgotten && repeat !== pin) throw validationError('Ulangi PIN tidak sama', 'repeat');
+    const newPin = isForgotten ? { ownerId, pin } : null;
+    await startLongWork(call.dataIo.restoreBackup, [source, approved, newPin], setProgress).result;
   });
   return (
     <FormDialog
@@ -78,15 +100,34 @@ function RestoreDialog({ source, question }: RestoreDialogProps) {
       submitLabel="Pulihkan"
       submitId="restore-confirm"
       busyText="Memulihkan…"
-      isDangerous
+      isDangerous={replacesStore}
     >
       <DialogContentText sx={{ whiteSpace: 'pre-line' }}>
         {contentText(question)}
-        {'\n\n'}Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan".
-        Aplikasi akan ditutup; buka lagi setelahnya.
+        {'\n\n'}
+        {replacesStore
+          ? 'Data di HP ini akan DIGANTI isi backup. Data sekarang disimpan dulu sebagai backup "sebelum-pulihkan". Aplikasi akan ditutup; buka lagi setelahnya.'
+          : 'Setelah itu, masuk dengan akun dan PIN toko ini.'}
       </DialogContentText>
+      {owners.length > 0 && <ForgottenPin owners={owners} form={form} />}
       {needsApproval && <SupervisorApprovalPanel reason="Memulihkan backup perlu persetujuan pemilik." form={form} />}
       {form.busy && <WorkProgress progress={progress} />}
     </FormDialog>
+  );
+}
+
+/** Without it a shop whose only owner has forgotten the PIN would stay closed: the backup carries the same one. */
+function ForgottenPin({ owners, form }: { owners: readonly Owner[]; form: Form<Fields> }) {
+  return (
+    <>
+      <SwitchRow label="PIN pemilik lupa? Buat yang baru" id="restore-new-pin" {...form.toggle('isForgotten')} />
+      {form.values.isForgotten && (
+        <>
+          {owners.length > 1 && <SelectField label="Pemilik" options={owners} {...form.choice('ownerId')} />}
+          <PinField label="PIN baru (4–8 angka)" {...form.field('pin')} />
+          <PinField label="Ulangi PIN baru" {...form.field('repeat')} />
+        </>
+      )}
+    </>
   );
 }

@@ -66,6 +66,8 @@ function PinEntry({ user, onChange }: { user: SignInUser; onChange: () => void }
   const height = windowHeight - titleBarHeight;
   const isSideways = height < 640 && height < width;
   const keyHeight = isSideways ? Math.min(64, Math.max(40, (height - 72) / 4 - 12)) : 64;
+  // Below the keys, which stay under the thumb when it comes.
+  const help = user.hasForgottenPin && <ForgottenPinHelp />;
   return (
     <MaxWidthContainer>
       <Stack
@@ -81,11 +83,20 @@ function PinEntry({ user, onChange }: { user: SignInUser; onChange: () => void }
           <Typography component="h2" variant="h6" sx={{ textAlign: 'center' }}>
             Masukkan PIN
           </Typography>
+          {isSideways && help}
         </Stack>
-        <Stack sx={{ maxWidth: 420 }}>
+        <Stack sx={{ maxWidth: 420, gap: 2 }}>
           <PinPad busy={signIn.busy} keyHeight={keyHeight} onSubmit={signIn.run} />
+          {!isSideways && help}
         </Stack>
       </Stack>
     </MaxWidthContainer>
   );
 }
+
+const ForgottenPinHelp = () => (
+  <Typography role="status" data-testid="forgotten-pin">
+    Lupa PIN? Minta PIN baru ke pemilik. Kalau pemilik sendiri yang lupa: pasang aplikasi ini di HP lain, pilih
+    "Pulihkan dari file" dengan file backup toko, lalu buat PIN baru di situ.
+  </Typography>
+);
