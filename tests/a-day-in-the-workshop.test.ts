@@ -38,10 +38,9 @@ async function openSync(): Promise<void> {
 
 /** On the page of the server that the link in a message leads to. */
 async function customerAgrees(): Promise<void> {
-  await tap('wo-send-wa');
   await page.context().route('https://wa.me/**', (route) => route.fulfill({ body: 'WhatsApp' }));
   const chat = page.waitForEvent('popup');
-  await tap('estimate-sync');
+  await tap('wo-send-wa');
   await (await chat).close();
   const link = new URL(await page.getByTestId('track-link-url').innerText());
   const customer = await page.context().newPage();

@@ -246,6 +246,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'prepareTrackLinkMessage',
       'receiveDownPayment',
       'sendPickupNotice',
+      'trackLinkStatus',
     ],
     'OWNER ADMIN SUPERVISOR MANAGER': ['fetchPhotoUsage', 'loadPhotoStorage'],
   },

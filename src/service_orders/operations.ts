@@ -1,6 +1,7 @@
 import { forRight } from '../core/door.ts';
 import { changeOrderLines } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
+import { trackLinkStatus } from './link-status.ts';
 import { receiveDownPayment } from './order-deposit.ts';
 import { loadOrderList } from './order-list.ts';
 import { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer } from './order-transfers.ts';
@@ -27,7 +28,7 @@ export const operations = {
     searchVehicles,
     vehicleServiceHistory,
   }),
-  ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice }),
+  ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice, trackLinkStatus }),
   ...forRight('services.operate', { loadPickupBill, pickUpOrder: pickUpUnderClaim }),
   ...forRight('services.operate', { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer }),
 };

@@ -101,8 +101,8 @@ export async function releaseClaimAfterSync(services: AppServices, claim: Claim)
 }
 
 /** Nobody at the counter waits for a run that sends a whole store. It goes on without them. */
-const withPatience = (work: Promise<unknown>): Promise<unknown> =>
-  Promise.race([work, new Promise((resolve) => setTimeout(resolve, 10_000))]);
+export const withPatience = (work: Promise<unknown>, ms = 10_000): Promise<unknown> =>
+  Promise.race([work, new Promise((resolve) => setTimeout(resolve, ms))]);
 
 /** For a claim under which nothing was changed. */
 export async function releaseRecordClaim(services: AppServices, key: string): Promise<void> {

@@ -1,42 +1,25 @@
 import { hasPermission } from '../../core/access.ts';
-import type { AppDatabase } from '../../core/database/database.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { changeServiceOrderStatus, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
+import { bringPageUpToDate, type LinkStatus } from '../../service_orders/link-status.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { addServiceOrderEvent, getServiceOrderRow } from '../../service_orders/order-records.ts';
-import { ensureTrackCode, orderTrackLink } from '../../service_orders/track-link.ts';
 import { buildEstimateMessage } from './estimate-message.ts';
 
-export interface ApprovalLinkCheck {
-  /** There is a page on which the customer can answer. */
-  hasLink: boolean;
-  /** Why it would show something else than this device; null when it is up to date. */
-  message: string | null;
-}
-
-/** Whether the estimate can be sent with a link. */
-export function approvalLinkStatus(context: RequestContext, orderId: string): ApprovalLinkCheck {
+/** Whether the estimate can be sent with a link, under which its customer answers. */
+export async function approvalLinkStatus(context: RequestContext, orderId: string): Promise<LinkStatus> {
   const { database } = context;
   const order = getServiceOrderRow(database, orderId);
-  const canHaveLink =
-    order.kind === 'WORKSHOP' &&
-    orderCustomer(database, order).phone !== null &&
-    orderTrackLink(context, ensureTrackCode(database, order)) !== null;
-  if (!canHaveLink) return { hasLink: false, message: null };
-  const message = hasUnsyncedOrderChanges(database, orderId)
-    ? 'Estimasi belum terkirim ke server. Kirim saat online atau tandai persetujuan lewat telepon.'
-    : null;
-  return { hasLink: true, message };
+  const canAnswer = order.kind === 'WORKSHOP' && orderCustomer(database, order).phone !== null;
+  if (!canAnswer) return { hasLink: false, message: null };
+  return bringPageUpToDate(
+    context,
+    order,
+    'Estimasi belum terkirim ke server. Kirim saat online atau tandai persetujuan lewat telepon.',
+  );
 }
-
-const hasUnsyncedOrderChanges = (database: AppDatabase, orderId: string): boolean =>
-  database.selectOne(
-    `SELECT 1 FROM sync_outbox WHERE (table_name = 'service_orders' AND row_id = ?1) OR (table_name = 'service_order_lines'
-       AND row_id IN (SELECT id FROM service_order_lines WHERE order_id = ?1)) LIMIT 1`,
-    [orderId],
-  ) !== null;
 
 export interface EstimateSendResult {
   text: string;

@@ -17,6 +17,7 @@ import { useRead } from '../../core/screens/use-read.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { CustomerLinkCard } from './customer-link-card.tsx';
+import { useTrackLinkCheck } from './use-link-check.tsx';
 
 /** Where the front desk goes from here. */
 export type AfterCheckIn = 'next-vehicle' | 'order' | 'photos';
@@ -74,7 +75,9 @@ function PaperButtons({ orderId, phone }: { orderId: string; phone: string | nul
   const canPrint = useCanPrint();
   const workOrder = usePrintOrShare(call.workshop.loadWorkOrder);
   const keyTag = usePrintOrShare(call.workshop.loadKeyTag);
+  const checkLink = useTrackLinkCheck(orderId);
   const chat = useAction(async () => {
+    if ((await checkLink()) === undefined) return;
     const { text } = await call.workshop.loadWorkOrder(orderId);
     if (phone === null || !(await openLink(whatsAppLink(phone, text)))) await workOrder.share(orderId);
   });

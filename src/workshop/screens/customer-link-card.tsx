@@ -11,6 +11,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { shareText } from '../../platform/browser/share.ts';
 import type { CustomerPage } from '../order-road.ts';
+import { useTrackLinkCheck } from './use-link-check.tsx';
 
 interface CustomerLinkCardProps {
   order: { id: string; number: string };
@@ -23,7 +24,9 @@ export function CustomerLinkCard({ order: { id, number }, page }: CustomerLinkCa
   const { showMessage } = useFeedback();
   const link = page?.link;
   const copy = useAction(() => navigator.clipboard.writeText(link ?? ''), 'Tautan disalin');
+  const checkLink = useTrackLinkCheck(id);
   const send = useAction(async () => {
+    if ((await checkLink()) === undefined) return;
     const { text, phone } = await call.serviceOrders.prepareTrackLinkMessage(id);
     if (phone !== null && (await openLink(whatsAppLink(phone, text)))) return;
     if ((await shareText({ subject: number, text })) === 'copied')

@@ -1,0 +1,27 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+
+afterEach(() => vi.useRealTimers());
+
+test('whatever the page of an order shows is on the server before its customer gets the link', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const { call, database } = counter.store;
+  const customer = addCustomer(counter.store, 'Siti', { phone: '0812-3456-7890' });
+  const order = addOrder(counter.store, { customer_id: customer });
+  addOrderLine(counter.store, order, { description: 'Rem', unit_price: 80_000 });
+  const isThere = { hasLink: true, message: null };
+  expect(await call.serviceOrders.trackLinkStatus(order)).toEqual(isThere);
+  const { database: elsewhere } = (await devices.join()).store;
+  expect(elsewhere.selectOne('SELECT order_id FROM service_order_lines')).toEqual({ order_id: order });
+
+  // Her last four digits are what she answers with.
+  database.execute("UPDATE customers SET phone = '0812-3456-1111'");
+  counter.isOnline = false;
+  expect(await call.workshop.approvalLinkStatus(order)).toMatchObject({ message: expect.stringMatching('^Estimasi') });
+  expect(await call.serviceOrders.trackLinkStatus(order)).toMatchObject({ message: expect.stringMatching('^Order') });
+  counter.isOnline = true;
+  expect(await call.workshop.approvalLinkStatus(order)).toEqual(isThere);
+});
