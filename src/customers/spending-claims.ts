@@ -1,21 +1,14 @@
-import type { RequestContext } from '../core/request-context.ts';
-import { underClaim } from '../sync/claims.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Claim } from '../sync/claims.ts';
 import { resolveMergedCustomer } from './merged-customers.ts';
 
-/** Spends what a person has while no other device can spend the same. */
+/** For who spends what a person has: no other device can spend the same meanwhile. */
 const spendingClaim =
   (what: 'points' | 'credit', word: string) =>
-  <Result>(
-    { database, services }: RequestContext,
-    customerId: string,
-    spend: () => Result | Promise<Result>,
-  ): Promise<Result> =>
-    underClaim(
-      services,
-      `${what}:${resolveMergedCustomer(database, customerId)}`,
-      (device) => `${word} pelanggan ini sedang dipakai di perangkat ${device}. Coba lagi beberapa detik lagi.`,
-      spend,
-    );
+  (database: AppDatabase, customerId: string): Claim => ({
+    key: `${what}:${resolveMergedCustomer(database, customerId)}`,
+    refusal: (device) => `${word} pelanggan ini sedang dipakai di perangkat ${device}. Coba lagi beberapa detik lagi.`,
+  });
 
-export const withPointsClaim = spendingClaim('points', 'Poin');
-export const withCreditClaim = spendingClaim('credit', 'Saldo');
+export const pointsClaim = spendingClaim('points', 'Poin');
+export const creditClaim = spendingClaim('credit', 'Saldo');

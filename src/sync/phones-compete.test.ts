@@ -62,7 +62,7 @@ test('a balance is spent once', async () => {
   expect(customerCreditBalance(first.store.database, budi)).toBe(0);
 });
 
-test('a voucher is used once, and again after its sale was voided', async () => {
+test('a voucher is used once, and again after its sale was voided, whoever does so', async () => {
   const now = nowIso();
   insertRow(first.store.database, 'loyalty_vouchers', {
     id: 'v',
@@ -81,10 +81,18 @@ test('a voucher is used once, and again after its sale was voided', async () => 
   expect(await race(use, use)).toMatchObject({
     message: expect.stringMatching(/^Voucher HEMAT sudah dipakai di perangkat H[12] \(Ani\)$/),
   });
-  const sale = first.store.database.selectOne<{ id: string }>('SELECT id FROM sales');
-  await first.store.call.sales.voidSale(String(sale?.id), 'Salah barang');
-  await devices.meet();
-  await use(second.store);
+  for (const [by, isOnline, next] of [
+    [first, true, second],
+    [first, true, first],
+    [second, false, second],
+  ] as const) {
+    const sale = first.store.database.selectOne<{ id: string }>("SELECT id FROM sales WHERE status = 'COMPLETED'");
+    by.isOnline = isOnline;
+    await by.store.call.sales.voidSale(String(sale?.id), 'Salah barang');
+    await devices.meet();
+    await use(next.store);
+    await devices.meet();
+  }
 });
 
 test('a sale is voided or taken back, not both', async () => {
@@ -109,6 +117,21 @@ test('an order is picked up or cancelled, not both', async () => {
       call.workshop.cancelWorkshopOrder(orderId, { reason: 'Tidak jadi', refundMethod: 'CASH', approval: null }),
   );
   expect(refusal).toMatchObject({ message: expect.stringMatching(/^Order ini baru saja diambil atau dibatalkan/) });
+});
+
+test('an order is closed once, though the other phone has slept since', async () => {
+  const orderId = addOrder(first.store, { status: 'READY', customer_id: budi });
+  addOrderLine(first.store, orderId);
+  await first.store.call.serviceOrders.receiveDownPayment(orderId, { amount: 30_000, method: 'TRANSFER' });
+  await devices.meet();
+  await first.store.call.serviceOrders.pickUpOrder(orderId, pickup(20_000));
+  await devices.sync(first);
+  devices.time += 600_000;
+  vi.setSystemTime(devices.time);
+  const { serviceOrders, workshop } = second.store.call;
+  await expect(serviceOrders.pickUpOrder(orderId, pickup(20_000))).rejects.toThrow('saat berstatus Siap Diambil');
+  const cancellation = { reason: 'Tidak jadi', refundMethod: 'TRANSFER', approval: null };
+  await expect(workshop.cancelWorkshopOrder(orderId, cancellation)).rejects.toThrow('sudah dibayar / diambil');
 });
 
 test('a sale counts once when the answer to its sending was lost, and so do its points', async () => {

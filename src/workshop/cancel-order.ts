@@ -8,10 +8,11 @@ import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { closeOnce } from '../service_orders/close-once.ts';
+import { closingClaim } from '../service_orders/closing-claim.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
 import { payBackFromBalance } from '../service_orders/order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
+import { underClaims } from '../sync/claims.ts';
 
 export interface OrderCancellation {
   reason: string;
@@ -26,7 +27,8 @@ export const cancelWorkshopOrder = (
   context: RequestContext,
   orderId: string,
   cancellation: OrderCancellation,
-): Promise<number> => closeOnce(context, orderId, () => cancelOrder(context, orderId, cancellation));
+): Promise<number> =>
+  underClaims(context.services, [closingClaim(orderId)], () => cancelOrder(context, orderId, cancellation));
 
 function cancelOrder(
   context: RequestContext,

@@ -4,8 +4,9 @@ import { AppError, invalidError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
+import { underClaims } from '../../sync/claims.ts';
 import { getLiveCustomer } from '../customer-view.ts';
-import { withPointsClaim } from '../spending-claims.ts';
+import { pointsClaim } from '../spending-claims.ts';
 import { addCustomerCredit } from '../store-credit.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 import { requireLoyaltyActive } from './loyalty-settings.ts';
@@ -25,7 +26,7 @@ export const redeemPointsToBalance = (
   customerId: string,
   points: number,
 ): Promise<PointsRedeemed> =>
-  withPointsClaim(context, customerId, () =>
+  underClaims(context.services, [pointsClaim(context.database, customerId)], () =>
     runInTransaction(context.database, () => turnIntoBalance(context, customerId, points)),
   );
 

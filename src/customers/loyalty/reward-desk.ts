@@ -10,9 +10,10 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import { recordStockMovement, stockLevelRow } from '../../inventory/ledger.ts';
+import { underClaims } from '../../sync/claims.ts';
 import { getLiveCustomer } from '../customer-view.ts';
 import { resolveMergedCustomer } from '../merged-customers.ts';
-import { withPointsClaim } from '../spending-claims.ts';
+import { pointsClaim } from '../spending-claims.ts';
 import { requireLoyaltyActive } from './loyalty-settings.ts';
 import { createLoyaltyVoucher } from './loyalty-vouchers.ts';
 import { createRewardRedemption, type LoyaltyReward, rewardBlocker, rewardUnitsLeft } from './reward-redemptions.ts';
@@ -66,7 +67,7 @@ interface RedeemedReward {
 
 /** Hands one unit of a reward over the counter, without a sale. */
 export const redeemReward = (context: RequestContext, customerId: string, rewardId: string): Promise<RedeemedReward> =>
-  withPointsClaim(context, customerId, () =>
+  underClaims(context.services, [pointsClaim(context.database, customerId)], () =>
     runInTransaction(context.database, () => handOver(context, customerId, rewardId)),
   );
 

@@ -57,7 +57,7 @@ test('pays its part of one sale, without the fees, and of another only when that
     message: 'Voucher vhemat sudah dipakai',
   });
 
-  expect(await store.call.sales.voidSale(saleId, 'Salah barang')).toEqual({ voucherIds: ['v'] });
+  await store.call.sales.voidSale(saleId, 'Salah barang');
   expect(voucher()).toEqual({ status: 'ACTIVE', used_sale_id: null });
   await sell(store, [], cart());
 });

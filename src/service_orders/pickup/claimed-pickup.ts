@@ -1,17 +1,21 @@
 import type { RequestContext } from '../../core/request-context.ts';
-import { withCreditClaim } from '../../customers/spending-claims.ts';
+import { creditClaim } from '../../customers/spending-claims.ts';
 import { storeCreditUsed } from '../../pos/tender.ts';
-import { closeOnce } from '../close-once.ts';
+import { underClaims } from '../../sync/claims.ts';
+import { closingClaim } from '../closing-claim.ts';
 import { getServiceOrderRow } from '../order-records.ts';
 import { type PickupRequest, type PickupResult, pickUpOrder } from './pick-up-order.ts';
 
 /** Hands an order over while no other device can do the same, or spend the same balance. */
-export async function pickUpUnderClaim(
+export function pickUpUnderClaim(
   context: RequestContext,
   orderId: string,
   request: PickupRequest,
 ): Promise<PickupResult> {
-  const pickUp = () => closeOnce(context, orderId, () => pickUpOrder(context, orderId, request));
-  if (storeCreditUsed(request.payments) === 0) return pickUp();
-  return withCreditClaim(context, getServiceOrderRow(context.database, orderId).customer_id, pickUp);
+  const { database, services } = context;
+  const claims = [closingClaim(orderId)];
+  if (storeCreditUsed(request.payments) > 0) {
+    claims.unshift(creditClaim(database, getServiceOrderRow(database, orderId).customer_id));
+  }
+  return underClaims(services, claims, () => pickUpOrder(context, orderId, request));
 }
