@@ -39,8 +39,7 @@ const syncHooks: readonly SyncHook[] = [
   {
     afterPull: (services, changed) => {
       const { database, session } = services;
-      const isConcerned = changed.has('sales') || changed.has('receivable_payments');
-      if (session && isConcerned) settleVoidedSales({ database, session, services });
+      if (session && changed.size > 0) settleVoidedSales({ database, session, services });
     },
   },
   {

@@ -1,24 +1,28 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { hasRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { nowIso } from '../core/time.ts';
+import { isoUtc, nowIso } from '../core/time.ts';
 import { addLoyaltyPoints } from '../customers/loyalty/loyalty-points.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { returnToDrawer } from '../finance/void-expense.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
+import { giveBackSale } from './give-back-sale.ts';
 
 /**
  * One phone may void a sale while others, not knowing of that, take its goods back or a payment of its debt. The void has
  * given everything back, as if there had been no sale. So such returns are undone, and the payments are the customer's.
+ * And what the phone that voided it hadn't heard of yet goes back now.
  */
 export function settleVoidedSales(context: RequestContext): void {
   const { database } = context;
   runInTransaction(database, () => {
+    for (const sale of halfVoidedSales(database)) giveBackSale(context, sale, sale.voided_at ?? nowIso());
     const refunds = database.selectAll<VoidedRefund>(
       `SELECT r.*, s.customer_id AS customerId FROM refunds r JOIN sales s ON s.id = r.sale_id
        WHERE s.status = 'VOIDED' ORDER BY r.id`,
@@ -36,6 +40,30 @@ export function settleVoidedSales(context: RequestContext): void {
     }
   });
 }
+
+/** Older ones are whole: their phones have been in reach since. */
+const daysWatched = 90;
+
+/** Voided sales of which something is still there: money in an account, or goods, balance and points that were taken. */
+const halfVoidedSales = (database: AppDatabase): Row<'sales'>[] =>
+  database.selectAll(
+    `SELECT * FROM sales s WHERE status = 'VOIDED' AND voided_at > ? AND EXISTS (
+       SELECT 1 FROM (
+         SELECT account_id AS place, iif(direction = 'IN', amount, -amount) AS kept
+         FROM account_transactions WHERE ref_type IN ('sale', 'sale_void') AND ref_id = s.id
+         UNION ALL SELECT variant_id, -qty_milli
+         FROM stock_movements WHERE ref_type IN ('sale', 'sale_void') AND ref_id = s.id
+         UNION ALL SELECT 'balance', -amount
+         FROM customer_credits WHERE customer_id = s.customer_id AND ref_type IN ('sale', 'sale_void') AND ref_id = s.id
+         UNION ALL SELECT 'points', points
+         FROM loyalty_ledger WHERE customer_id = s.customer_id AND ref_type IN ('sale', 'sale_void') AND ref_id = s.id
+         UNION ALL SELECT 'reward', 1 FROM reward_redemptions WHERE sale_id = s.id AND status = 'COMPLETED'
+         UNION ALL SELECT 'voucher', 1
+         FROM loyalty_vouchers WHERE s.coupon_code IS NOT NULL AND used_sale_id = s.id AND status = 'USED'
+       ) GROUP BY place HAVING sum(kept) > 0)
+     ORDER BY id`,
+    [isoUtc(new Date(Date.now() - daysWatched * 86_400_000))],
+  );
 
 interface VoidedRefund extends Row<'refunds'> {
   /** Of the sale. */

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { loyaltyPointsBalance } from '../customers/loyalty/loyalty-points.ts';
-import { customerCreditBalance } from '../customers/store-credit.ts';
+import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addLinkRequest, addReceivable } from '../testing/test-debts.ts';
@@ -104,6 +104,61 @@ test.each([
     expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 0 });
     expect(loyaltyPointsBalance(database, customerId)).toBe(0);
   }
+});
+
+/** A phone's connection breaks after so many rows of others. */
+async function hearOnly(device: Device, rows: number): Promise<void> {
+  const { server } = device.store;
+  const { answer } = server;
+  let pages = 0;
+  server.answer = async (url, request) => {
+    if (url.includes('/pull') && ++pages > 1) throw new Error('no connection');
+    return answer(url.replace(/limit=\d+/, `limit=${rows}`), request);
+  };
+  await devices.sync(device);
+  server.answer = answer;
+}
+
+test('a void gives everything back, wherever the line broke while the sale was on its way', async () => {
+  const { store } = ani;
+  writeSetting(store.database, 'loyalty', { enabled: true, earnPerRupiah: 1000 });
+  const plugs = addGoods(store, { name: 'Busi', sellPrice: 20_000, initialStockMilli: 10_000 });
+  const customerId = (await devices.on(ani, () => addCustomer(store, 'Tono'))) as string;
+  const topUp = { customerId, amount: 30_000, kind: 'TOPUP', refType: 'topup', note: '' } as const;
+  await devices.on(ani, ({ context }) => addCustomerCredit(context, topUp));
+  const valid = { valid_from: '', expires_at: '2999-01-01T00:00:00.000Z', created_at: '', updated_at: '' };
+  const voucher = { id: 'v', code: 'HEMAT', source: 'REWARD', kind: 'AMOUNT', value: 10_000, ...valid };
+  insertRow(store.database, 'loyalty_vouchers', voucher);
+  await devices.meet();
+
+  const standing = ({ store: { database } }: Device) => ({
+    stock: database.selectAll('SELECT variant_id, on_hand_milli FROM stock_levels ORDER BY variant_id'),
+    cash: accountBalance(database, accountForPaymentMethod(database, 'CASH')),
+    balance: customerCreditBalance(database, customerId),
+    points: loyaltyPointsBalance(database, customerId),
+    voucher: database.selectOne('SELECT status FROM loyalty_vouchers'),
+  });
+  const before = standing(ani);
+  const goods: [string, number][] = [oil, plugs].map((id) => [id, 1000]);
+  let voided = 0;
+  for (let rows = 1; rows < 30; rows++) {
+    const payments = [
+      { method: 'STORE_CREDIT', amount: 30_000 },
+      { method: 'CASH', amount: 30_000 },
+    ] as const;
+    const sale = await devices.on(ani, () => sell(store, goods, { customerId, couponCode: 'HEMAT', payments }));
+    expect(standing(ani)).not.toEqual(before);
+    await devices.sync(ani);
+    await hearOnly(budi, rows);
+    budi.isOnline = false;
+    const isVoided = (await devices.on(budi, (phone) => undo.void(phone, sale as TestSale).then(() => true))) ?? false;
+    budi.isOnline = true;
+    if (isVoided) voided++;
+    else await devices.on(ani, (phone) => undo.void(phone, sale as TestSale));
+    for (const device of [budi, ani, budi, ani]) await devices.sync(device);
+    expect(devices.all.map(standing), `after ${rows} rows`).toEqual([before, before]);
+  }
+  expect(voided).toBeGreaterThan(10);
 });
 
 test('what a customer paid of a debt whose sale was voided meanwhile is theirs', async () => {

@@ -28,7 +28,10 @@ export interface SaleHook {
    * refund. The sale comes as it was before.
    */
   afterRefundLine?(context: RequestContext, refund: PostedRefund, line: RefundedLine, sale: Row<'sales'>): void;
-  /** After the sale was marked as voided. Its row comes as it was before, its lines in their order. */
+  /**
+   * After the sale was marked as voided. Its row comes as it was before, its lines in their order. A phone may void a sale
+   * that it only half knows: then this comes again with the rest, and leaves alone what was undone before.
+   */
   afterSaleVoided?(context: RequestContext, sale: Row<'sales'>, items: readonly Row<'sale_items'>[], at: string): void;
 }
 

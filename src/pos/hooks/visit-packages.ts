@@ -1,10 +1,10 @@
 import type { PriceQuote, QuoteRequest } from '../../catalog/pricing/quote.ts';
 import type { PostedRefund, PostedSale, RefundedLine, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { hasTable, insertRow } from '../../core/database/rows.ts';
+import { hasRow, hasTable, insertRow } from '../../core/database/rows.ts';
 import { AppError, invalidError } from '../../core/errors.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
-import { uuidV7 } from '../../core/ids.ts';
+import { uuidV7, voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { isoUtc } from '../../core/time.ts';
@@ -127,7 +127,9 @@ function undoVisits(
     );
   const document = { ref_type: 'sale_void', ref_id: sale.id, at };
   for (const use of entriesOfSale('USE')) {
-    reverseQuota(context, use, -use.qty_milli, { ...document, note: 'Void pengambilan' });
+    const id = voidEntryId(use.id);
+    if (!hasRow(database, 'laundry_quota_txns', id))
+      reverseQuota(context, use, -use.qty_milli, { ...document, id, note: 'Void pengambilan' });
   }
   for (const grant of entriesOfSale('GRANT')) {
     reverseQuota(context, grant, -visitsLeft(database, grant), { ...document, note: 'Void penjualan paket' });
@@ -146,12 +148,12 @@ function reverseQuota(
   { database, session }: RequestContext,
   { id, customer_id, package_id, kind, grant_id }: QuotaEntry,
   qtyMilli: number,
-  document: Pick<QuotaEntry, 'ref_type' | 'ref_id' | 'note' | 'at'>,
+  document: Pick<QuotaEntry, 'ref_type' | 'ref_id' | 'note' | 'at'> & { id?: string },
 ): void {
   if (qtyMilli === 0) return;
   insertRow(database, 'laundry_quota_txns', {
-    ...document,
     id: uuidV7(),
+    ...document,
     customer_id,
     package_id,
     kind: 'REVERSAL',
