@@ -2,12 +2,12 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import type { DayKey } from '../core/dates.ts';
+import { type DayKey, daysBetween } from '../core/dates.ts';
 import { stableTextId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { dailyDrawerNote, drawerNoteAfterShift } from '../core/shift-kinds.ts';
+import { dailyDrawerNote, drawerNoteAfterShift, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { timeOfDayLabel } from './business-day.ts';
 import { currentBusinessDate, persistDefaultCashMode } from './cash-settings.ts';
@@ -19,21 +19,55 @@ import { drawerDayOf, openAutoDrawers } from './shifts.ts';
 
 /**
  * The outlet's drawer of today, for money that is about to be booked. The first money of a day closes what earlier
- * days left open and opens the new drawer with the cash that should be there; nothing runs at midnight.
+ * days left open and opens the new drawer with the cash that should be there; nothing runs at midnight. Where a clock is a
+ * little ahead, people go on in the drawer of tomorrow, but in none that is later.
  */
 export function ensureDailyDrawer(context: RequestContext): Row<'shifts'> {
   const { database } = context;
   const locationId = currentLocationId(database);
   const today = currentBusinessDate(database);
   const open = openAutoDrawers(database, locationId);
-  const current = open.find((drawer) => drawerDayOf(database, drawer) >= today);
-  const stale = open.filter((drawer) => drawerDayOf(database, drawer) < today);
-  if (current && stale.length === 0) return current;
+  const last = open.at(-1);
+  const current = last && drawerDayOf(database, last) >= today ? last : null;
+  if (current && open.length === 1 && !isFarAhead(drawerDayOf(database, current), today)) return current;
   const chain = currentDrawerChain(database, locationId);
   return runInTransaction(database, () => {
-    for (const drawer of stale) autoCloseDrawer(context, drawer, chain);
+    if (bringBackDrawers(context, locationId, today, chain)) return ensureDailyDrawer(context);
+    for (const drawer of open) if (drawer !== current) autoCloseDrawer(context, drawer, chain);
     return current ?? openNewDrawer(context, locationId, today, chain);
   });
+}
+
+/** After today and tomorrow. */
+const isFarAhead = (day: DayKey, today: DayKey): boolean => daysBetween(today, day) > 1;
+
+/**
+ * A clock that once stood a year ahead leaves a drawer of next year, and every new one would have to follow it. So it
+ * becomes one of today, with all that is in it. Tells whether there was any. Where there are many such days, they are real,
+ * and it is this phone's clock that is behind.
+ */
+function bringBackDrawers(
+  { database, session }: RequestContext,
+  locationId: string,
+  today: DayKey,
+  chain: DrawerChain,
+): boolean {
+  const now = nowIso();
+  const ahead = [...chain].filter(([, { day }]) => isFarAhead(day, today));
+  const { later } = database.selectOne(
+    `SELECT count(*) AS later FROM shifts WHERE location_id = ? AND opened_at > ? AND ${isAutoDailyDrawerSql}`,
+    [locationId, now],
+  ) as { later: number };
+  if (ahead.length === 0 || later > 3) return false;
+  const notLater = <Time extends string | null>(at: Time) => (at !== null && at > now ? now : at);
+  for (const [id, { openedAt, closedAt }] of ahead) {
+    // The first of today has an id that all phones know: one that hasn't heard of this may open it.
+    const { number } = freeDrawerName(database, locationId, today, 2);
+    const change = { number, opened_at: notLater(openedAt), closed_at: notLater(closedAt) };
+    updateWhere(database, 'shifts', change, 'id = ?', [id]);
+    writeAuditLog(database, session.userId, 'UPDATE', 'shifts', { entityId: id, after: change });
+  }
+  return true;
 }
 
 function openNewDrawer(

@@ -34,14 +34,17 @@ export const lastClosedShift = (database: AppDatabase, locationId: string, since
     [locationId, since],
   );
 
-/** The daily drawers that are still open, of one outlet or of all, in the order of their days. */
+/** The daily drawers that are still open, of one outlet or of all, in the order in which their cash goes on. */
 export function openAutoDrawers(database: AppDatabase, locationId: string | null): Row<'shifts'>[] {
   // Written so that the index on the status serves it: an outlet has thousands of closed drawers and one open.
   const drawers = database.selectAll<Row<'shifts'>>(
     `SELECT * FROM shifts WHERE status = 'OPEN' AND coalesce(?, location_id) = location_id AND ${isAutoDailyDrawerSql} ORDER BY id`,
     [locationId],
   );
-  return drawers.sort((a, b) => compareText(drawerDayOf(database, a), drawerDayOf(database, b)));
+  return drawers.sort(
+    (a, b) =>
+      compareText(drawerDayOf(database, a), drawerDayOf(database, b)) || drawerSequenceOf(a) - drawerSequenceOf(b),
+  );
 }
 
 /** The outlet's open drawer; yesterday's stays open until today's first money comes. */

@@ -15,6 +15,7 @@ import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff } from '../testing/test-staff.ts';
 import { type TestStore, testPin } from '../testing/test-store.ts';
+import { takePayment } from '../testing/test-takings.ts';
 
 let devices: SyncedDevices;
 let ani: Device;
@@ -232,6 +233,38 @@ test('a shift that is closed on two phones books what is missing once', async ()
   for (const { database } of devices.all.map(({ store }) => store)) {
     expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(-10_000);
   }
+});
+
+test('each day has its drawer with all its cash, though a phone’s clock once stood a year ahead', async () => {
+  const tono = (await devices.on(ani, (store) => addCustomer(store, 'Tono'))) as string;
+  const receivableId = (await devices.on(ani, (store) => addReceivable(store, tono, { amount: 5000 }))) as string;
+  await devices.meet();
+  const payment = { receivableId, amount: 5000, method: 'CASH', note: '' };
+  budi.aheadMs = 365 * 86_400_000;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 10_000 }));
+  await devices.on(budi, ({ call }) => call.receivables.payReceivable(payment));
+  await devices.sync(budi);
+  budi.aheadMs = 0;
+  // Somebody sells before hearing of that.
+  await devices.on(ani, (store) => takePayment(store, { CASH: 20_000 }));
+  await devices.meet();
+
+  const days: unknown[] = [];
+  for (let cash = 36_000; cash < 41_000; cash += 1000) {
+    // In the end it stands a month behind.
+    if (cash === 40_000) budi.aheadMs = -30 * 86_400_000;
+    await devices.on(budi, (store) => takePayment(store, { CASH: 1000 }));
+    await devices.meet();
+    expect(await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(cash, ''))).toMatchObject({ kind: 'PAS' });
+    await devices.meet();
+    for (const { store } of devices.all) {
+      const { current, cashInDrawer } = await store.call.cash.loadDrawerToday();
+      expect(cashInDrawer).toBe(cash);
+      days.push(current?.drawerDay);
+    }
+    devices.time += 86_400_000;
+  }
+  expect(days).toEqual([2, 2, 3, 3, 4, 4, 5, 5, 6, 6].map((day) => `2026-03-0${day}`));
 });
 
 test('a slow clock doesn’t make a change older than what it changes', async () => {
