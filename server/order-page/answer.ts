@@ -2,7 +2,7 @@ import { createHmac } from 'node:crypto';
 import { uuidV7 } from '../../src/core/ids.ts';
 import type { Row } from '../../src/core/schema/contract.ts';
 import { nowIso } from '../../src/core/time.ts';
-import { answerChannelTexts } from '../../src/service_orders/line-approvals.ts';
+import { answerSummary } from '../../src/service_orders/line-approvals.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import type { ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
@@ -118,13 +118,12 @@ async function noteAnswer(
       text_hash: mark,
     }),
   );
-  const yes = approvals.filter(({ decision }) => decision === 'APPROVED').length;
   const event: Row<'service_order_events'> = {
     id: uuidV7(),
     order_id: order.id,
     at,
     status: null,
-    note: `Keputusan pelanggan (${answerChannelTexts.LINK}): ${yes} setuju, ${asked.length - yes} tolak`,
+    note: answerSummary(approvals),
     channel: null,
     user_id: null,
   };

@@ -118,6 +118,18 @@ test.each([
   expect((await open()).text).toContain(time);
 });
 
+test('what a customer has just declined stays so: the counter reads it before it answers for them', async () => {
+  await answer([['digits', '7890'], ...none]);
+  const { workshop } = counter.store.call;
+  await expect(workshop.approveEstimate(order)).rejects.toThrow(
+    'Keputusan pelanggan (lewat tautan): 0 setuju, 2 tolak. Baru saja masuk',
+  );
+  await expect(workshop.recordLineDecisions(order, [{ lineId: oil, decision: 'APPROVED' }], 'PHONE')).rejects.toThrow(
+    'Tulis alasan mengubah keputusan',
+  );
+  expect(getServiceOrderRow(counter.store.database, order).status).toBe('ESTIMATE');
+});
+
 test('prices without their tax are called so', async () => {
   const untaxed = 'belum termasuk pajak';
   expect((await open()).text).not.toContain(untaxed);

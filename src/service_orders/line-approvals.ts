@@ -44,6 +44,13 @@ export const answerChannelTexts: Readonly<Record<string, string>> = {
   LINK: 'lewat tautan',
 };
 
+/** What a customer has said at once, in a line. */
+export function answerSummary(answers: readonly Pick<LineApproval, 'decision' | 'channel'>[]): string {
+  const approved = answers.filter(({ decision }) => decision === 'APPROVED').length;
+  const channel = answerChannelTexts[answers.at(-1)?.channel ?? ''];
+  return `Keputusan pelanggan (${channel}): ${approved} setuju, ${answers.length - approved} tolak`;
+}
+
 type PricedLine = Pick<OrderLine, 'unit_price' | 'needs_price'>;
 
 /** Customers decide about what costs them something, once they can be told how much. */

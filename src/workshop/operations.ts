@@ -5,6 +5,7 @@ import { setAutoReminder } from './auto-reminder.ts';
 import { cancelWorkshopOrder } from './cancel-order.ts';
 import { changeWorkshopDetails } from './change-details.ts';
 import { approvalLinkStatus, prepareEstimateSending } from './estimates/estimate-sending.ts';
+import { hearCustomerFirst } from './estimates/hear-customer-first.ts';
 import { recordLineDecisions } from './estimates/line-decisions.ts';
 import { newestLinkAnswer, newLinkApprovalNotices } from './estimates/link-answers.ts';
 import {
@@ -52,7 +53,7 @@ export const operations = {
   ...forAnybody({ setUpWorkshop }),
   ...forSignedIn({ countDueVehicles, loadWorkshopHome, loadWorkshopSettings }),
   ...forRight('services.operate', {
-    approveEstimate,
+    approveEstimate: hearCustomerFirst(approveEstimate),
     changeWorkshopDetails,
     dueServiceReminders,
     groupOrdersByBay,
@@ -106,7 +107,7 @@ export const operations = {
     orderSpecialPart,
     prepareEstimateSending,
     queuePartArrivedNotice,
-    recordLineDecisions,
+    recordLineDecisions: hearCustomerFirst(recordLineDecisions),
     requestPartsForOrder,
     saveInspectionGrades,
     saveNextService,

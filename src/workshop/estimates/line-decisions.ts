@@ -8,7 +8,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
 import {
-  answerChannelTexts,
+  answerSummary,
   isApprovableLine,
   latestApprovalsByLine,
   serviceOrderApprovals,
@@ -85,8 +85,7 @@ export function recordLineDecisions(
         updated_at: at,
       });
     }
-    const count = (wanted: LineDecision['decision']) => changes.filter(({ decision }) => decision === wanted).length;
-    const note = `Keputusan pelanggan (${answerChannelTexts[channel]}): ${count('APPROVED')} setuju, ${count('DECLINED')} tolak`;
+    const note = answerSummary(changes.map(({ decision }) => ({ decision, channel })));
     addServiceOrderEvent(context, orderId, { at, note });
     writeAuditLog(database, session.userId, 'APPROVAL', 'service_orders', {
       entityId: orderId,
