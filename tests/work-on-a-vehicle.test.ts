@@ -79,8 +79,7 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.getByTestId('commission-rule-save').click();
   await page.getByText('10% dari nilai layanan (setelah diskon)').waitFor();
   await page.getByRole('tab', { name: 'Laporan' }).click();
-  // What has no service of its own, as the finding, earns nothing by a rule for all services.
-  await page.getByTestId('commission-Dedi').getByText('Rp3.500').click();
+  await page.getByTestId('commission-Dedi').getByText('Rp10.000').click();
   await page.getByTestId('commission-pay').click();
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await page.getByTestId('payout-save').click();
@@ -88,12 +87,13 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   const slip = await page.evaluate(() => navigator.clipboard.readText());
   expect(slip).toMatch(/Petugas +Dedi\n/);
   expect(slip).toMatch(/Rp35\.000 x 10% +Rp3\.500\n/);
-  expect(slip).toMatch(/DIBAYAR +Rp3\.500\n/);
+  expect(slip).toMatch(/Rp65\.000 x 10% +Rp6\.500\n/);
+  expect(slip).toMatch(/DIBAYAR +Rp10\.000\n/);
   await page.goBack();
   await page.getByTestId('commission-Dedi').getByText('Sudah dibayar').waitFor();
   await page.goBack();
   await page.getByTestId('home-report').click();
-  await page.getByTestId('report-mech-Dedi').getByText('Rp3.500').waitFor();
+  await page.getByTestId('report-mech-Dedi').getByText('Rp10.000').waitFor();
   expect(phone.problems).toEqual([]);
 });
 

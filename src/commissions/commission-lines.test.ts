@@ -4,7 +4,7 @@ import { finishWork } from '../core/long-work.ts';
 import { writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addStaff } from '../testing/test-staff.ts';
@@ -66,6 +66,13 @@ test('parts earn at the counter, and in a vehicle only where the workshop wants 
   expect(linesOfJoko().map(({ commission }) => commission)).toEqual([5000, 1000, 0, 1000, 0, 1000]);
   await store.call.workshop.saveWorkshopSettings({ commissionOnParts: true });
   expect(linesOfJoko().map(({ commission }) => commission)).toEqual([5000, 1000, 5000, 1000, 5000, 1000]);
+});
+
+test('work that a mechanic found earns like any other, though it stands in no price list', async () => {
+  const order = addOrder(store, { status: 'READY' });
+  addOrderLine(store, order, { description: 'Bersihkan injektor', staff_user_id: joko });
+  await store.call.serviceOrders.pickUpOrder(order, pickup(50_000));
+  expect(linesOfJoko()).toMatchObject([{ commission: 5000 }]);
 });
 
 test('a package of visits earns when they are used, by what was paid for them, or else when it is sold', async () => {

@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { Steps } from '../core/long-work.ts';
 import { monthsOf } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { isLabourSql } from '../service_orders/catch-all-variants.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import type { CommissionRule } from './best-rule.ts';
 import { type CommissionTerms, type EarnedCommission, earnedCommission, type SoldWork } from './line-commission.ts';
@@ -31,15 +32,15 @@ export function commissionSaleItems(
   staffUserId: string,
 ): CommissionLine[] {
   const terms = commissionTerms(database);
-  const goods = ruledGoods(database);
-  const sold = database.selectAll<SoldLine & Omit<CommissionLine, 'base' | 'ruleText' | 'commission'>>(
+  const categories = ruledCategories(database);
+  const sold = database.selectAll<SoldWork & Omit<CommissionLine, 'base' | 'ruleText' | 'commission'>>(
     `${soldLines('l.id, s.number AS saleNumber, s.at AS saleAt, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
      ORDER BY s.at, l.rowid`,
     [from, to, staffUserId],
   );
   return sold.map((line) => {
     const { id, saleNumber, saleAt, itemName, qtyMilli, refundedQtyMilli } = line;
-    const { base, rule, commission } = earnedCommission(terms, soldWork(goods, line));
+    const { base, rule, commission } = earnedCommission(terms, soldWork(categories, line));
     const ruleText = rule && formatRuleValue(rule);
     return { id, saleNumber, saleAt, staffUserId, itemName, qtyMilli, refundedQtyMilli, base, ruleText, commission };
   });
@@ -61,18 +62,18 @@ export function* commissionSums(
   to: string,
 ): Steps<Map<string, CommissionSum>> {
   const terms = commissionTerms(database);
-  const goods = ruledGoods(database);
+  const categories = ruledCategories(database);
   const sums = new Map<string, CommissionSum>();
   const months = monthsOf([from, to]);
   for (const [index, month] of months.entries()) {
-    const sold = database.selectAll<SoldLine>(`${soldLines()} ORDER BY s.at`, month);
-    for (const line of sold) addTo(sums, line, earnedCommission(terms, soldWork(goods, line)));
+    const sold = database.selectAll<SoldWork>(`${soldLines()} ORDER BY s.at`, month);
+    for (const line of sold) addTo(sums, line, earnedCommission(terms, soldWork(categories, line)));
     yield { done: index + 1, total: months.length };
   }
   return sums;
 }
 
-function addTo(sums: Map<string, CommissionSum>, line: SoldLine, { base, commission }: EarnedCommission): void {
+function addTo(sums: Map<string, CommissionSum>, line: SoldWork, { base, commission }: EarnedCommission): void {
   const { staffUserId, qtyMilli, refundedQtyMilli } = line;
   const sum = sums.get(staffUserId) ?? { lineCount: 0, qtyMilli: 0, baseTotal: 0, commissionTotal: 0 };
   sum.lineCount++;
@@ -90,35 +91,20 @@ const commissionTerms = (database: AppDatabase): CommissionTerms => ({
 
 const ruleApplies = 'deleted_at IS NULL AND active = 1';
 
-/** What rules ask about a variant besides its id. */
-interface RuledGoods {
-  categoryId: string | null;
-  isService: boolean;
-}
-
-/** The services, and what lies in a category that has a rule: to look up the goods of each line takes too long. */
-const ruledGoods = (database: AppDatabase): Map<string, RuledGoods> =>
+/** The categories that have a rule, by variant: to look up that of each line takes too long. */
+const ruledCategories = (database: AppDatabase): Map<string, string> =>
   new Map(
     database
-      .selectAll<RuledGoods & { variantId: string }>(
-        `SELECT v.id AS variantId, i.category_id AS categoryId, i.item_type = 'SERVICE' AS isService
-         FROM items i CROSS JOIN item_variants v ON v.item_id = i.id
-         WHERE i.item_type = 'SERVICE'
-           OR i.category_id IN (SELECT target_id FROM commission_rules WHERE scope = 'CATEGORY' AND ${ruleApplies})`,
+      .selectAll<{ variantId: string; categoryId: string }>(
+        `SELECT v.id AS variantId, i.category_id AS categoryId FROM items i CROSS JOIN item_variants v ON v.item_id = i.id
+         WHERE i.category_id IN (SELECT target_id FROM commission_rules WHERE scope = 'CATEGORY' AND ${ruleApplies})`,
       )
-      .map((goods) => [goods.variantId, goods]),
+      .map(({ variantId, categoryId }) => [variantId, categoryId]),
   );
 
-interface SoldLine extends SoldWork {
-  /** Its sale paid for an order of the workshop. */
-  isOnOrder: boolean;
-}
-
 /** Completes the line itself: a copy of each takes longer than to read it. */
-function soldWork(goods: ReadonlyMap<string, RuledGoods>, line: SoldLine): SoldWork {
-  const known = goods.get(line.variantId);
-  line.categoryId = known?.categoryId ?? null;
-  line.isOrderPart = line.isOnOrder && !known?.isService;
+function soldWork(categories: ReadonlyMap<string, string>, line: SoldWork): SoldWork {
+  line.categoryId = categories.get(line.variantId) ?? null;
   return line;
 }
 
@@ -139,4 +125,5 @@ const soldLines = (...columns: string[]): string => `
 
 const soldLine = `l.promotion_id AS promotionId, iif(l.promotion_id IS NULL, NULL, l.sale_id) AS saleId,
   l.staff_user_id AS staffUserId, l.variant_id AS variantId, l.qty_milli AS qtyMilli,
-  l.refunded_qty_milli AS refundedQtyMilli, l.total - l.tax AS value, s.pays_order AS isOnOrder`;
+  l.refunded_qty_milli AS refundedQtyMilli, l.total - l.tax AS value,
+  s.pays_order AND NOT ${isLabourSql} AS isOrderPart`;

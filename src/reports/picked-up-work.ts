@@ -3,7 +3,7 @@ import { isVehicleType, vehicleTypeLabels } from '../core/config/vehicle-types.t
 import type { AppDatabase } from '../core/database/database.ts';
 import { compareText } from '../core/texts.ts';
 import type { PeriodTimes } from '../sales/sales-summary.ts';
-import { unnamedWorkSku } from '../service_orders/catch-all-variants.ts';
+import { isLabourSql } from '../service_orders/catch-all-variants.ts';
 
 /** The condition for orders "o" whose vehicles were fetched in a period. */
 export const pickedUpOrders = (times: PeriodTimes, outletId: string | null): SqlPart =>
@@ -37,13 +37,12 @@ export const soldOnOrders = (database: AppDatabase, { sql, params }: SqlPart): (
        round(${leftMilli} * l.cost_snapshot / 1000.0) AS cost
      FROM service_orders o CROSS JOIN sales s ON s.id IN (o.sale_id, o.prepaid_sale_id) AND s.status = 'COMPLETED'
        CROSS JOIN sale_items l ON l.sale_id = s.id AND ${leftMilli} > 0
-       LEFT JOIN item_variants v ON v.id = iif(${isLabour}, l.variant_id, NULL) LEFT JOIN items i ON i.id = v.item_id
+       LEFT JOIN item_variants v ON v.id = iif(${isLabourSql}, l.variant_id, NULL) LEFT JOIN items i ON i.id = v.item_id
      WHERE ${sql}`,
     params,
   );
 
 const leftMilli = '(l.qty_milli - l.refunded_qty_milli)';
-const isLabour = `l.item_type = 'SERVICE' OR l.sku IS '${unnamedWorkSku}'`;
 
 /** A vehicle that was fetched, or all of a kind. */
 export interface VehicleGroup {

@@ -12,8 +12,8 @@ const catchAlls = {
   NONE: { sku: 'SYS-JASA-LAIN', name: 'Jasa lain-lain', itemType: 'NON_STOCKED' },
 } as const;
 
-/** Under which bills sell work that has no variant. */
-export const unnamedWorkSku = catchAlls.NONE.sku;
+/** Lines "l" of sales that are work. Bills sell what a mechanic found under a variant that is no service. */
+export const isLabourSql = `(l.item_type = 'SERVICE' OR l.sku IS '${catchAlls.NONE.sku}')`;
 
 /**
  * The variant that stands for such things; made when the first one is needed. Devices know it by its SKU, and give it
