@@ -1,3 +1,4 @@
+import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { Steps } from '../core/long-work.ts';
 import { monthsOf } from '../core/periods.ts';
@@ -7,6 +8,7 @@ import { workshopSettings } from '../store/workshop-settings.ts';
 import type { CommissionRule } from './best-rule.ts';
 import { type CommissionTerms, type EarnedCommission, earnedCommission, type SoldWork } from './line-commission.ts';
 import { packageCommissionBasis } from './other-trades/session-packages.ts';
+import { payoutsByWork } from './payout-records.ts';
 import { formatRuleValue } from './rule-value.ts';
 
 /** What somebody earned with one line of a sale. Nothing of this is stored: returns and new rules change it. */
@@ -22,7 +24,14 @@ export interface CommissionLine {
   /** Null when no rule applies. */
   ruleText: string | null;
   commission: number;
+  /** The numbers of the payouts that paid for it. */
+  paidWith: string[];
 }
+
+export const earnedWith = (lines: readonly CommissionLine[]): number =>
+  sumOf(lines.map(({ commission }) => commission));
+
+export const isUnpaid = ({ paidWith }: CommissionLine): boolean => paidWith.length === 0;
 
 /** What somebody earned between two times, both included, line by line in the order of the sales. */
 export function commissionSaleItems(
@@ -33,16 +42,20 @@ export function commissionSaleItems(
 ): CommissionLine[] {
   const terms = commissionTerms(database);
   const categories = ruledCategories(database);
-  const sold = database.selectAll<SoldWork & Omit<CommissionLine, 'base' | 'ruleText' | 'commission'>>(
-    `${soldLines('l.id, s.number AS saleNumber, s.at AS saleAt, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
+  const payoutsOf = payoutsByWork(database, staffUserId, from, to);
+  const sold = database.selectAll<SoldLine & Pick<CommissionLine, 'saleNumber' | 'itemName'>>(
+    `${soldLines('s.number AS saleNumber, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
      ORDER BY s.at, l.rowid`,
     [from, to, staffUserId],
   );
   return sold.map((line) => {
     const { id, saleNumber, saleAt, itemName, qtyMilli, refundedQtyMilli } = line;
     const { base, rule, commission } = earnedCommission(terms, soldWork(categories, line));
-    const ruleText = rule && formatRuleValue(rule);
-    return { id, saleNumber, saleAt, staffUserId, itemName, qtyMilli, refundedQtyMilli, base, ruleText, commission };
+    return {
+      ...{ id, saleNumber, saleAt, staffUserId, itemName, qtyMilli, refundedQtyMilli, base, commission },
+      ruleText: rule && formatRuleValue(rule),
+      paidWith: payoutsOf(line),
+    };
   });
 }
 
@@ -53,6 +66,10 @@ export interface CommissionSum {
   qtyMilli: number;
   baseTotal: number;
   commissionTotal: number;
+  /** What of it was paid for; missing where nothing was. */
+  settledTotal?: number;
+  /** Payouts that paid for the same work. */
+  repeatedPayouts?: string[];
 }
 
 /** The sums of all staff by their ids, in the order of their first work. */
@@ -66,20 +83,30 @@ export function* commissionSums(
   const sums = new Map<string, CommissionSum>();
   const months = monthsOf([from, to]);
   for (const [index, month] of months.entries()) {
-    const sold = database.selectAll<SoldWork>(`${soldLines()} ORDER BY s.at`, month);
-    for (const line of sold) addTo(sums, line, earnedCommission(terms, soldWork(categories, line)));
+    const payoutsOf = payoutsByWork(database, null, ...month);
+    const sold = database.selectAll<SoldLine>(`${soldLines()} ORDER BY s.at`, month);
+    for (const line of sold) {
+      addTo(sums, line, earnedCommission(terms, soldWork(categories, line)), payoutsOf(line));
+    }
     yield { done: index + 1, total: months.length };
   }
   return sums;
 }
 
-function addTo(sums: Map<string, CommissionSum>, line: SoldWork, { base, commission }: EarnedCommission): void {
+function addTo(
+  sums: Map<string, CommissionSum>,
+  line: SoldLine,
+  { base, commission }: EarnedCommission,
+  payouts: readonly string[],
+): void {
   const { staffUserId, qtyMilli, refundedQtyMilli } = line;
-  const sum = sums.get(staffUserId) ?? { lineCount: 0, qtyMilli: 0, baseTotal: 0, commissionTotal: 0 };
+  const sum: CommissionSum = sums.get(staffUserId) ?? { lineCount: 0, qtyMilli: 0, baseTotal: 0, commissionTotal: 0 };
   sum.lineCount++;
   sum.qtyMilli += qtyMilli - refundedQtyMilli;
   sum.baseTotal += base;
   sum.commissionTotal += commission;
+  if (payouts.length > 0) sum.settledTotal = (sum.settledTotal ?? 0) + commission;
+  if (payouts.length > 1) sum.repeatedPayouts = [...new Set([...(sum.repeatedPayouts ?? []), ...payouts])];
   sums.set(staffUserId, sum);
 }
 
@@ -102,8 +129,13 @@ const ruledCategories = (database: AppDatabase): Map<string, string> =>
       .map(({ variantId, categoryId }) => [variantId, categoryId]),
   );
 
+interface SoldLine extends SoldWork {
+  id: string;
+  saleAt: string;
+}
+
 /** Completes the line itself: a copy of each takes longer than to read it. */
-function soldWork(categories: ReadonlyMap<string, string>, line: SoldWork): SoldWork {
+function soldWork(categories: ReadonlyMap<string, string>, line: SoldLine): SoldWork {
   line.categoryId = categories.get(line.variantId) ?? null;
   return line;
 }
@@ -123,7 +155,7 @@ const soldLines = (...columns: string[]): string => `
   SELECT ${[soldLine, ...columns].join(', ')} FROM s CROSS JOIN sale_items l ON l.sale_id = s.id
   WHERE l.staff_user_id IS NOT NULL`;
 
-const soldLine = `l.promotion_id AS promotionId, iif(l.promotion_id IS NULL, NULL, l.sale_id) AS saleId,
+const soldLine = `l.id, s.at AS saleAt, l.promotion_id AS promotionId, iif(l.promotion_id IS NULL, NULL, l.sale_id) AS saleId,
   l.staff_user_id AS staffUserId, l.variant_id AS variantId, l.qty_milli AS qtyMilli,
   l.refunded_qty_milli AS refundedQtyMilli, l.total - l.tax AS value,
   s.pays_order AND NOT ${isLabourSql} AS isOrderPart`;

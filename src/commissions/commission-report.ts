@@ -7,12 +7,21 @@ import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';
 
 export type CommissionPayoutRef = Pick<CommissionPayout, 'id' | 'number' | 'amount'>;
 
-export interface StaffCommissionSummary extends CommissionSum {
-  staffUserId: string;
-  name: string;
+/** What somebody was paid for a period, and what they still wait for. */
+export interface PaidCommission {
   /** For this period or any part of it. */
   paid: number;
   payouts: CommissionPayoutRef[];
+  /** What they earned with work that nobody has paid for. */
+  due: number;
+  isSettled: boolean;
+  /** The numbers of payouts that paid for the same work: phones had not heard of each other. */
+  repeated: string[];
+}
+
+export interface StaffCommissionSummary extends CommissionSum, PaidCommission {
+  staffUserId: string;
+  name: string;
 }
 
 export interface CommissionReport {
@@ -33,7 +42,11 @@ export function* loadCommissionReport(
   const summaries = Array.from(sums, ([staffUserId, sum]) => {
     const user = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]);
     const payouts = overlappingPayouts(database, staffUserId, from, to);
-    return { staffUserId, name: user?.name ?? '-', ...sum, ...paidWith(payouts) };
+    const { settledTotal = 0, repeatedPayouts = [], ...earned } = sum;
+    return {
+      ...{ staffUserId, name: user?.name ?? '-', ...earned },
+      ...paidCommission(payouts, earned.commissionTotal - settledTotal, repeatedPayouts),
+    };
   });
   return {
     summaries: summaries.toSorted((a, b) => b.commissionTotal - a.commissionTotal),
@@ -42,7 +55,14 @@ export function* loadCommissionReport(
   };
 }
 
-export const paidWith = (payouts: readonly CommissionPayout[]): Pick<StaffCommissionSummary, 'paid' | 'payouts'> => ({
+export const paidCommission = (
+  payouts: readonly CommissionPayout[],
+  due: number,
+  repeated: Iterable<string>,
+): PaidCommission => ({
   paid: sumOf(payouts.map(({ amount }) => amount)),
   payouts: payouts.map(({ id, number, amount }) => ({ id, number, amount })),
+  due,
+  isSettled: payouts.length > 0 && due === 0,
+  repeated: [...new Set(repeated)],
 });

@@ -14,9 +14,9 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
-import { type CommissionLine, commissionSaleItems } from './commission-lines.ts';
+import { type CommissionLine, commissionSaleItems, earnedWith } from './commission-lines.ts';
 import { type TipLine, tipsOfPayout } from './other-trades/tips.ts';
-import type { CommissionPayout } from './payout-records.ts';
+import { type CommissionPayout, paidWork } from './payout-records.ts';
 
 type SlipPayout = CommissionPayout & { staffName: string; accountName: string; payerName: string };
 
@@ -34,7 +34,8 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
     ) ?? fail(notFoundError('Pembayaran komisi'));
   const { number, staffName, payerName, amount } = payout;
   const business = businessInfoFor(database, null);
-  const lines = commissionSaleItems(context, payout.period_from, payout.period_to, payout.staff_user_id);
+  const { period_from, period_to, staff_user_id } = payout;
+  const lines = commissionSaleItems(context, period_from, period_to, staff_user_id).filter(paidWork(payout));
   const tips = tipsOfPayout(context, payoutId);
   return readyDocument(context, `Slip komisi ${number}`, (columns) => {
     const layout = receiptLayout(columns);
@@ -50,7 +51,7 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
       dashes,
       ...lines.flatMap((line) => aboutLine(layout, line)),
       ...(lines.length > 0 ? [dashes] : []),
-      pair('Komisi dihitung', formatRupiah(sumOf(lines.map(({ commission }) => commission)))),
+      pair('Komisi dihitung', formatRupiah(earnedWith(lines))),
       ...aboutMoney(layout, amount, tips),
       ...(payout.voided_at === null ? [] : aboutVoid(layout, payout)),
       dashes,

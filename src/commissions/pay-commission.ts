@@ -5,21 +5,25 @@ import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { localDateOf } from '../core/dates.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { followingEntryId, stableTextId } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { bookExpense } from '../finance/book-expense.ts';
 import { recordTipPayoutTransaction } from '../finance/tip-payouts.ts';
-import { commissionSaleItems } from './commission-lines.ts';
+import { underClaims } from '../sync/claims.ts';
+import { type CommissionLine, commissionSaleItems, earnedWith, isUnpaid } from './commission-lines.ts';
 import { linkTipsToPayout, type TipLine, tipsToHandOver } from './other-trades/tips.ts';
 import { overlappingPayouts } from './payout-records.ts';
 
 export interface CommissionPayment {
   staffUserId: string;
-  /** The first and the last moment that is paid for. */
+  /** All work between the two, both included, that wasn't paid for yet. */
   periodFrom: string;
   periodTo: string;
+  /** The sum that the payer was shown: whoever sees another one decides anew. */
+  due?: number;
   accountId: string;
   /** What is handed over; it may differ from what was earned. */
   amount: number;
@@ -38,8 +42,19 @@ export interface CommissionPayoutResult {
   total: number;
 }
 
-/** Pays somebody for a period, once. The money is an expense, and leaves its account and the drawer behind that. */
-export function payCommission(context: RequestContext, payment: CommissionPayment): CommissionPayoutResult {
+/**
+ * Pays somebody for their work of a period, once, after hearing what other phones have sold and paid. The money is an
+ * expense, and leaves its account and the drawer behind that.
+ */
+export function payCommission(context: RequestContext, payment: CommissionPayment): Promise<CommissionPayoutResult> {
+  const claim = {
+    key: `commission:${payment.staffUserId}`,
+    refusal: (device: string) => `Komisi ini sedang dibayar di perangkat ${device}. Coba lagi beberapa detik lagi.`,
+  };
+  return underClaims(context.services, [claim], () => bookPayout(context, payment));
+}
+
+function bookPayout(context: RequestContext, payment: CommissionPayment): CommissionPayoutResult {
   const { staffUserId, periodFrom, periodTo, accountId, amount } = payment;
   if (!(Date.parse(periodFrom) <= Date.parse(periodTo))) throw invalidError('Periode tidak valid');
   const { database, session } = context;
@@ -48,15 +63,18 @@ export function payCommission(context: RequestContext, payment: CommissionPaymen
       database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]) ??
       fail(notFoundError('Staf'));
     requirePayingAccount(database, accountId);
+    const lines = commissionSaleItems(context, periodFrom, periodTo, staffUserId);
+    const due = earnedWith(lines.filter(isUnpaid));
+    const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
     const paid = overlappingPayouts(database, staffUserId, periodFrom, periodTo).map(({ number }) => number);
-    if (paid.length > 0) {
+    if (due === 0 && tips.length === 0 && paid.length > 0) {
       const text = `Komisi ${staff.name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
       throw new AppError('PAYOUT_OVERLAP', text);
     }
-    const computed = sumOf(
-      commissionSaleItems(context, periodFrom, periodTo, staffUserId).map(({ commission }) => commission),
-    );
-    const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
+    if (payment.due !== undefined && payment.due !== due) {
+      const text = `Komisi ${staff.name} sekarang ${formatRupiah(due)}. Periksa nominalnya, lalu bayar lagi.`;
+      throw new AppError('COMMISSION_CHANGED', text);
+    }
     const tipTotal = sumOf(tips.map(({ amount }) => amount));
     const total = amount + tipTotal;
     if (amount < 0 || (amount === 0 && tips.length === 0)) {
@@ -64,11 +82,12 @@ export function payCommission(context: RequestContext, payment: CommissionPaymen
     }
     if (total <= 0) throw invalidError('Total yang diserahkan harus lebih dari 0', 'amount');
 
-    // Two phones may note the same payment: it was made once.
+    const work_json = JSON.stringify(settledWith(amount, lines).map(({ id }) => id));
+    // Two phones may note the same payment for the same work: it was made once.
     const before = database.selectAll<{ id: string }>('SELECT id FROM commission_payouts WHERE staff_user_id = ?', [
       staffUserId,
     ]);
-    const what = ['commission', staffUserId, periodFrom, periodTo, accountId, amount].join('|');
+    const what = ['commission', staffUserId, periodFrom, periodTo, accountId, amount, work_json].join('|');
     const payoutId = followingEntryId(what, before);
     const [now, payoutNumber] = [nowIso(), nextDocumentNumber(database, 'KMS')];
     const note = payment.note.trim();
@@ -102,16 +121,35 @@ export function payCommission(context: RequestContext, payment: CommissionPaymen
       user_id: session.userId,
       created_at: now,
       updated_at: now,
+      work_json,
     });
     handOverTips(context, tips, { payoutId, payoutNumber, accountId, at: now, staffUserId, staffName: staff.name });
     writeAuditLog(database, session.userId, 'CREATE', 'commission_payouts', {
       entityId: payoutId,
       after: {
-        ...{ number: payoutNumber, staffUserId, periodFrom, periodTo, amount, computed, expenseNumber },
+        ...{ number: payoutNumber, staffUserId, periodFrom, periodTo, amount, computed: due, expenseNumber },
         ...(tips.length > 0 && { tipAmount: tipTotal }),
       },
     });
     return { payoutId, payoutNumber, expenseId, expenseNumber, amount, tipTotal, total };
+  });
+}
+
+/**
+ * The work that an amount settles. What lies between two payouts is settled as one, also for less than was earned; the
+ * amount fills these gaps in order, and one that gets nothing stays open.
+ */
+function settledWith(amount: number, lines: readonly CommissionLine[]): CommissionLine[] {
+  const gaps: CommissionLine[][] = [[]];
+  for (const line of lines) {
+    if (isUnpaid(line)) gaps.at(-1)?.push(line);
+    else gaps.push([]);
+  }
+  let left = amount;
+  return gaps.flatMap((gap) => {
+    const getsSomething = left > 0;
+    left -= earnedWith(gap);
+    return getsSomething ? gap : [];
   });
 }
 

@@ -124,6 +124,37 @@ test('what cannot be paid is refused, and nothing has moved', async () => {
   await expect(call.commissions.voidCommissionPayout(id, reason)).rejects.toThrow('Pembayaran komisi sudah dibatalkan');
 });
 
+/** Work between two payouts, and after the second; 100,000 of each. */
+async function workAroundPayouts(): Promise<void> {
+  await pay();
+  for (const time of ['2026-03-15T12:00:00Z', '2026-03-16T12:00:00Z', '2026-03-17T12:00:00Z']) {
+    vi.setSystemTime(time);
+    await sellWorkOf(store, joko, tuneUp);
+  }
+  await pay({ periodFrom: '2026-03-15T17:00:00.000Z', periodTo: '2026-03-16T16:59:59.999Z' });
+}
+
+test('who was paid for a part of a month gets the rest, and nothing twice', async () => {
+  const month = { periodTo: '2026-03-17T16:59:59.999Z' };
+  await workAroundPayouts();
+  expect(await reportRow()).toMatchObject({ paid: 200_000, due: 200_000, isSettled: false });
+  await expect(pay({ ...month, due: 100_000, amount: 100_000 })).rejects.toThrow('Komisi Joko sekarang Rp200.000');
+  // The first evening is settled with what was given for it, and the last day got nothing.
+  await pay({ ...month, amount: 80_000 });
+  expect(await reportRow()).toMatchObject({ paid: 280_000, due: 100_000 });
+  const { payoutId } = await pay({ ...month, amount: 130_000 });
+  expect(await reportRow()).toMatchObject({ paid: 410_000, due: 0, isSettled: true });
+  await expect(pay(month)).rejects.toMatchObject({ code: 'PAYOUT_OVERLAP' });
+  const { text } = await store.call.commissions.loadCommissionSlip(payoutId);
+  expect(text).toMatch(/Komisi dihitung +Rp100\.000\nDIBAYAR +Rp130\.000/);
+});
+
+test('what an earlier version paid at noon was paid until noon', async () => {
+  await workAroundPayouts();
+  store.database.execute('UPDATE commission_payouts SET work_json = NULL');
+  expect(await reportRow()).toMatchObject({ paid: 200_000, due: 200_000 });
+});
+
 test('the slip names local days, what was earned with each work, and what was paid', async () => {
   const { call } = store;
   const { payoutId, payoutNumber } = await pay({ amount: 90_000 });

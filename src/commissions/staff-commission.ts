@@ -1,8 +1,7 @@
-import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { type CommissionLine, commissionSaleItems } from './commission-lines.ts';
-import { type CommissionPayoutRef, paidWith } from './commission-report.ts';
+import { type CommissionLine, commissionSaleItems, earnedWith, isUnpaid } from './commission-lines.ts';
+import { type PaidCommission, paidCommission } from './commission-report.ts';
 import { overlappingPayouts } from './payout-records.ts';
 
 export interface StaffCommissionSearch {
@@ -12,15 +11,13 @@ export interface StaffCommissionSearch {
   limit: number;
 }
 
-export interface StaffCommission {
+export interface StaffCommission extends PaidCommission {
   /** What a payout of this would be for, also when it is made after midnight. */
   periodFrom: string;
   periodTo: string;
   lines: CommissionLine[];
   lineCount: number;
   total: number;
-  paid: number;
-  payouts: CommissionPayoutRef[];
   accounts: PayoutAccount[];
 }
 
@@ -34,8 +31,12 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
     periodTo,
     lines: lines.slice(0, limit),
     lineCount: lines.length,
-    total: sumOf(lines.map(({ commission }) => commission)),
-    ...paidWith(overlappingPayouts(context.database, staffUserId, periodFrom, periodTo)),
+    total: earnedWith(lines),
+    ...paidCommission(
+      overlappingPayouts(context.database, staffUserId, periodFrom, periodTo),
+      earnedWith(lines.filter(isUnpaid)),
+      lines.flatMap(({ paidWith }) => (paidWith.length > 1 ? paidWith : [])),
+    ),
     accounts: listCashAccountsForPayout(context),
   };
 }

@@ -89,6 +89,27 @@ test('what is due once is paid once, though two phones note it', async () => {
   expect(await budi.store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 60_000 });
 });
 
+test('a commission that one phone has paid and taken back stays void, though the other notes the same payment', async () => {
+  const payment = await known(async (store) => {
+    await store.call.cash.recordDrawerCash('IN', 100_000, 'Modal');
+    const staffUserId = addStaff(store, 'Joko', 'PETUGAS');
+    const accountId = accountForPaymentMethod(store.database, 'CASH');
+    const period = { periodFrom: '2026-02-01T00:00:00.000Z', periodTo: '2026-02-28T00:00:00.000Z' };
+    return { ...period, staffUserId, accountId, amount: 10_000, note: '' };
+  });
+  const pay = ({ call }: TestStore) => call.commissions.payCommission(payment);
+  const payout = await devices.on(ani, pay);
+  await devices.on(ani, ({ call }) => call.commissions.voidCommissionPayout(String(payout?.payoutId), 'Salah'));
+  devices.time += 3_600_000;
+  await devices.on(budi, pay);
+  await devices.meet();
+  expect(onBoth(cash)).toEqual([100_000, 100_000]);
+  const voided = [{ payouts: 1, expenses: 1 }];
+  const voids = `SELECT (SELECT count(voided_at) FROM commission_payouts) AS payouts, count(voided_at) AS expenses
+    FROM expenses`;
+  expect(onBoth(rows(voids))).toEqual([voided, voided]);
+});
+
 test('a part has one opening stock', async () => {
   const itemId = await known((store) => {
     addGoods(store, { name: 'Busi', sellPrice: 20_000 });

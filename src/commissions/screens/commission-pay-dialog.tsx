@@ -7,6 +7,7 @@ import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
+import { useRead } from '../../core/screens/use-read.ts';
 import type { StaffCommission } from '../staff-commission.ts';
 
 interface CommissionPayDialogProps {
@@ -17,13 +18,17 @@ interface CommissionPayDialogProps {
 
 /** Closes with the id of the payout. */
 export function CommissionPayDialog({ staffUserId, staffName, commission }: CommissionPayDialogProps) {
-  const { periodFrom, periodTo, total, accounts } = commission;
+  const { periodFrom, periodTo } = commission;
+  // Other phones may sell or pay until the last moment.
+  const period = { start: new Date(periodFrom), end: new Date(periodTo), preset: null };
+  const { due, accounts } =
+    useRead(call.commissions.loadStaffCommission, { staffUserId, period, limit: 0 }) ?? commission;
   const close = useClose<string>();
   const account = accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
   const form = useForm(
-    { accountId: account?.id ?? '', amount: amountFieldText(total), note: '' },
+    { accountId: account?.id ?? '', amount: amountFieldText(due), note: '' },
     async ({ accountId, amount, note }) => {
-      const payment = { staffUserId, periodFrom, periodTo, accountId, amount: amountFromField(amount), note };
+      const payment = { staffUserId, periodFrom, periodTo, due, accountId, amount: amountFromField(amount), note };
       close((await call.commissions.payCommission(payment)).payoutId);
     },
     { savedText: 'Komisi dibayar' },
@@ -37,7 +42,7 @@ export function CommissionPayDialog({ staffUserId, staffName, commission }: Comm
       submitId="payout-save"
       isReady={accountId !== '' && amountFromField(amount) > 0}
     >
-      <Typography>Komisi dihitung: {formatRupiah(total)}</Typography>
+      <Typography>Komisi dihitung: {formatRupiah(due)}</Typography>
       <SelectField id="payout-account" label="Dibayar dari" options={accounts} {...form.choice('accountId')} />
       <MoneyField data-testid="payout-amount" label="Nominal dibayar" {...form.field('amount')} />
       <TextField label="Catatan (boleh kosong)" {...form.field('note')} />

@@ -47,12 +47,12 @@ export function CommissionReportView({ period, onPeriodChanged }: CommissionRepo
 }
 
 function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onClick: () => void }) {
-  const { name, qtyMilli, baseTotal, commissionTotal, paid, payouts } = summary;
-  const isPaid = payouts.length > 0;
+  const { name, qtyMilli, baseTotal, commissionTotal, paid, payouts, due, isSettled, repeated } = summary;
   const details = [
     `${formatQtyMilli(qtyMilli)} ${tradeWords.unit}`,
     `omzet ${formatRupiah(baseTotal)}`,
     paid > 0 && `dibayar ${formatRupiah(paid)}`,
+    repeated.length > 0 && `dibayar dua kali: ${repeated.join(', ')}`,
   ];
   return (
     <ListRow
@@ -60,11 +60,13 @@ function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onCli
       icon={<PersonAvatar name={name} />}
       title={name}
       details={details.filter(Boolean).join(' · ')}
+      alert={repeated.length > 0}
       amount={
         <>
           {formatRupiah(commissionTotal)}
-          <Typography variant="body2" color={isPaid ? 'success' : 'textSecondary'}>
-            {isPaid ? 'Sudah dibayar' : 'Belum dibayar'}
+          <Typography variant="body2" color={isSettled ? 'success' : 'textSecondary'} sx={{ whiteSpace: 'pre' }}>
+            {isSettled && 'Sudah dibayar'}
+            {!isSettled && (payouts.length > 0 ? `Sebagian\nsisa ${formatRupiah(due)}` : 'Belum dibayar')}
           </Typography>
         </>
       }

@@ -1,5 +1,6 @@
 import Payments from '@mui/icons-material/PaymentsOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
+import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
@@ -38,11 +39,17 @@ export function StaffCommissionDetailScreen({ staffUserId, staffName, period }: 
   };
   const title = `Komisi ${staffName}`;
   if (!earned) return <Screen title={title} />;
-  const { lines, lineCount, payouts } = earned;
+  const { lines, lineCount, payouts, repeated } = earned;
   return (
     <ListScreen title={title} footer={<Total commission={earned} onPay={() => pay(earned)} />}>
       <ListHead>
         <AmountRow label={periodLabel(period)} value={`${lineCount} layanan`} />
+        {repeated.length > 0 && (
+          <Alert severity="error">
+            Pekerjaan yang sama dibayar dua kali: {repeated.join(', ')}. Bila uangnya memang diserahkan dua kali, minta
+            kembali. Lalu batalkan salah satunya di tab Pembayaran.
+          </Alert>
+        )}
       </ListHead>
       <LongList rows={lines} idOf={({ id }) => id} search={list}>
         {(line) => <WorkRow line={line} />}
@@ -84,23 +91,24 @@ function WorkRow({ line }: { line: CommissionLine }) {
 
 /** Stays in sight below the work of a whole month. */
 function Total({ commission, onPay }: { commission: StaffCommission; onPay: () => void }) {
-  const { total, paid, payouts } = commission;
-  const isPaid = payouts.length > 0;
+  const { total, paid, due, isSettled } = commission;
   return (
     <MaxWidthContainer maxWidth={840}>
       <LargeAmountRow id="commission-earned" label="Total komisi" value={formatRupiah(total)} />
-      {paid > 0 && <AmountRow label="Sudah dibayar" value={formatRupiah(paid)} />}
+      {paid > 0 && (
+        <AmountRow label={isSettled ? 'Sudah dibayar' : 'Sebagian sudah dibayar'} value={formatRupiah(paid)} />
+      )}
       <Button
         fullWidth
         variant="contained"
         size="large"
         startIcon={<Payments />}
         data-testid="commission-pay"
-        disabled={isPaid || total < 1}
+        disabled={due < 1}
         onClick={onPay}
         sx={{ mt: 1 }}
       >
-        {isPaid ? 'Komisi periode ini sudah dibayar' : `Bayar komisi ${formatRupiah(total)}`}
+        {isSettled ? 'Komisi periode ini sudah dibayar' : `Bayar komisi ${formatRupiah(due)}`}
       </Button>
     </MaxWidthContainer>
   );

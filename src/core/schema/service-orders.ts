@@ -306,6 +306,7 @@ export const serviceOrderTables = defineTables({
       expense_id: 'TEXT',
       voided_at: 'TEXT',
       void_reason: 'TEXT',
+      work_json: 'TEXT',
     },
     indexes: {
       commission_payouts_number_unique: 'UNIQUE (number)',
