@@ -28,6 +28,9 @@ export function findVoidObstacle(database: AppDatabase, sale: Row<'sales'>): Voi
   const found = (sql: string, id: string | null) => database.selectOne(sql, [id]) !== null;
   // Free goods that came back leave no trace in the total, and another device's return may be synced after it.
   if (sale.refunded_total > 0 || found('SELECT 1 FROM refunds WHERE sale_id = ?', sale.id)) return partlyReturned;
-  if (!found("SELECT 1 FROM shifts WHERE id = ? AND status = 'OPEN'", sale.shift_id)) return shiftClosed;
+  // The last drawer of a closed outlet stays open, but no cash can leave it any more.
+  const openDrawer = `SELECT 1 FROM shifts s JOIN locations l ON l.id = s.location_id
+    WHERE s.id = ? AND s.status = 'OPEN' AND l.active = 1`;
+  if (!found(openDrawer, sale.shift_id)) return shiftClosed;
   return found('SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0', sale.id) ? debtPaid : null;
 }
