@@ -33,6 +33,7 @@ export interface ShiftSummary extends DrawerCash {
   completedCount: number;
   completedTotal: number;
   completedDiscount: number;
+  /** What was left to pay when it was sold, whether or not that came in since: the payments and this make the total. */
   completedDue: number;
   voidedCount: number;
   voidedTotal: number;

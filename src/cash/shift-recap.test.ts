@@ -38,7 +38,7 @@ Buka            05/01/2026 08:00
 Tutup           05/01/2026 17:05
 --------------------------------
 Jumlah transaksi               2
-Total penjualan          105.000
+Total penjualan          107.000
 Total diskon               5.000
 Belum dibayar              2.000
 Void (1)                   7.000

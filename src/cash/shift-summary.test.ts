@@ -25,6 +25,8 @@ test('a shift in figures', async () => {
   const { id } = await store.call.cash.openShift(100_000);
   const sale = takePayment(store, { CASH: 50_000 }, { change_amount: 8000, discount_total: 500 });
   takePayment(store, { CASH: 10_000, TRANSFER: 90_000 }, { due_amount: 30_000 });
+  // That was paid in the meantime: what was sold still has to add up.
+  store.database.execute('UPDATE sales SET due_amount = 0');
   takePayment(store, { CASH: 7600 }, { status: 'VOIDED', change_amount: 600 });
   await store.call.cash.recordDrawerCash('IN', 4000, 'Uang kecil');
   await store.call.cash.recordDrawerCash('OUT', 1000, 'Beli lap');
@@ -43,7 +45,7 @@ test('a shift in figures', async () => {
       { method: 'CASH', amount: 52_000, sales: 2 },
     ],
     completedCount: 2,
-    completedTotal: 142_000,
+    completedTotal: 172_000,
     completedDiscount: 500,
     completedDue: 30_000,
     voidedCount: 1,

@@ -8,7 +8,7 @@ export function summarizeShift(database: AppDatabase, shift: Row<'shifts'>, chai
   const cash = drawerCash(database, shift, chain);
   const sales = database.selectAll<{ status: string; count: number; total: number; discount: number; due: number }>(
     `SELECT status, count(*) AS count, sum(grand_total) AS total, sum(discount_total) AS discount,
-       sum(due_amount) AS due FROM sales WHERE shift_id = ? GROUP BY status`,
+       sum(max(grand_total - paid_total, 0)) AS due FROM sales WHERE shift_id = ? GROUP BY status`,
     [shift.id],
   );
   const completed = sales.find(({ status }) => status === 'COMPLETED');

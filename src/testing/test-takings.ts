@@ -20,14 +20,16 @@ export function takePayment(
   const id = uuidV7();
   const at = nowIso();
   const stamps = { at, created_at: at };
-  const returned = change.change_amount ?? 0;
+  const { change_amount: returned = 0, due_amount: due = 0 } = change;
+  const kept = Object.values(paid).reduce((sum, amount) => sum + amount, -returned);
   insertRow(database, 'sales', {
     id,
     number: id,
     shift_id: shift.id,
     user_id: context.session.userId,
     location_id: shift.location_id,
-    grand_total: Object.values(paid).reduce((sum, amount) => sum + amount, -returned),
+    grand_total: kept + Number(due),
+    paid_total: kept,
     idempotency_key: id,
     updated_at: at,
     ...stamps,
@@ -35,8 +37,8 @@ export function takePayment(
   });
   for (const [method, amount] of Object.entries(paid)) {
     insertRow(database, 'payments', { id: uuidV7(), sale_id: id, method, amount, shift_id: shift.id, ...stamps });
-    const kept = method === 'CASH' ? amount - returned : amount;
-    book(store, method, { direction: 'IN', amount: kept, category: 'SALE', refType: 'sale', refId: id });
+    const booked = method === 'CASH' ? amount - returned : amount;
+    book(store, method, { direction: 'IN', amount: booked, category: 'SALE', refType: 'sale', refId: id });
   }
   return id;
 }
