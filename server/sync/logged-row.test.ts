@@ -17,6 +17,10 @@ const order = (data: object, second: number, changedAt?: Change['changedAt']): C
   table: 'service_orders',
   changedAt,
 });
+const drawer = (user: string, second: number) => ({
+  ...change({ user_id: user, opened_at: at(second), updated_at: at(second) }, second),
+  table: 'shifts',
+});
 const deletion = (second: number) => change(null, second);
 const change = (data: Change['data'], second: number): Change => ({
   table: 't',
@@ -121,6 +125,15 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     ],
     'taken',
     { data: { status: 'VOIDED', updated_at: at(2, 1) }, deviceId: null },
+  ],
+  [
+    'a drawer that another device has opened before',
+    [
+      ['A', drawer('ani', 1)],
+      ['B', drawer('budi', 2)],
+    ],
+    'taken',
+    { data: { user_id: 'budi', opened_at: at(1), updated_at: at(2, 1) }, deviceId: null },
   ],
   [
     'a change of one part, made before another device’s change of another',

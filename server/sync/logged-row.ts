@@ -81,7 +81,8 @@ function mergeVersions(
     part === end
       ? hasEnded(table, sent.data)
       : (timeOfPart(changedAt, part) ?? -1) > (timeOfPart(logged.changedAt, part) ?? 0);
-  const merged = keepSticky(table, takeParts(table, logged.data, sent.data, isTaken), logged, { ...sent, changedAt });
+  const taken = keepSticky(table, takeParts(table, logged.data, sent.data, isTaken), logged, { ...sent, changedAt });
+  const merged = { ...taken, ...earliestTimes(table, logged.data, sent.data) };
 
   const times = latestTimes(logged.changedAt, changedAt);
   const isSenders = isSame({ ...merged, updated_at: null }, { ...sent.data, updated_at: null });
@@ -104,6 +105,13 @@ function keepSticky(table: TableDefinition, merged: RowData, logged: Version, se
       kept[column] = filled.data[column];
   }
   return { ...merged, ...kept };
+}
+
+function earliestTimes({ merge }: TableDefinition, logged: RowData, sent: RowData): RowData {
+  const isEarlier = (column: string) => (millisecondsOf(logged[column]) ?? 0) < (millisecondsOf(sent[column]) ?? 0);
+  return Object.fromEntries(
+    (merge?.earliest ?? []).map((column) => [column, (isEarlier(column) ? logged : sent)[column]]),
+  );
 }
 
 function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {

@@ -198,6 +198,7 @@ export const customerTables = defineTables({
   },
   shifts: {
     syncKey: ['id'],
+    merge: { earliest: ['opened_at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',

@@ -35,6 +35,8 @@ export interface MergeRule {
   readonly terminal?: { readonly column: string; readonly values: readonly string[] };
   /** Columns that keep their value once they have one, unless somebody empties just them. */
   readonly sticky?: readonly string[];
+  /** Times of which the earliest stays: several devices may begin the same row. */
+  readonly earliest?: readonly string[];
 }
 
 export function defineTables<const Tables extends Record<string, TableDefinition>>(tables: Tables): Tables {
