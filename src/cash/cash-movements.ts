@@ -38,6 +38,35 @@ export function recordCashMovement({ database, session }: RequestContext, moveme
   return id;
 }
 
+interface DrawerCash extends Omit<CashMovement, 'at'> {
+  accountId: string;
+  category: string;
+  refType: 'cash_movement' | 'cash_count';
+  note: string;
+}
+
+/** Cash that comes to a drawer, or leaves it, without a document that says so: in the drawer and its account alike. */
+export function bookDrawerCash(
+  context: RequestContext,
+  { accountId, category, refType, note, ...cash }: DrawerCash,
+): string {
+  const at = nowIso();
+  const id = recordCashMovement(context, { ...cash, at });
+  recordAccountTransaction(context.database, {
+    id,
+    accountId,
+    direction: cash.type,
+    amount: cash.amount,
+    at,
+    category,
+    refType,
+    refId: id,
+    userId: context.session.userId,
+    note,
+  });
+  return id;
+}
+
 /** Puts money into the drawer by hand, or takes some out. Gives the movement's id. */
 export function recordDrawerCash(
   context: RequestContext,
@@ -54,20 +83,10 @@ export function recordDrawerCash(
     if (direction === 'OUT' && expectedCashOf(database, shift) < amount) {
       throw invalidError('Nominal kas keluar melebihi saldo kas di laci', 'amount');
     }
-    const at = nowIso();
-    const id = recordCashMovement(context, { shiftId: shift.id, type: direction, amount, at, reason: note });
     const category = direction === 'IN' ? 'CASH_IN' : 'CASH_OUT';
-    recordAccountTransaction(database, {
-      accountId: accountForPaymentMethod(database, 'CASH'),
-      direction,
-      amount,
-      at,
-      category,
-      refType: 'cash_movement',
-      refId: id,
-      userId: session.userId,
-      note,
-    });
+    const accountId = accountForPaymentMethod(database, 'CASH');
+    const cash = { shiftId: shift.id, type: direction, amount, reason: note };
+    const id = bookDrawerCash(context, { ...cash, accountId, category, refType: 'cash_movement', note });
     writeAuditLog(database, session.userId, category, 'cash_movements', {
       entityId: id,
       after: { type: direction, amount, reason: note },

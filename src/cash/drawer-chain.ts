@@ -3,6 +3,7 @@ import type { DayKey } from '../core/dates.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { followsShift, isAutoDailyDrawer, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { compareText } from '../core/texts.ts';
+import type { MoneyDirection } from './account-transactions.ts';
 import { type DrawerCash, expectedCashInDrawer } from './drawer-figures.ts';
 import { drawerDayOf, drawerSequenceOf } from './shifts.ts';
 
@@ -11,6 +12,8 @@ interface DrawerLink {
   sequence: number;
   openedAt: string;
   closedAt: string | null;
+  /** What the drawer before has left. */
+  cashBefore: number;
   cash: DrawerCash;
 }
 
@@ -41,13 +44,13 @@ export function autoDrawerChain(database: AppDatabase, locationId: string, befor
 
   const receivablePayments = receivablePaymentsByDrawer(database, locationId, drawers, since);
   const chain = new Map<string, DrawerLink>();
-  let openingCash = checkpoint?.cash ?? drawers[0]?.opening_cash ?? 0;
+  let cashBefore = checkpoint?.cash ?? drawers[0]?.opening_cash ?? 0;
   for (const drawer of drawers) {
     const { id, day, sequence, opened_at: openedAt, closed_at: closedAt } = drawer;
-    if (followsShift(drawer)) openingCash = drawer.opening_cash;
-    const cash = cashOf(drawer, openingCash, receivablePayments.get(id) ?? 0);
-    chain.set(id, { day, sequence, openedAt, closedAt, cash });
-    openingCash = expectedCashInDrawer(cash);
+    if (followsShift(drawer)) cashBefore = drawer.opening_cash;
+    const cash = cashOf(drawer, cashBefore, receivablePayments.get(id) ?? 0);
+    chain.set(id, { day, sequence, openedAt, closedAt, cashBefore, cash });
+    cashBefore = expectedCashInDrawer(cash);
   }
   return chain;
 }
@@ -66,9 +69,9 @@ export function drawerCash(database: AppDatabase, shift: Row<'shifts'>, chain?: 
   }
   const [flow] = selectCashFlows(database, 'id = ?', [shift.id]) as [CashFlow];
   const received = database.selectOne<{ amount: number }>(
-    `SELECT coalesce(sum(p.amount), 0) AS amount FROM receivable_payments p JOIN cash_accounts a ON a.id = p.account_id
-     WHERE a.type = 'CASH_DRAWER' AND p.user_id = ? AND p.at BETWEEN ? AND coalesce(?, '~')`,
-    [shift.user_id, shift.opened_at, shift.closed_at],
+    `SELECT coalesce(sum(amount), 0) AS amount FROM receivable_payments
+     WHERE account_id IN (${drawerAccountsSql('?1')}) AND user_id = ?2 AND at BETWEEN ?3 AND coalesce(?4, '~')`,
+    [shift.location_id, shift.user_id, shift.opened_at, shift.closed_at],
   );
   return cashOf(flow, shift.opening_cash, received?.amount ?? 0);
 }
@@ -78,13 +81,27 @@ export const expectedCashOf = (database: AppDatabase, shift: Row<'shifts'>, chai
   expectedCashInDrawer(drawerCash(database, shift, chain));
 
 const cashOf = (
-  { cashSales, cashIn, cashOut, cashRefunds }: CashFlow,
-  openingCash: number,
+  { firstCash, cashSales, cashIn, cashOut, cashRefunds }: CashFlow,
+  cashBefore: number,
   receivablePayments: number,
-): DrawerCash => ({ openingCash, cashSales, receivablePayments, cashIn, cashOut, cashRefunds });
+): DrawerCash => ({
+  openingCash: cashBefore + firstCash,
+  cashSales,
+  receivablePayments,
+  cashIn,
+  cashOut,
+  cashRefunds,
+});
 
 type CashFlow = Pick<Row<'shifts'>, 'id' | 'number' | 'opened_at' | 'closed_at' | 'opening_cash' | 'note'> &
-  Pick<DrawerCash, 'cashSales' | 'cashIn' | 'cashOut' | 'cashRefunds'>;
+  Pick<DrawerCash, 'cashSales' | 'cashIn' | 'cashOut' | 'cashRefunds'> & { firstCash: number };
+
+/** The reason of the movement by which somebody says what lay in a drawer before the app kept it. */
+export const firstCashReason = 'Uang awal laci';
+
+const movedSql = (type: MoneyDirection): string =>
+  `(SELECT coalesce(sum(amount), 0) FROM cash_movements
+    WHERE shift_id = shifts.id AND type = '${type}' AND reason IS NOT '${firstCashReason}')`;
 
 /** What was booked on each of the shifts that meet the condition. */
 const selectCashFlows = (database: AppDatabase, condition: string, values: readonly SqlValue[]): CashFlow[] =>
@@ -94,13 +111,18 @@ const selectCashFlows = (database: AppDatabase, condition: string, values: reado
          (SELECT sum(p.amount) FROM sales s JOIN payments p ON p.sale_id = s.id
           WHERE s.shift_id = shifts.id AND s.status = 'COMPLETED' AND p.method = 'CASH')
          - (SELECT sum(change_amount) FROM sales WHERE shift_id = shifts.id AND status = 'COMPLETED'), 0) AS cashSales,
-       (SELECT coalesce(sum(amount), 0) FROM cash_movements WHERE shift_id = shifts.id AND type = 'IN') AS cashIn,
-       (SELECT coalesce(sum(amount), 0) FROM cash_movements WHERE shift_id = shifts.id AND type = 'OUT') AS cashOut,
+       (SELECT coalesce(sum(iif(type = 'IN', amount, -amount)), 0) FROM cash_movements
+        WHERE shift_id = shifts.id AND reason = '${firstCashReason}') AS firstCash,
+       ${movedSql('IN')} AS cashIn, ${movedSql('OUT')} AS cashOut,
        (SELECT coalesce(sum(total - receivable_credit), 0) FROM refunds
         WHERE shift_id = shifts.id AND method = 'CASH') AS cashRefunds
      FROM shifts WHERE ${condition}`,
     values,
   );
+
+const drawerAccountsSql = (locationId: string): string =>
+  `SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
+   AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ${locationId}`;
 
 /**
  * Debts paid into the outlet's drawer name no shift; their time tells the day. What a cashier takes during an own
@@ -115,10 +137,8 @@ function receivablePaymentsByDrawer(
   const payments = database.selectAll<{ at: string; amount: number }>(
     `WITH own_shifts AS MATERIALIZED (
        SELECT user_id, opened_at, coalesce(closed_at, '~') AS closed_at FROM shifts
-       WHERE coalesce(closed_at, '~') >= ?1 AND NOT ${isAutoDailyDrawerSql})
-     SELECT at, amount FROM receivable_payments p
-     WHERE at >= ?1 AND account_id IN (SELECT id FROM cash_accounts WHERE type = 'CASH_DRAWER'
-         AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ?2)
+       WHERE coalesce(closed_at, '~') >= ?1 AND location_id = ?2 AND NOT ${isAutoDailyDrawerSql})
+     SELECT at, amount FROM receivable_payments p WHERE at >= ?1 AND account_id IN (${drawerAccountsSql('?2')})
        AND NOT EXISTS (SELECT 1 FROM own_shifts own
          WHERE own.user_id = p.user_id AND p.at BETWEEN own.opened_at AND own.closed_at)
      ORDER BY at`,

@@ -87,7 +87,7 @@ export function currentDrawerChain(database: AppDatabase, locationId: string): D
 
 function setCheckpoints(database: AppDatabase, locationId: string, chain: DrawerChain): void {
   const links = [...chain.values()];
-  links.forEach(({ day, openedAt: at, cash }, index) => {
+  links.forEach(({ day, openedAt: at, cashBefore }, index) => {
     const before = links.slice(0, index);
     const isPossible =
       before.every((link) => link.day < day && link.openedAt < at && link.closedAt !== null) &&
@@ -96,7 +96,7 @@ function setCheckpoints(database: AppDatabase, locationId: string, chain: Drawer
     database.execute('INSERT OR IGNORE INTO drawer_checkpoints (location_id, at, cash) VALUES (?, ?, ?)', [
       locationId,
       at,
-      cash.openingCash,
+      cashBefore,
     ]);
   });
 }

@@ -7,21 +7,30 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
+import { hearOthers } from '../sync/catch-up.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
-import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
-import { recordCashMovement } from './cash-movements.ts';
+import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { bookDrawerCash } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { type DrawerCountResult, drawerCountResult, requireCountedCash } from './count-result.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason, countDifferences } from './drawer-summary.ts';
-import { openShiftOfUser } from './shifts.ts';
+import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
+
+// Other phones may have put cash into the drawer a moment ago: each count hears them first, or somebody would have to answer
+// for that money.
 
 /** Ends the signed-in user's shift with the cash that was counted. */
-export function closeOwnShift(context: RequestContext, countedCash: number, note: string): Row<'shifts'> {
+export async function closeOwnShift(
+  context: RequestContext,
+  countedCash: number,
+  note: string,
+): Promise<Row<'shifts'>> {
   requireCountedCash(countedCash);
   const { database } = context;
+  await hearOthers(context.services);
   return runInTransaction(database, () => {
     const shift = openShiftOfUser(context);
     if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Tidak ada shift yang terbuka');
@@ -31,17 +40,18 @@ export function closeOwnShift(context: RequestContext, countedCash: number, note
 }
 
 /** Lets the owner end the shift of a cashier who forgot to. */
-export function closeShiftByOwner(
+export async function closeShiftByOwner(
   context: RequestContext,
   shiftId: string,
   countedCash: number,
   note: string,
-): Row<'shifts'> {
+): Promise<Row<'shifts'>> {
   const { database, session } = context;
   if (session.systemRole !== 'OWNER') {
     throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa menutup shift orang lain');
   }
   requireCountedCash(countedCash);
+  await hearOthers(context.services);
   return runInTransaction(database, () => {
     const shift = database.selectOne<Row<'shifts'>>("SELECT * FROM shifts WHERE id = ? AND status = 'OPEN'", [shiftId]);
     if (!shift) throw new AppError('NO_OPEN_SHIFT', 'Shift ini sudah ditutup');
@@ -100,11 +110,17 @@ export interface DailyDrawerCountResult extends DrawerCountResult {
  * Counts the outlet's daily drawer. The difference is booked at once, so that the drawer goes on with the counted cash;
  * it stays open until another day begins.
  */
-export function countDailyDrawer(context: RequestContext, countedCash: number, note: string): DailyDrawerCountResult {
+export async function countDailyDrawer(
+  context: RequestContext,
+  countedCash: number,
+  note: string,
+): Promise<DailyDrawerCountResult> {
   const { database, session } = context;
   if (cashRecordingMode(database) !== 'NO_SHIFT') {
     throw invalidError('Hitung uang laci hanya untuk cara Tanpa shift');
   }
+  requireCountedCash(countedCash);
+  await hearOthers(context.services);
   return runInTransaction(database, () => {
     requireNotOwnerDevice(database);
     const drawer = ensureDailyDrawer(context);
@@ -112,6 +128,7 @@ export function countDailyDrawer(context: RequestContext, countedCash: number, n
     const result = drawerCountResult(expected, countedCash, session.name);
     const remark = note.trim();
     if (result.diff !== 0) bookCountDifference(context, drawer, result.diff, remark);
+    correctAccount(context, drawer, countedCash);
     writeAuditLog(database, session.userId, 'CASH_COUNT', 'shifts', {
       entityId: drawer.id,
       after: { expected, counted: countedCash, diff: result.diff },
@@ -122,29 +139,40 @@ export function countDailyDrawer(context: RequestContext, countedCash: number, n
 }
 
 function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, diff: number, remark: string): void {
-  const { database, session } = context;
-  const at = nowIso();
-  const entry = differenceEntry(diff);
+  const { database } = context;
+  const { direction: type, category, amount } = differenceEntry(diff);
   const reason = [`${countDifferenceReason} (${shortOrOver(diff)})`, remark].filter((part) => part !== '').join(' · ');
   // Two people may count the same drawer on two phones: what is missing has gone once.
   const id = followingEntryId(`cash-count|${drawer.id}`, countDifferences(database, drawer.id));
-  recordCashMovement(context, {
-    id,
-    shiftId: drawer.id,
-    type: entry.direction,
-    amount: entry.amount,
-    at,
-    reason,
-  });
-  recordAccountTransaction(database, {
-    id,
-    ...entry,
+  bookDrawerCash(context, {
+    ...{ id, shiftId: drawer.id, type, amount, reason, category },
     accountId: ensureOutletDrawerAccount(database, drawer.location_id),
-    at,
     refType: 'cash_count',
-    refId: id,
-    userId: session.userId,
     note: `${reason} ${drawer.number}`,
+  });
+}
+
+/**
+ * Where no cashier has cash of the outlet too, its account holds just what was counted. What else it said had come apart
+ * from the drawer before, as when money was taken home between two shifts: nobody answers for that now.
+ */
+function correctAccount({ database, session }: RequestContext, drawer: Row<'shifts'>, countedCash: number): void {
+  const accountId = ensureOutletDrawerAccount(database, drawer.location_id);
+  const isWhole = accountForPaymentMethod(database, 'CASH') === accountId;
+  if (!isWhole || cashierShiftsAt(database, drawer.location_id).length > 0) return;
+  const cause = { refType: 'cash_correction', refId: drawer.id };
+  const before = database.selectAll<{ id: string }>(
+    'SELECT id FROM account_transactions WHERE ref_type = ? AND ref_id = ?',
+    [cause.refType, cause.refId],
+  );
+  recordAccountTransaction(database, {
+    id: followingEntryId(`cash-correction|${drawer.id}`, before),
+    ...differenceEntry(countedCash - accountBalance(database, accountId)),
+    ...cause,
+    accountId,
+    at: nowIso(),
+    userId: session.userId,
+    note: `Saldo disamakan dengan hitungan laci ${drawer.number}`,
   });
 }
 

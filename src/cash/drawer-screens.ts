@@ -34,20 +34,25 @@ export interface DrawerToday {
   current: DrawerSummary | null;
   /** What should be in the drawer, also before today's first money. */
   cashInDrawer: number;
+  /** What the app takes to lie in a drawer that begins anew, to be confirmed once; null when there is nothing to ask. */
+  firstCashToConfirm: number | null;
 }
 
-export function loadDrawerToday({ database }: RequestContext): DrawerToday {
+export function loadDrawerToday(context: RequestContext): DrawerToday {
+  const { database } = context;
   const locationId = currentLocationId(database);
   const chain = currentDrawerChain(database, locationId);
   const { cash } = nextDrawerOpening(database, locationId, chain);
-  return { current: currentDrawerSummary(database, chain), cashInDrawer: cash };
+  return {
+    current: currentDrawerSummary(database, chain),
+    cashInDrawer: cash,
+    firstCashToConfirm: firstCashToConfirm(context),
+  };
 }
 
 export interface DailyDrawerPage extends DrawerToday {
   /** The days before today, newest first. */
   recent: DrawerSummary[];
-  /** What the app takes to lie in a drawer that begins anew, to be confirmed once; null when there is nothing to ask. */
-  firstCashToConfirm: number | null;
   nonCashDeposits: NonCashDeposit[];
 }
 
@@ -56,7 +61,6 @@ export function loadDailyDrawerScreen(context: RequestContext): DailyDrawerPage 
   return {
     ...loadDrawerToday(context),
     recent: recentDailyDrawers(database, 14),
-    firstCashToConfirm: firstCashToConfirm(context),
     nonCashDeposits: nonCashDepositsToday(database),
   };
 }

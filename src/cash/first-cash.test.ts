@@ -22,8 +22,9 @@ test('the app asks once what lay in the first drawer', async () => {
   expect(await store.call.cash.loadDailyDrawerScreen()).toMatchObject({
     firstCashToConfirm: null,
     cashInDrawer: 51_000,
-    current: { summary: { openingCash: 50_000 } },
+    current: { summary: { openingCash: 50_000, cashIn: 0 } },
   });
+  expect(accountedCash()).toBe(51_000);
 });
 
 test('later drawers begin with what the first one left', async () => {
@@ -78,8 +79,7 @@ test.each([
   await call.cash.answerFirstCashQuestion(answer);
   expect(await asked()).toBeNull();
   expect(await cashInDrawer()).toBe(cash);
-  // Money at home still belongs to the store.
-  expect(accountedCash()).toBe(430_000);
+  expect(accountedCash()).toBe(430_000 + cash - 500_000);
   await workInShifts();
   expect(await asked()).toBe(500_000);
 });

@@ -1,16 +1,19 @@
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
+import { followingEntryId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { followsShift, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
 import { canBookCashNow } from './booking-shift.ts';
+import { accountForPaymentMethod } from './cash-accounts.ts';
+import { bookDrawerCash } from './cash-movements.ts';
 import { cashRecordingMode, readCashDeviceSettings, writeCashDeviceSettings } from './cash-settings.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
+import { drawerCash, firstCashReason } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { drawerOfToday, lastCountOf } from './drawer-summary.ts';
@@ -36,7 +39,7 @@ export function firstCashToConfirm(context: RequestContext): number | null {
   const cash = shift?.countedCash ?? 0;
   const { firstAsked, firstAskedAfter } = readCashDeviceSettings(database);
   const isAnswered = shift ? firstAskedAfter === shift.id : firstAsked === true;
-  const isAnsweredElsewhere = drawer !== null && drawer.opening_cash !== cash;
+  const isAnsweredElsewhere = drawer !== null && drawerCash(database, drawer).openingCash !== cash;
   return isAnswered || isAnsweredElsewhere ? null : cash;
 }
 
@@ -61,12 +64,34 @@ function setDailyDrawerOpeningCash(context: RequestContext, amount: number): voi
     if (lastCountOf(database, drawer.id)) {
       throw invalidError('Uang laci sudah dihitung. Bila isinya berbeda, pakai Hitung uang laci.');
     }
-    updateWhere(database, 'shifts', { opening_cash: amount }, 'id = ?', [drawer.id]);
+    const { openingCash } = drawerCash(database, drawer);
+    if (amount === openingCash) return;
+    bookFirstCash(context, drawer, amount - openingCash);
     writeAuditLog(database, session.userId, 'UPDATE', 'shifts', {
       entityId: drawer.id,
-      before: { openingCash: drawer.opening_cash },
+      before: { openingCash },
       after: { openingCash: amount },
     });
+  });
+}
+
+/** Not written into the drawer's own row: a phone that hasn't heard of it opens the same drawer by itself. */
+function bookFirstCash(context: RequestContext, drawer: Row<'shifts'>, difference: number): void {
+  const { database } = context;
+  const told = database.selectAll<{ id: string }>('SELECT id FROM cash_movements WHERE shift_id = ? AND reason = ?', [
+    drawer.id,
+    firstCashReason,
+  ]);
+  bookDrawerCash(context, {
+    id: followingEntryId(`first-cash|${drawer.id}`, told),
+    shiftId: drawer.id,
+    type: difference > 0 ? 'IN' : 'OUT',
+    amount: Math.abs(difference),
+    reason: firstCashReason,
+    accountId: accountForPaymentMethod(database, 'CASH'),
+    category: difference > 0 ? 'CASH_IN' : 'CASH_OUT',
+    refType: 'cash_movement',
+    note: firstCashReason,
   });
 }
 

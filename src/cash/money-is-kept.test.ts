@@ -229,6 +229,8 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     } else {
       expect(await call.cash.countDailyDrawer(counted, '')).toMatchObject({ diff: counted - expected });
       move(counted - expected);
+      // All cash of the shop lies in the box: what had been taken home before is gone.
+      if (drawers.size === 0) atHome = 0;
       expect(await call.cash.loadDailyDrawerScreen()).toMatchObject({ firstCashToConfirm: null });
     }
   }
@@ -240,7 +242,6 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     await call.cash.answerFirstCashQuestion(told);
     if (told === null || told === expected) return;
     box += told - expected;
-    atHome -= told - expected;
     isBoxInUse = true;
   }
 

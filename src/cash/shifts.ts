@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
+import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawerSql, isCashierShiftSql } from '../core/shift-kinds.ts';
@@ -7,11 +8,12 @@ import { compareText } from '../core/texts.ts';
 import { businessDateOf } from './business-day.ts';
 import { dayStartHour } from './cash-settings.ts';
 
-/** The shift that the signed-in user opened and has not closed yet. */
+/** The shift that the signed-in user opened here and has not closed yet. One at another outlet is another drawer. */
 export const openShiftOfUser = ({ database, session }: RequestContext): Row<'shifts'> | null =>
   database.selectOne(
-    `SELECT * FROM shifts WHERE status = 'OPEN' AND user_id = ? AND NOT ${isAutoDailyDrawerSql} ORDER BY opened_at, id LIMIT 1`,
-    [session.userId],
+    `SELECT * FROM shifts WHERE status = 'OPEN' AND user_id = ? AND location_id = ? AND NOT ${isAutoDailyDrawerSql}
+     ORDER BY opened_at, id LIMIT 1`,
+    [session.userId, currentLocationId(database)],
   );
 
 /** The shifts that cashiers have open at an outlet. */

@@ -1,7 +1,9 @@
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { useEffect } from 'react';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
@@ -25,13 +27,16 @@ export function CountDialog<Result>(props: CountDialogProps<Result>) {
   const form = useForm({ amount: '', note: '' }, async ({ amount, note }) =>
     close(await props.save(amountFromField(amount), note)),
   );
+  // While somebody counts, the app hears what other phones have sold.
+  useEffect(() => void call.sync.syncNow(), []);
   const { amount } = form.values;
   const counted = amountFromField(amount);
   return (
     <FormDialog form={form} title={title} submitLabel={saveLabel} submitId="count-save" isReady={amount !== ''}>
       {explanation && <Typography color="textSecondary">{explanation}</Typography>}
       <Typography data-testid="count-expected" sx={{ fontWeight: 600 }}>
-        Uang di laci seharusnya: {expected === undefined ? '…' : formatRupiah(expected)}
+        Uang di laci seharusnya:{' '}
+        <span style={{ whiteSpace: 'nowrap' }}>{expected === undefined ? '…' : formatRupiah(expected)}</span>
       </Typography>
       <MoneyField autoFocus data-testid="count-amount" label={amountLabel} {...form.field('amount')} />
       {/* Two lines are kept free, so that the buttons stay in their place while somebody types. */}

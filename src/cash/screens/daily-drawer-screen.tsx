@@ -1,21 +1,15 @@
 import Print from '@mui/icons-material/PrintOutlined';
-import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
-import CardActions from '@mui/material/CardActions';
 import CardContent from '@mui/material/CardContent';
 import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
-import { useState } from 'react';
-import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
+import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
 import { OneLine } from '../../core/screens/one-line.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useMay } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { formatShortDateTime } from '../business-day.ts';
@@ -26,6 +20,7 @@ import { paymentMethodLabel } from '../payment-methods.ts';
 import { CashDayTile } from './cash-day-tile.tsx';
 import { CashModeButton } from './cash-mode-screen.tsx';
 import { DrawerActions } from './drawer-actions.tsx';
+import { FirstCashCard } from './first-cash-question.tsx';
 import { useDrawerCounts } from './use-drawer-counts.tsx';
 
 /** The outlet's drawer where cash is taken without shifts: today, and the days before. */
@@ -87,35 +82,6 @@ export function DailyDrawerScreen() {
         </MaxWidthContainer>
       )}
     </Screen>
-  );
-}
-
-/** Asks once what lies in a drawer that the app begins to keep. */
-function FirstCashCard({ expected, hasBegun }: { expected: number; hasBegun: boolean }) {
-  const [amount, setAmount] = useState(amountFieldText(expected));
-  const skip = useAction(() => call.cash.answerFirstCashQuestion(null));
-  const save = useAction(() => call.cash.answerFirstCashQuestion(amountFromField(amount)), 'Uang awal laci disimpan');
-  const busy = skip.busy || save.busy;
-  return (
-    <Card variant="outlined">
-      <CardContent>
-        <Typography sx={{ fontWeight: 600, mb: 2 }}>Ada uang kembalian di laci sekarang?</Typography>
-        <MoneyField
-          label={hasBegun ? 'Uang di laci sebelum transaksi hari ini' : 'Uang di laci'}
-          helperText="Ini menjadi uang awal laci."
-          value={amount}
-          onChange={(event) => setAmount(event.target.value)}
-        />
-      </CardContent>
-      <CardActions sx={{ justifyContent: 'flex-end' }}>
-        <Button disabled={busy} onClick={() => skip.run()}>
-          Lewati
-        </Button>
-        <SaveButton busy={save.busy} disabled={amount === '' || busy} onClick={() => save.run()}>
-          Simpan
-        </SaveButton>
-      </CardActions>
-    </Card>
   );
 }
 

@@ -34,14 +34,7 @@ export function ShiftDrawerScreen() {
     <Screen
       title={isOpen ? `Shift ${page.shift.number}` : 'Shift & kas'}
       actions={isOwner && <CashModeButton />}
-      footer={
-        isOpen && (
-          <DrawerActions
-            countLabel="Tutup shift"
-            onCount={() => openOwnShiftClose(expectedCashInDrawer(page.summary))}
-          />
-        )
-      }
+      footer={isOpen && <DrawerActions countLabel="Tutup shift" onCount={openOwnShiftClose} />}
     >
       <MaxWidthContainer>
         {isOpen ? (

@@ -8,8 +8,10 @@ import { useRead } from '../../core/screens/use-read.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { drawerCountResult } from '../count-result.ts';
 import type { DailyDrawerCountResult } from '../drawer-count.ts';
+import { expectedCashInDrawer } from '../drawer-figures.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';
 import { CountDialog } from './count-dialog.tsx';
+import { FirstCashDialog } from './first-cash-question.tsx';
 
 /** The three occasions on which a drawer is counted. */
 export function useDrawerCounts() {
@@ -24,34 +26,15 @@ export function useDrawerCounts() {
       const printRecap = () => recap.run(result.drawerId);
       showMessage(result.text, { action: { label: 'Cetak rekap', run: printRecap } });
     },
-    openOwnShiftClose: async (expected: number) => {
-      const closed = await showDialog<Row<'shifts'>>(
-        <CountDialog
-          title="Tutup shift"
-          expected={expected}
-          amountLabel="Uang dihitung"
-          saveLabel="Tutup shift"
-          differenceText={shiftDifferenceText}
-          save={call.cash.closeOwnShift}
-        />,
-      );
+    openOwnShiftClose: async () => {
+      const closed = await showDialog<Row<'shifts'>>(<OwnShiftCount />);
       if (!closed) return;
       showMessage('Shift ditutup');
       await recap.run(closed.id);
     },
-    openOwnerShiftClose: async ({ shiftId, userName, expectedCash }: OpenShiftInfo) => {
-      const closed = await showDialog(
-        <CountDialog
-          title={`Tutup shift ${userName}`}
-          explanation={`Hitung uang shift ${userName}. Shift ditutup dengan catatan "Ditutup oleh Pemilik ${session.name}".`}
-          expected={expectedCash}
-          amountLabel={presentCash}
-          saveLabel="Tutup shift"
-          differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
-          save={(counted, note) => call.cash.closeShiftByOwner(shiftId, counted, note)}
-        />,
-      );
-      if (closed) showMessage(`Shift ${userName} ditutup`);
+    openOwnerShiftClose: async (shift: OpenShiftInfo) => {
+      const closed = await showDialog(<CashierShiftCount shift={shift} ownerName={session.name} />);
+      if (closed) showMessage(`Shift ${shift.userName} ditutup`);
     },
   };
 }
@@ -60,6 +43,8 @@ const presentCash = 'Uang yang ada sekarang';
 
 function DailyDrawerCount({ userName }: { userName: string }) {
   const drawer = useRead(call.cash.loadDrawerToday);
+  const firstCash = drawer?.firstCashToConfirm ?? null;
+  if (firstCash !== null) return <FirstCashDialog expected={firstCash} hasBegun={drawer?.current !== null} />;
   return (
     <CountDialog
       title="Hitung uang laci"
@@ -68,6 +53,36 @@ function DailyDrawerCount({ userName }: { userName: string }) {
       saveLabel="Simpan"
       differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
       save={call.cash.countDailyDrawer}
+    />
+  );
+}
+
+function OwnShiftCount() {
+  const page = useRead(call.cash.loadShiftScreen);
+  return (
+    <CountDialog
+      title="Tutup shift"
+      expected={page?.kind === 'OPEN_SHIFT' ? expectedCashInDrawer(page.summary) : undefined}
+      amountLabel="Uang dihitung"
+      saveLabel="Tutup shift"
+      differenceText={shiftDifferenceText}
+      save={call.cash.closeOwnShift}
+    />
+  );
+}
+
+function CashierShiftCount({ shift, ownerName }: { shift: OpenShiftInfo; ownerName: string }) {
+  const { shiftId, userName } = shift;
+  const known = useRead(call.cash.loadCashModeScreen)?.openShifts.find((open) => open.shiftId === shiftId) ?? shift;
+  return (
+    <CountDialog
+      title={`Tutup shift ${userName}`}
+      explanation={`Hitung uang shift ${userName}. Shift ditutup dengan catatan "Ditutup oleh Pemilik ${ownerName}".`}
+      expected={known.expectedCash}
+      amountLabel={presentCash}
+      saveLabel="Tutup shift"
+      differenceText={(expected, counted) => drawerCountResult(expected, counted, userName).text}
+      save={(counted, note) => call.cash.closeShiftByOwner(shiftId, counted, note)}
     />
   );
 }
