@@ -48,3 +48,33 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
   await page.getByText('Rp25.000', { exact: true }).waitFor();
   expect(phone.problems).toEqual([]);
 });
+
+test('the owner pays more than the books know of, and a count puts the drawer and its account right', async () => {
+  await page.getByRole('button', { name: 'Hitung uang laci' }).click();
+  // Or else the shop's own change would be a surplus in somebody's name.
+  await page.getByText('Ada uang kembalian di laci sekarang?').waitFor();
+  await page.getByLabel('Uang di laci').fill('50000');
+  await page.getByRole('button', { name: 'Lanjut hitung' }).click();
+  await page.getByTestId('count-expected').getByText('Rp50.000').waitFor();
+  await page.getByRole('button', { name: 'Batal' }).click();
+
+  await open('home-expenses');
+  await page.getByTestId('expense-add').click();
+  await page.getByTestId('expense-cat-Air').click();
+  await fillAmount('150000');
+  await page.getByText('Di laci ini hanya tercatat Rp50.000').waitFor();
+  await page.getByTestId('expense-save').click();
+  await page.getByText('Total pengeluaran hari ini').waitFor();
+  await page.goBack();
+
+  await page.getByRole('button', { name: 'Hitung uang laci' }).click();
+  await page.getByTestId('count-expected').getByText('-Rp100.000').waitFor();
+  await page.getByTestId('count-amount').fill('70000');
+  await page.getByTestId('count-save').click();
+  await page.getByText('Lebih Rp170.000').waitFor();
+  await open('home-cash');
+  await page.getByText('Saldo kas outlet (semua shift)').waitFor();
+  // The balance, the drawer and its account.
+  expect(await page.getByText('Rp70.000', { exact: true }).filter({ visible: true }).count()).toBe(3);
+  expect(phone.problems).toEqual([]);
+});

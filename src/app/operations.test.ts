@@ -117,6 +117,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'staffShiftOffer',
     ],
     'OWNER ADMIN SUPERVISOR MANAGER': ['listCashAccounts'],
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': ['loadDrawersInUse'],
     'OWNER ADMIN': ['saveQrisPicture', 'updatePaymentSettings'],
   },
   finance: {

@@ -14,38 +14,35 @@ test('what is paid from a drawer account leaves that drawer, whoever pays', asyn
   const warehouse = addStaff(store, 'Gito', 'GUDANG');
   const drawer = ensureOutletDrawerAccount(database, currentLocationId(database));
   const { id: bank } = database.selectOne("SELECT id FROM cash_accounts WHERE type = 'BANK'") as { id: string };
-  const pay = (accountId: string, amount: number, mayExceed = true) =>
-    bookExpenseOnDrawer(store.context, { accountId, amount, at: nowIso(), reason: 'Pembelian', mayExceed }) !== null;
-  const shiftCash = async () => {
-    const page = await call.cash.loadShiftScreen();
-    return page.kind === 'OPEN_SHIFT' ? page.summary.openingCash - page.summary.cashOut : null;
-  };
+  const pay = (accountId: string, amount: number, drawerId?: string) =>
+    bookExpenseOnDrawer(store.context, { accountId, drawerId, amount, at: nowIso(), reason: 'Pembelian' });
+  const tooMuch = 'Nominal melebihi uang tunai di laci';
 
   await call.cash.recordDrawerCash('IN', 100_000, 'Modal');
   workAs(store, warehouse);
-  expect(pay(drawer, 40_000)).toBe(true);
-  expect(pay(bank, 1000)).toBe(false);
-  expect(pay(ensureOutletDrawerAccount(database, addOutlet(store, 'Dago')), 1000)).toBe(false);
-  expect(() => pay(drawer, 60_001, false)).toThrow('Nominal melebihi uang tunai di laci');
-  expect(pay(drawer, 60_001)).toBe(false);
+  expect(pay(drawer, 40_000)).not.toBeNull();
+  expect(pay(bank, 1000)).toBeNull();
+  expect(() => pay(drawer, 60_001)).toThrow(tooMuch);
+  expect(() => pay(ensureOutletDrawerAccount(database, addOutlet(store, 'Dago')), 1000)).toThrow(tooMuch);
   workAs(store, owner);
-  expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 60_000 });
+  expect(pay(drawer, 60_001)).not.toBeNull();
+  expect(await call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: -1 });
 
-  // With shifts the drawer is that of the cashier on duty.
+  // With shifts the drawer is that of a cashier on duty.
   await call.cash.changeCashMode('SHIFT');
-  expect(pay(drawer, 1000)).toBe(false);
-  workAs(store, budi);
-  await call.cash.openShift(60_000);
+  expect(pay(drawer, 1000)).toBeNull();
   workAs(store, warehouse);
-  expect(pay(drawer, 20_000)).toBe(true);
-  workAs(store, budi);
-  expect(await shiftCash()).toBe(40_000);
-
+  expect(() => pay(drawer, 1000)).toThrow(tooMuch);
   workAs(store, cici);
-  await call.cash.openShift(50_000);
-  expect(pay(drawer, 10_000)).toBe(true);
-  expect(await shiftCash()).toBe(40_000);
-  // Among two nobody can tell whose money it was.
-  workAs(store, warehouse);
-  expect(pay(drawer, 10_000)).toBe(false);
+  const { id: ofCici } = await call.cash.openShift(50_000);
+  workAs(store, budi);
+  const { id: ofBudi } = await call.cash.openShift(60_000);
+  expect(pay(drawer, 1000, ofCici)).toBe(ofBudi);
+  workAs(store, owner);
+  expect(await call.cash.loadDrawersInUse(drawer)).toEqual([
+    { id: ofBudi, name: 'Budi', cash: 59_000 },
+    { id: ofCici, name: 'Cici', cash: 50_000 },
+  ]);
+  expect(pay(drawer, 10_000, ofCici)).toBe(ofCici);
+  expect(pay(drawer, 60_000)).toBe(ofBudi);
 });

@@ -3,18 +3,22 @@ import { currentLocationId } from '../core/location.ts';
 import { customPeriod } from '../core/periods.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { payReceivable } from '../receivables/receivable-payments.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addReceivable } from '../testing/test-debts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
-import { sell } from '../testing/test-sales.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
+import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { payBack, takeDebtPayment } from '../testing/test-takings.ts';
-import { currentCashShift } from './booking-shift.ts';
+import { payBack } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { cashRecordingMode } from './cash-settings.ts';
+import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
 import { listOpenShifts } from './mode-change.ts';
+import { openDrawerOf } from './shifts.ts';
 
 afterEach(() => vi.useRealTimers());
 
@@ -22,6 +26,7 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   vi.setSystemTime('2026-01-05T01:00:00Z');
   const store = openWorkshop();
   const { database, call } = store;
+  const customer = addCustomer(store, 'Tono');
   const bolt = addGoods(store, { name: 'Baut', sellPrice: 1000 });
   const owner = store.context.session.userId;
   const people = [owner, addStaff(store, 'Budi', 'CASHIER'), addStaff(store, 'Cici', 'CASHIER')];
@@ -31,19 +36,35 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   const usesShifts = () => cashRecordingMode(database) === 'SHIFT';
 
   // The same shop in banknotes: the outlet's box, the drawers of cashiers with a shift, and what people took home
-  // between two shifts, less what they brought along.
+  // between two shifts, less what they brought along. Beside it lies change that nobody told the books of.
   let box = 0;
   let isBoxInUse = false;
   const drawers = new Map<string, number>();
+  const untold = new Map<string | null, number>();
   let atHome = 0;
   let inBank = 0;
   let inCompanyCash = 0;
   const sales: { id: string; shiftOf: string | null; cash: number }[] = [];
   const expenses: { id: string; amount: number; isFromBank: boolean }[] = [];
-  const drawerAccount = ensureOutletDrawerAccount(database, currentLocationId(database));
+  const main = currentLocationId(database);
+  const drawerAccount = ensureOutletDrawerAccount(database, main);
   const bankAccount = accountForPaymentMethod(database, 'TRANSFER');
   /** The part of each sale that is not paid in cash. */
   const transfer = 1000;
+
+  // Another outlet was closed with money in its drawer.
+  const closed = addOutlet(store, 'Cimahi', { code: 'CMH' });
+  const closedAccount = ensureOutletDrawerAccount(database, closed);
+  const workAt = async (outlet: string) => {
+    await call.store.moveDeviceOutlet(outlet);
+    workAs(store, owner);
+  };
+  await workAt(closed);
+  const salesThere: TestSale[] = [];
+  for (let count = 0; count < 5; count++) salesThere.push(await sell(store, [[bolt, 20_000]]));
+  let inClosed = 100_000;
+  await workAt(main);
+  await call.store.setOutletActive(closed, false, true);
 
   const wholeBook = () => ({
     period: customPeriod(new Date(2026, 0, 1), new Date()),
@@ -56,8 +77,12 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
 
   let user = owner;
   const cashAtHand = () => drawers.get(user) ?? box;
-  /** Some counts are out by 1,000. */
-  const countOf = (cash: number) => Math.max(0, cash + pick([0, 0, 0, -1000, 1000]));
+  /** What somebody finds there; some counts are out by 1,000. */
+  function countOf(drawer: string | null): number {
+    const cash = (drawer === null ? box : (drawers.get(drawer) as number)) + (untold.get(drawer) ?? 0);
+    untold.delete(drawer);
+    return Math.max(0, cash + pick([0, 0, 0, -1000, 1000]));
+  }
 
   const ownShift = () => (drawers.has(user) ? user : null);
   function move(amount: number, shiftOf = ownShift()): void {
@@ -68,11 +93,10 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     }
   }
 
-  /** The drawer from which somebody pays: an own one, the box (null), or that of the only cashier who has one. */
+  /** The drawer from which somebody pays: an own one, the box (null), or the fullest of the cashiers on duty. */
   function drawerOf(person: string): string | null | undefined {
     if (drawers.has(person)) return person;
-    if (!usesShifts()) return null;
-    return drawers.size === 1 ? [...drawers.keys()][0] : undefined;
+    return usesShifts() ? [...drawers].sort(([, a], [, b]) => b - a)[0]?.[0] : null;
   }
 
   /** Where nobody has a drawer, the money is in somebody's pocket. */
@@ -81,17 +105,26 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     else move(amount, drawer);
   }
 
-  /** Pays from the account of the drawer. What isn't in there the owner alone can pay, out of the own pocket. */
+  /** Pays from the account of the drawer. The owner alone can take what the books don't know of. */
   async function payFromDrawer(amount: number, pay: () => Promise<unknown>): Promise<boolean> {
     const drawer = drawerOf(user);
-    const isThere = drawer !== undefined && amount <= (drawer === null ? box : (drawers.get(drawer) as number));
-    if (!isThere && user !== owner) {
+    const told = drawer === undefined ? 0 : drawer === null ? box : (drawers.get(drawer) as number);
+    if (amount > told && user !== owner) {
       await expect(pay()).rejects.toThrow('Nominal melebihi uang tunai di laci');
       return false;
     }
     await pay();
-    moveFrom(isThere ? drawer : undefined, -amount);
+    moveFrom(drawer, -amount);
+    if (drawer !== undefined && amount > told) {
+      untold.set(drawer, Math.max(untold.get(drawer) ?? 0, amount - told));
+    }
     return true;
+  }
+
+  /** Somebody brings change along and tells nobody. */
+  function addUntoldChange(): void {
+    const drawer = ownShift();
+    if (drawer !== null || !usesShifts()) untold.set(drawer, (untold.get(drawer) ?? 0) + someAmount());
   }
 
   async function openShift(): Promise<void> {
@@ -148,10 +181,13 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   }
 
   async function takeOldDebt(): Promise<void> {
-    if (!currentCashShift(store.context)) return;
+    // The owner may have no drawer.
+    if (random(3) === 0) user = owner;
+    workAs(store, user);
     const amount = someAmount();
-    takeDebtPayment(store, amount);
-    move(amount);
+    const receivableId = addReceivable(store, customer, { amount });
+    payReceivable(store.context, { receivableId, amount, method: 'CASH', note: '' });
+    moveFrom(drawerOf(user), amount);
   }
 
   async function putCashIn(): Promise<void> {
@@ -193,9 +229,8 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     await call.finance.voidExpense(id, 'Salah input');
     if (isFromBank) inBank += amount;
     else if (!paidBy) atHome += amount;
-    else if (isAutoDailyDrawer(paidBy)) moveFrom(paidBy.status === 'OPEN' ? null : drawerOf(owner), amount);
-    // The cashier has counted, and gone home.
-    else moveFrom(paidBy.status === 'OPEN' ? paidBy.user_id : undefined, amount);
+    else if (paidBy.status !== 'OPEN') moveFrom(drawerOf(owner), amount);
+    else moveFrom(isAutoDailyDrawer(paidBy) ? null : paidBy.user_id, amount);
   }
 
   async function bringToBank(): Promise<void> {
@@ -216,13 +251,35 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     moveFrom(drawerOf(owner), amount);
   }
 
+  async function emptyClosedOutlet(): Promise<void> {
+    workAs(store, owner);
+    const amount = Math.min(someAmount(), inClosed);
+    if (amount === 0) return;
+    const accounts = { fromAccountId: closedAccount, toAccountId: bankAccount };
+    await call.finance.transferBetweenAccounts({ ...accounts, amount, note: '' });
+    inClosed -= amount;
+    inBank += amount;
+  }
+
+  /** Who brings something back to a closed outlet gets the money here. */
+  async function returnFromClosedOutlet(): Promise<void> {
+    const sale = salesThere.pop();
+    if (!sale) return;
+    user = owner;
+    workAs(store, owner);
+    await expect(call.sales.voidSale(sale.saleId, 'Salah input')).rejects.toThrow('Gunakan retur');
+    if (usesShifts()) await openShift();
+    await takeBack(store, sale, { 0: 20_000 });
+    move(-20_000);
+  }
+
   async function depositCash(): Promise<void> {
     const amount = 3 * someAmount();
     if (await payFromDrawer(amount, () => call.finance.depositToCompanyCash(amount, ''))) inCompanyCash += amount;
   }
 
   async function count(): Promise<void> {
-    const [expected, counted] = [cashAtHand(), countOf(cashAtHand())];
+    const [expected, counted] = [cashAtHand(), countOf(ownShift())];
     if (drawers.has(user)) {
       expect(await call.cash.closeOwnShift(counted, '')).toMatchObject({ cash_diff: counted - expected });
       endShift(user, counted);
@@ -248,10 +305,11 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   async function changeMode(): Promise<void> {
     workAs(store, owner);
     if (usesShifts()) {
-      for (const { shiftId, userName, expectedCash } of listOpenShifts(database)) {
-        const counted = countOf(expectedCash);
+      for (const { shiftId, userName } of listOpenShifts(database)) {
+        const cashier = people[['Ani', 'Budi', 'Cici'].indexOf(userName)] as string;
+        const counted = countOf(cashier);
         await call.cash.closeShiftByOwner(shiftId, counted, '');
-        endShift(people[['Ani', 'Budi', 'Cici'].indexOf(userName)] as string, counted);
+        endShift(cashier, counted);
       }
       await call.cash.changeCashMode('NO_SHIFT');
     } else {
@@ -261,8 +319,9 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   }
 
   const often = [sellBolts, sellBolts, sellBolts, takeOldDebt, takeCashOut, spend];
-  const atTill = [putCashIn, voidSale, returnGoods, count, openShift, tellFirstCash, changeMode];
-  const actions = [...often, ...often, ...atTill, voidExpense, bringToBank, fetchFromBank, depositCash];
+  const atTill = [putCashIn, addUntoldChange, voidSale, returnGoods, count, openShift, tellFirstCash, changeMode];
+  const elsewhere = [bringToBank, fetchFromBank, depositCash, emptyClosedOutlet, returnFromClosedOutlet];
+  const actions = [...often, ...often, ...atTill, ...elsewhere, voidExpense];
   for (let step = 0; step < 400; step++) {
     vi.setSystemTime(Date.now() + 1 + random(5 * 60 * 60_000));
     if (step % 10 === 0) keepDrawerCheckpoints(database);
@@ -277,10 +336,12 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     const balanceOf = (method: string) => accountBalance(database, accountForPaymentMethod(database, method));
     expect(balanceOf('CASH')).toBe(shifts.reduce((sum, cash) => sum + cash, box) + atHome);
     expect(balanceOf('TRANSFER')).toBe(inBank);
+    expect(accountBalance(database, closedAccount)).toBe(inClosed);
+    if (openDrawerOf(database, closed)) expect(cashAtChainEnd(autoDrawerChain(database, closed))).toBe(inClosed);
     const companyCash = inCompanyCash && accountBalance(database, 'company-cash');
     expect(companyCash).toBe(inCompanyCash);
     workAs(store, owner);
     const { book } = await call.finance.loadCashBook(wholeBook());
-    expect(book.inTotal - book.outTotal).toBe(balanceOf('CASH') + inBank + inCompanyCash);
+    expect(book.inTotal - book.outTotal).toBe(balanceOf('CASH') + inClosed + inBank + inCompanyCash);
   }
 });

@@ -4,6 +4,7 @@ import { listCashAccounts } from './cash-accounts.ts';
 import { recordDrawerCash } from './cash-movements.ts';
 import { saveCashDisplaySettings } from './cash-settings.ts';
 import { closeOwnShift, closeShiftByOwner, countDailyDrawer } from './drawer-count.ts';
+import { loadDrawersInUse } from './drawer-expenses.ts';
 import { loadDrawerNotices, markCashModeChangeSeen, skipCloseStoreReminderToday } from './drawer-notices.ts';
 import { loadCashModeScreen, loadDailyDrawerScreen, loadDrawerToday, loadShiftScreen } from './drawer-screens.ts';
 import { answerFirstCashQuestion } from './first-cash.ts';
@@ -43,5 +44,6 @@ export const operations = {
     loadShiftScreen,
   }),
   ...forRight(['finance.view', 'finance.manage'], { listCashAccounts }),
+  ...forRight(['shift.manage', 'sales.checkout', 'purchasing.manage'], { loadDrawersInUse }),
   ...forRight('settings.manage', { saveQrisPicture, updatePaymentSettings }),
 };

@@ -25,6 +25,8 @@ export interface CommissionPayment {
   /** The sum that the payer was shown: whoever sees another one decides anew. */
   due?: number;
   accountId: string;
+  /** Whose drawer it is, where several cashiers are on duty. */
+  drawerId?: string | null;
   /** What is handed over; it may differ from what was earned. */
   amount: number;
   note: string;
@@ -55,7 +57,7 @@ export function payCommission(context: RequestContext, payment: CommissionPaymen
 }
 
 function bookPayout(context: RequestContext, payment: CommissionPayment): CommissionPayoutResult {
-  const { staffUserId, periodFrom, periodTo, accountId, amount } = payment;
+  const { staffUserId, periodFrom, periodTo, accountId, drawerId, amount } = payment;
   if (!(Date.parse(periodFrom) <= Date.parse(periodTo))) throw invalidError('Periode tidak valid');
   const { database, session } = context;
   return runInTransaction(database, () => {
@@ -102,6 +104,7 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
         amount,
         at: now,
         accountId,
+        drawerId,
         payee: staff.name,
         note: withNote(`Komisi ${staff.name} ${period} (${payoutNumber})`),
         locationId: null,
@@ -123,7 +126,8 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
       updated_at: now,
       work_json,
     });
-    handOverTips(context, tips, { payoutId, payoutNumber, accountId, at: now, staffUserId, staffName: staff.name });
+    const handover = { payoutId, payoutNumber, accountId, drawerId, at: now, staffUserId, staffName: staff.name };
+    handOverTips(context, tips, handover);
     writeAuditLog(database, session.userId, 'CREATE', 'commission_payouts', {
       entityId: payoutId,
       after: {
@@ -164,6 +168,7 @@ interface TipHandover {
   payoutId: string;
   payoutNumber: string;
   accountId: string;
+  drawerId?: string | null;
   at: string;
   staffUserId: string;
   staffName: string;
@@ -171,11 +176,12 @@ interface TipHandover {
 
 function handOverTips(context: RequestContext, tips: readonly TipLine[], handover: TipHandover): void {
   if (tips.length === 0) return;
-  const { payoutId, payoutNumber, accountId, at, staffUserId, staffName } = handover;
+  const { payoutId, payoutNumber, accountId, drawerId, at, staffUserId, staffName } = handover;
   linkTipsToPayout(context, { payoutId, staffUserId, tips, at });
   const total = sumOf(tips.map(({ amount }) => amount));
   recordTipPayoutTransaction(context, {
     accountId,
+    drawerId,
     direction: total > 0 ? 'OUT' : 'IN',
     amount: Math.abs(total),
     at,

@@ -1,6 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
-import { hasPermission } from '../core/access.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -12,6 +11,8 @@ interface BookedExpense {
   amount: number;
   at: string;
   accountId: string;
+  /** Whose drawer it was paid from, where several cashiers are on duty. */
+  drawerId?: string | null;
   payee: string | null;
   note: string | null;
   /** Null for one of the whole business. */
@@ -22,7 +23,7 @@ interface BookedExpense {
 /** Writes an expense down, and takes its money from its account and from the drawer behind that. Gives its number. */
 export function bookExpense(context: RequestContext, expense: BookedExpense): string {
   const { database, session } = context;
-  const { id, category, amount, at, accountId, payee, note, locationId, isPrive } = expense;
+  const { id, category, amount, at, accountId, drawerId, payee, note, locationId, isPrive } = expense;
   const now = nowIso();
   const number = nextDocumentNumber(database, 'EXP');
   insertRow(database, 'expenses', {
@@ -53,8 +54,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
     note: [number, category, payee].filter(Boolean).join(' · '),
   });
   const reason = `${number} · ${isPrive ? 'Prive' : category}`;
-  const mayExceed = hasPermission(context, 'finance.manage');
-  const shiftId = bookExpenseOnDrawer(context, { id, accountId, amount, at, reason, mayExceed });
+  const shiftId = bookExpenseOnDrawer(context, { id, accountId, drawerId, amount, at, reason });
   if (shiftId) updateWhere(database, 'expenses', { shift_id: shiftId }, 'id = ?', [id]);
   return number;
 }

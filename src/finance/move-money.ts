@@ -22,11 +22,14 @@ interface Transfer {
   toAccountId: string;
   amount: number;
   note: string;
+  /** Whose drawers those are, where several cashiers are on duty. */
+  fromDrawerId?: string | null;
+  toDrawerId?: string | null;
 }
 
 /** Moves money between two of the store's own accounts. */
 export function transferBetweenAccounts(context: RequestContext, transfer: Transfer): void {
-  const { fromAccountId, toAccountId, amount } = transfer;
+  const { fromAccountId, toAccountId, fromDrawerId, toDrawerId, amount } = transfer;
   if (fromAccountId === toAccountId) throw invalidError('Akun asal dan tujuan harus berbeda', 'toAccountId');
   requireAmount(amount);
   const { database, session } = context;
@@ -37,6 +40,8 @@ export function transferBetweenAccounts(context: RequestContext, transfer: Trans
       fromAccountId,
       toAccountId,
       amount,
+      fromDrawerId,
+      toDrawerId,
       refType: 'transfer',
       note: note ?? `Transfer ${from.name} → ${to.name}`,
     });
@@ -48,7 +53,12 @@ export function transferBetweenAccounts(context: RequestContext, transfer: Trans
 }
 
 /** Takes cash out of this outlet's drawer for the store's common cash. */
-export function depositToCompanyCash(context: RequestContext, amount: number, note: string): void {
+export function depositToCompanyCash(
+  context: RequestContext,
+  amount: number,
+  note: string,
+  drawerId: string | null = null,
+): void {
   requireAmount(amount);
   const { database, session } = context;
   runInTransaction(database, () => {
@@ -61,6 +71,7 @@ export function depositToCompanyCash(context: RequestContext, amount: number, no
       fromAccountId: from,
       toAccountId: to,
       amount,
+      fromDrawerId: drawerId,
       refType: 'outlet_deposit',
       note: withNote('Setoran outlet', note),
     });
@@ -77,6 +88,7 @@ export function receiveCourierDeposit(
   courierUserId: string,
   amount: number,
   note: string,
+  drawerId: string | null = null,
 ): void {
   requireAmount(amount);
   const { database, session } = context;
@@ -94,6 +106,7 @@ export function receiveCourierDeposit(
       fromAccountId: from,
       toAccountId: to,
       amount,
+      toDrawerId: drawerId,
       refType: 'courier_deposit',
       note: withNote(`Setoran kurir ${courier?.name ?? 'kurir'}`, note),
     });
@@ -110,16 +123,18 @@ function requireAmount(amount: number): void {
 
 const withNote = (what: string, note: string): string => [what, note.trim()].filter((part) => part !== '').join(' · ');
 
-type Move = Omit<Parameters<typeof recordTransferPair>[1], 'at' | 'groupId' | 'note'> & { note: string };
+type Move = Omit<Parameters<typeof recordTransferPair>[1], 'at' | 'groupId' | 'note'> & {
+  note: string;
+} & Pick<Transfer, 'fromDrawerId' | 'toDrawerId'>;
 
 /** Books both accounts, and the drawers behind them. Gives the id that both sides share. */
 function moveMoney(context: RequestContext, move: Move): string {
-  const { fromAccountId, toAccountId, amount, note: reason } = move;
+  const { fromDrawerId, toDrawerId, ...accounts } = move;
+  const { fromAccountId, toAccountId, amount, note: reason } = accounts;
   const at = nowIso();
   const groupId = uuidV7();
-  recordTransferPair(context, { ...move, at, groupId });
-  const mayExceed = hasPermission(context, 'finance.manage');
-  bookExpenseOnDrawer(context, { accountId: fromAccountId, amount, at, reason, mayExceed });
-  bookIncomeOnDrawer(context, { accountId: toAccountId, amount, at, reason });
+  recordTransferPair(context, { ...accounts, at, groupId });
+  bookExpenseOnDrawer(context, { accountId: fromAccountId, drawerId: fromDrawerId, amount, at, reason });
+  bookIncomeOnDrawer(context, { accountId: toAccountId, drawerId: toDrawerId, amount, at, reason });
   return groupId;
 }

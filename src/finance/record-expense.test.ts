@@ -67,13 +67,13 @@ test('each refusal says what is missing, and leaves no trace', async () => {
 });
 
 test.each([
-  ['more than the drawer can have held', null, 50_001],
-  ['from the bank', 'TRANSFER', 1000],
-])('a manager may pay %s: the drawer stays as it was', async (_, method, amount) => {
+  ['more than the drawer holds by the books', null, 50_001, -1],
+  ['from the bank', 'TRANSFER', 1000, 50_000],
+])('a manager may pay %s', async (_, method, amount, left) => {
   const { call, database } = store;
   await call.cash.recordDrawerCash('IN', 50_000, 'Modal');
   const accountId = method && accountForPaymentMethod(database, method);
   await payExpense(store, { accountId, amount, isPrive: true });
-  expect(await cashInDrawer()).toBe(50_000);
-  expect(rows('expenses')).toMatchObject([{ shift_id: null, prive: 1 }]);
+  expect(await cashInDrawer()).toBe(left);
+  expect(rows('expenses')).toMatchObject([{ prive: 1 }]);
 });

@@ -19,6 +19,8 @@ export interface NewExpense {
   at: string;
   /** Null pays from the outlet's drawer. */
   accountId: string | null;
+  /** Whose drawer it is, where several cashiers are on duty. */
+  drawerId?: string | null;
   payee: string;
   note: string;
   /** The owner took the money for private use, which is no cost of the business. */
@@ -60,12 +62,14 @@ function findRecorded(database: AppDatabase, id: string, category: string, amoun
 
 function postExpense(context: RequestContext, expense: NewExpense): RecordedExpense {
   const { database, session } = context;
-  const { id, category, amount, at, isPrive } = expense;
+  const { id, category, amount, at, drawerId, isPrive } = expense;
   const locationId = currentLocationId(database);
   const accountId = payingAccount(context, expense.accountId, locationId);
   const payee = trimOrNull(expense.payee);
   const note = trimOrNull(expense.note);
-  const number = bookExpense(context, { id, category, amount, at, accountId, payee, note, locationId, isPrive });
+  const number = bookExpense(context, {
+    ...{ id, category, amount, at, accountId, drawerId, payee, note, locationId, isPrive },
+  });
   writeAuditLog(database, session.userId, 'CREATE', 'expenses', {
     entityId: id,
     after: { category, amount, accountId, payee, note, prive: isPrive, photoUrl: null, number, locationId },

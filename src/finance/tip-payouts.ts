@@ -1,12 +1,12 @@
 import { type MoneyDirection, recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer, bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
-import { hasPermission } from '../core/access.ts';
 import { hasTable, updateWhere } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 
 interface TipMoney {
   accountId: string;
+  drawerId?: string | null;
   direction: MoneyDirection;
   amount: number;
   at: string;
@@ -18,14 +18,14 @@ interface TipMoney {
 /** The tips that are handed over with a commission, in businesses that have tips. */
 export function recordTipPayoutTransaction(context: RequestContext, money: TipMoney): void {
   const { database, session } = context;
-  const { accountId, direction, amount, at, refType, payoutId: refId, note } = money;
+  const { accountId, drawerId, direction, amount, at, refType, payoutId: refId, note } = money;
   if (amount === 0) return;
   const category = direction === 'OUT' ? 'OTHER_OUT' : 'OTHER_IN';
   const { userId } = session;
   recordAccountTransaction(database, { accountId, direction, amount, at, category, refType, refId, userId, note });
-  const booking = { accountId, amount, at, reason: note };
+  const booking = { accountId, drawerId, amount, at, reason: note };
   if (direction === 'IN') bookIncomeOnDrawer(context, booking);
-  else bookExpenseOnDrawer(context, { ...booking, mayExceed: hasPermission(context, 'finance.manage') });
+  else bookExpenseOnDrawer(context, booking);
 }
 
 /** A payout is taken back: staff gets the tips another time. */

@@ -35,7 +35,7 @@ test('an expense is voided once, with a reason that stays to be read', async () 
   await expect(call.finance.voidExpense('?', 'dobel')).rejects.toThrow('Pengeluaran tidak ditemukan');
 });
 
-test("the money of yesterday's drawer comes into today's, that of a counted shift into none", async () => {
+test("the money of yesterday's drawer and of a counted shift comes into today's drawer", async () => {
   const { call } = store;
   const fromDrawer = await payExpense(store);
   await call.cash.openShift(30_000);
@@ -44,9 +44,9 @@ test("the money of yesterday's drawer comes into today's, that of a counted shif
   vi.setSystemTime('2026-01-06T03:00:00Z');
   const before = await cashInDrawer();
   await call.finance.voidExpense(fromShift.id, 'dobel');
-  expect(await cashInDrawer()).toBe(before);
-  await call.finance.voidExpense(fromDrawer.id, 'dobel');
   expect(await cashInDrawer()).toBe(before + 20_000);
+  await call.finance.voidExpense(fromDrawer.id, 'dobel');
+  expect(await cashInDrawer()).toBe(before + 40_000);
 });
 
 test('a commission that the expense paid is due again, with the tips that went along', async () => {

@@ -8,7 +8,6 @@ import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
 import { voidPayoutsOfExpense } from './commission-payouts.ts';
 
@@ -57,10 +56,7 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
 
 type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'>;
 
-/**
- * The money comes back into the drawer that paid. Who closed a shift has counted it, and that count stays; a daily
- * drawer closes uncounted, and its cash has gone on into today's.
- */
+/** The money comes back into the drawer that paid; once that is closed, into the one that is in use now. */
 export function returnToDrawer(
   context: RequestContext,
   { id, shift_id: shiftId, account_id: accountId, amount, number }: PaidOut,
@@ -70,5 +66,5 @@ export function returnToDrawer(
   if (!shift) return;
   const income = { id: voidEntryId(id, 'drawer'), amount, at, reason: `Batal ${number}` };
   if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...income });
-  else if (isAutoDailyDrawer(shift)) bookIncomeOnDrawer(context, { accountId, ...income });
+  else bookIncomeOnDrawer(context, { accountId, ...income });
 }

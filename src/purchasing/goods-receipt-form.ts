@@ -27,6 +27,7 @@ export interface GoodsReceiptForm {
   note: string;
   paymentType: PurchasePayment;
   accountId: string | null;
+  drawerId?: string | null;
   /** Null follows the supplier's term. */
   dueDate: string | null;
   paysPartNow: boolean;
@@ -49,6 +50,7 @@ export function goodsReceiptInputFromForm(form: GoodsReceiptForm): GoodsReceiptI
     paymentType,
     lines: lines.map(lineInputFromForm),
     accountId: !isCredit || form.paysPartNow ? accountId : null,
+    drawerId: form.drawerId,
     dueDate: isCredit ? dueDate : null,
     supplierInvoiceNo,
     discount: amountFromField(form.discount),

@@ -40,6 +40,8 @@ export interface GoodsReceiptInput {
   lines: GoodsReceiptLineInput[];
   /** Pays a cash purchase, or the part of a credit purchase that is paid now. */
   accountId: string | null;
+  /** Whose drawer that is, where several cashiers are on duty. */
+  drawerId?: string | null;
   /** Null takes the supplier's term. */
   dueDate: string | null;
   supplierInvoiceNo: string;

@@ -15,6 +15,8 @@ import { fieldError } from './field-error.ts';
 export interface PayablePayment {
   payableId: string;
   accountId: string | null;
+  /** Whose drawer it is paid from, where several cashiers are on duty. */
+  drawerId?: string | null;
   amount: number;
   note: string;
 }
@@ -38,13 +40,14 @@ export function recordPayablePayment(context: RequestContext, payment: PayablePa
 interface CheckedPayment {
   payableId: string;
   accountId: string;
+  drawerId?: string | null;
   amount: number;
   note: string | null;
 }
 
 /** The payment within a transaction of the caller's, who has asked for the right. */
 export function payPayable(context: RequestContext, payment: CheckedPayment): PayablePaymentOutcome {
-  const { payableId, accountId, amount, note } = payment;
+  const { payableId, accountId, drawerId, amount, note } = payment;
   const { database, session } = context;
   requireActiveAccount(database, accountId);
   const payable =
@@ -84,7 +87,7 @@ export function payPayable(context: RequestContext, payment: CheckedPayment): Pa
     refId: id,
     userId: session.userId,
   });
-  bookExpenseOnDrawer(context, { id, accountId, amount, at, reason: `Bayar utang ${payable.number}`, mayExceed: true });
+  bookExpenseOnDrawer(context, { id, accountId, drawerId, amount, at, reason: `Bayar utang ${payable.number}` });
   writeAuditLog(database, session.userId, 'PAYMENT', 'payables', {
     entityId: payableId,
     after: { payableId, amount, accountId, note, status, paidAmount },

@@ -94,7 +94,7 @@ function post(context: RequestContext, input: GoodsReceiptInput): PartsArrivedNo
     updated_at: at,
   });
   stockGoods(context, receipt, costing, lines);
-  if (accountId !== null) payCashPurchase(context, receipt, accountId);
+  if (accountId !== null) payCashPurchase(context, receipt, accountId, input.drawerId);
   const payableId = isCredit ? openPurchasePayable(database, receipt, dueDate, supplierInvoiceNo) : null;
   const summary = { subtotal, discount, extraCost, taxTotal, tax, total, paymentType, accountId, dueDate };
   writeAuditLog(database, session.userId, 'CREATE', 'goods_receipts', {

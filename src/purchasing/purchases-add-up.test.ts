@@ -57,8 +57,7 @@ test.each([
 
   function pay(accountId: string, amount: number): void {
     accounts[accountId] = (accounts[accountId] as number) - amount;
-    // What a drawer can't have held came from somewhere else.
-    if (accountId === drawer && amount <= cashInDrawer) cashInDrawer -= amount;
+    if (accountId === drawer) cashInDrawer -= amount;
   }
 
   async function buy(): Promise<void> {
@@ -72,7 +71,7 @@ test.each([
     const accountId = pick([drawer, bank]);
     const paymentType = pick(['CASH', 'CREDIT'] as const);
     const paidNow = paymentType === 'CREDIT' && isOwner ? random(2) * random(1000) : 0;
-    const receipt = await call.purchasing.postGoodsReceipt(
+    const posting = call.purchasing.postGoodsReceipt(
       delivery(store, pick(suppliers), lines, {
         accountId,
         paymentType,
@@ -82,7 +81,15 @@ test.each([
         tax: pick([null, { mode: 'INCLUSIVE', rateBps: 1100 }, { mode: 'EXCLUSIVE', rateBps: 1100 }] as const),
       }),
     );
+    // Only the owner knows of more money than the books.
+    const receipt = isOwner ? await posting : await posting.catch(({ message }: Error) => message);
+    if (typeof receipt === 'string') {
+      expect([receipt, accountId]).toEqual(['Nominal melebihi uang tunai di laci', drawer]);
+      return;
+    }
     const { total, taxTotal, receiptId, outstanding } = receipt;
+    const isFromDrawer = paymentType === 'CASH' && accountId === drawer;
+    if (!isOwner && isFromDrawer) expect(total).toBeLessThanOrEqual(cashInDrawer);
     if (paymentType === 'CASH') pay(accountId, total);
     else {
       pay(accountId, paidNow);

@@ -20,7 +20,12 @@ export function requirePaymentAccount(database: AppDatabase, accountId: string |
   return accountId;
 }
 
-export function payCashPurchase(context: RequestContext, receipt: PostedReceipt, accountId: string): void {
+export function payCashPurchase(
+  context: RequestContext,
+  receipt: PostedReceipt,
+  accountId: string,
+  drawerId: string | null = null,
+): void {
   const { id, number, at, supplier, total: amount } = receipt;
   if (amount === 0) return;
   const note = `Pembelian ${number} - ${supplier.name}`;
@@ -35,7 +40,7 @@ export function payCashPurchase(context: RequestContext, receipt: PostedReceipt,
     userId: context.session.userId,
     note,
   });
-  bookExpenseOnDrawer(context, { accountId, amount, at, reason: note, mayExceed: true });
+  bookExpenseOnDrawer(context, { accountId, drawerId, amount, at, reason: note });
 }
 
 /** Notes what the store owes for a delivery, and gives the payable's id; null when it was free. */
@@ -65,10 +70,10 @@ export function openPurchasePayable(
 /** A down payment on what has just become owed. */
 export function payPartNow(
   context: RequestContext,
-  { paidNow, accountId }: GoodsReceiptInput,
+  { paidNow, accountId, drawerId }: GoodsReceiptInput,
   payableId: string | null,
 ): void {
   if (payableId === null) throw invalidError('Nominal melebihi sisa utang', 'paidNow');
   if (!accountId) throw fieldError('accountId', 'Pilih akun kas/bank');
-  payPayable(context, { payableId, accountId, amount: paidNow, note: null });
+  payPayable(context, { payableId, accountId, drawerId, amount: paidNow, note: null });
 }

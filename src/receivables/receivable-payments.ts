@@ -18,6 +18,8 @@ export interface ReceivablePayment {
   amount: number;
   method: string;
   note: string;
+  /** Whose drawer the cash comes to, where several cashiers are on duty. */
+  drawerId?: string | null;
 }
 
 /** How a receivable stands after a payment. */
@@ -33,7 +35,7 @@ export const payReceivable = (context: RequestContext, payment: ReceivablePaymen
 /** The same for callers that know the account, and the id by which other devices make the same payment. */
 export function postReceivablePayment(
   context: RequestContext,
-  { receivableId, amount, method, ...payment }: ReceivablePayment,
+  { receivableId, amount, method, drawerId, ...payment }: ReceivablePayment,
   toAccountId: string | null = null,
   givenId?: string,
 ): ReceivablePaymentResult {
@@ -84,7 +86,8 @@ export function postReceivablePayment(
       refId: id,
       userId,
     });
-    if (!isFound) bookIncomeOnDrawer(context, { id, ...booking, reason: `Bayar piutang ${receivable.number}` });
+    const reason = `Bayar piutang ${receivable.number}`;
+    if (!isFound) bookIncomeOnDrawer(context, { id, ...booking, drawerId, reason });
     if (receivable.sale_id) refreshSalePaymentState(database, receivable.sale_id);
     writeAuditLog(database, userId, 'PAYMENT', 'receivables', {
       entityId: receivableId,

@@ -1,6 +1,7 @@
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
@@ -26,9 +27,9 @@ export function CommissionPayDialog({ staffUserId, staffName, commission }: Comm
   const close = useClose<string>();
   const account = accounts.find(({ isDefault }) => isDefault) ?? accounts[0];
   const form = useForm(
-    { accountId: account?.id ?? '', amount: amountFieldText(due), note: '' },
-    async ({ accountId, amount, note }) => {
-      const payment = { staffUserId, periodFrom, periodTo, due, accountId, amount: amountFromField(amount), note };
+    { accountId: account?.id ?? '', amount: amountFieldText(due), note: '', drawerId: null as string | null },
+    async ({ amount, ...typed }) => {
+      const payment = { ...typed, staffUserId, periodFrom, periodTo, due, amount: amountFromField(amount) };
       close((await call.commissions.payCommission(payment)).payoutId);
     },
     { savedText: 'Komisi dibayar' },
@@ -44,6 +45,7 @@ export function CommissionPayDialog({ staffUserId, staffName, commission }: Comm
     >
       <Typography>Komisi dihitung: {formatRupiah(due)}</Typography>
       <SelectField id="payout-account" label="Dibayar dari" options={accounts} {...form.choice('accountId')} />
+      <WhoseDrawer accountId={accountId} taken={amountFromField(amount)} {...form.choice('drawerId')} />
       <MoneyField data-testid="payout-amount" label="Nominal dibayar" {...form.field('amount')} />
       <TextField label="Catatan (boleh kosong)" {...form.field('note')} />
       <Typography variant="body2" color="textSecondary">

@@ -1,5 +1,6 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { MoneyField } from '../../core/screens/fields.tsx';
@@ -11,24 +12,32 @@ interface AmountDialogProps {
   submitLabel: string;
   initialAmount?: number;
   hint: string;
-  save: (amount: number, note: string) => Promise<void>;
+  /** Whether the money leaves the drawer, or comes to it. */
+  isTaken: boolean;
+  save: (amount: number, note: string, drawerId: string | null) => Promise<void>;
   /** What the user reads once the amount, such as "Rp50.000", is booked. */
   savedText: (amount: string) => string;
 }
 
 /** Asks how much money changes hands. */
-export function AmountDialog({ title, submitLabel, initialAmount, hint, save, savedText }: AmountDialogProps) {
+export function AmountDialog({ title, submitLabel, initialAmount, hint, isTaken, save, savedText }: AmountDialogProps) {
   const close = useClose();
   const { showMessage } = useFeedback();
-  const form = useForm({ amount: amountFieldText(initialAmount), note: '' }, async (typed) => {
+  const start = { amount: amountFieldText(initialAmount), note: '', drawerId: null as string | null };
+  const form = useForm(start, async (typed) => {
     const amount = amountFromField(typed.amount);
-    await save(amount, typed.note);
+    await save(amount, typed.note, typed.drawerId);
     close();
     showMessage(savedText(formatRupiah(amount)));
   });
   return (
     <FormDialog form={form} title={title} submitLabel={submitLabel}>
       <MoneyField autoFocus label="Nominal" {...form.field('amount', hint)} />
+      <WhoseDrawer
+        accountId={null}
+        taken={isTaken ? amountFromField(form.values.amount) : 0}
+        {...form.choice('drawerId')}
+      />
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>
   );

@@ -8,6 +8,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { AppError } from '../../core/errors.ts';
 import { amountFromField } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -38,6 +39,7 @@ const emptyExpense = {
   payee: '',
   note: '',
   isPrive: false,
+  drawerId: null as string | null,
 };
 
 const aYear = 365 * 86_400_000;
@@ -111,6 +113,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
           Sumber akun: {hasOwnShift ? 'Kas outlet (uang di laci shift Anda)' : 'Kas outlet (uang di laci)'}
         </Typography>
       )}
+      <WhoseDrawer accountId={values.accountId} taken={amountFromField(values.amount)} {...form.choice('drawerId')} />
       <TextField label="Penerima / toko (opsional)" {...field('payee')} />
       <TextField label="Keterangan (opsional)" multiline minRows={2} {...field('note')} />
       {accounts && (

@@ -78,6 +78,7 @@ function DepositButton({ drawer }: { drawer: DrawerNow | null }) {
       title={label}
       submitLabel="Setor"
       hint={drawer ? mostText(drawer.expectedCash) : 'Langsung tercatat di kas perusahaan'}
+      isTaken
       save={call.finance.depositToCompanyCash}
       savedText={(amount) => `Setoran ${amount} tercatat`}
     />
@@ -136,7 +137,8 @@ function CourierRow({ courier: { courierUserId, name, amount } }: { courier: Cou
       submitLabel="Terima"
       initialAmount={amount}
       hint={mostText(amount)}
-      save={(received, note) => call.finance.receiveCourierDeposit(courierUserId, received, note)}
+      isTaken={false}
+      save={(...received) => call.finance.receiveCourierDeposit(courierUserId, ...received)}
       savedText={(received) => `Setoran kurir ${received} diterima`}
     />
   );

@@ -1,6 +1,7 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import type { CashAccountOption } from '../../cash/cash-accounts.ts';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -14,16 +15,20 @@ export function TransferDialog({ accounts }: { accounts: readonly CashAccountOpt
   const close = useClose();
   const { showMessage } = useFeedback();
   const start = { fromAccountId: accounts[0]?.id ?? '', toAccountId: accounts[1]?.id ?? '', amount: '', note: '' };
-  const form = useForm(start, async (typed) => {
+  const unasked: Record<'fromDrawerId' | 'toDrawerId', string | null> = { fromDrawerId: null, toDrawerId: null };
+  const form = useForm({ ...start, ...unasked }, async (typed) => {
     const amount = amountFromField(typed.amount);
     await call.finance.transferBetweenAccounts({ ...typed, amount });
     close();
     showMessage(`Transfer ${formatRupiah(amount)} tercatat`);
   });
+  const { fromAccountId, toAccountId, amount } = form.values;
   return (
-    <FormDialog form={form} title="Transfer antar akun" submitLabel="Transfer" isReady={form.values.toAccountId !== ''}>
+    <FormDialog form={form} title="Transfer antar akun" submitLabel="Transfer" isReady={toAccountId !== ''}>
       <SelectField label="Dari akun" options={accounts.map(accountWithBalance)} {...form.choice('fromAccountId')} />
+      <WhoseDrawer accountId={fromAccountId} taken={amountFromField(amount)} {...form.choice('fromDrawerId')} />
       <SelectField label="Ke akun" options={accounts} {...form.choice('toAccountId')} />
+      <WhoseDrawer accountId={toAccountId} {...form.choice('toDrawerId')} />
       <MoneyField label="Nominal" {...form.field('amount')} />
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>

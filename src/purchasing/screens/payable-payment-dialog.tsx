@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { debtPaymentHint } from '../../core/debts.ts';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -20,7 +21,12 @@ export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
   const close = useClose();
   const { showMessage } = useFeedback();
   const choices = useRead(call.purchasing.loadPaymentAccounts);
-  const known = { amount: amountFieldText(rest), accountId: choices?.accountId ?? null, note: '' };
+  const known = {
+    amount: amountFieldText(rest),
+    accountId: choices?.accountId ?? null,
+    note: '',
+    drawerId: null as string | null,
+  };
   const form = useForm(known, async (values) => {
     const payment = { ...values, payableId, amount: amountFromField(values.amount) };
     const outcome = await call.purchasing.recordPayablePayment(payment);
@@ -52,6 +58,9 @@ export function PayablePaymentDialog({ payable }: { payable: PayableRow }) {
         <Typography>Belum ada akun kas/bank aktif.</Typography>
       ) : (
         <PaidFromField id="payable-pay-account" accounts={choices?.accounts ?? []} {...form.choice('accountId')} />
+      )}
+      {form.values.accountId && (
+        <WhoseDrawer accountId={form.values.accountId} taken={entered} {...form.choice('drawerId')} />
       )}
       <TextField label="Catatan (opsional)" {...form.field('note')} />
     </FormDialog>

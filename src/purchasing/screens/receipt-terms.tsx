@@ -7,6 +7,7 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { ymdText } from '../../core/dates.ts';
 import { formatLongDate } from '../../core/due-dates.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
@@ -83,10 +84,15 @@ interface ReceiptPaymentProps {
 
 /** How the supplier gets the money. */
 export function ReceiptPayment({ form, start: { accounts, mayPayPartNow }, total }: ReceiptPaymentProps) {
-  const { paymentType, paysPartNow } = form.values;
+  const { paymentType, paysPartNow, accountId } = form.values;
   const paidNow = amountFromField(form.values.paidNow);
   const paidNowHint = total < paidNow ? 'Melebihi total' : `Sisa utang ${formatRupiah(total - paidNow)}`;
-  const paidFrom = (id: string) => <PaidFromField id={id} accounts={accounts} {...form.choice('accountId')} />;
+  const paidFrom = (id: string, paid: number) => (
+    <>
+      <PaidFromField id={id} accounts={accounts} {...form.choice('accountId')} />
+      {accountId && <WhoseDrawer accountId={accountId} taken={paid} {...form.choice('drawerId')} />}
+    </>
+  );
   return (
     <section>
       <SectionHeader title="Pembayaran" />
@@ -107,7 +113,7 @@ export function ReceiptPayment({ form, start: { accounts, mayPayPartNow }, total
           }}
           {...form.choice('paymentType')}
         />
-        {paymentType === 'CASH' && accounts.length > 0 && paidFrom('gr-account')}
+        {paymentType === 'CASH' && accounts.length > 0 && paidFrom('gr-account', total)}
         {paymentType === 'CASH' && accounts.length === 0 && (
           <Typography variant="body2" color="error">
             Belum ada akun kas/bank aktif. Tambahkan di menu Keuangan, atau catat sebagai utang.
@@ -132,7 +138,7 @@ export function ReceiptPayment({ form, start: { accounts, mayPayPartNow }, total
                   data-testid="gr-paid-now"
                   {...form.field('paidNow', paidNow > 0 ? paidNowHint : undefined)}
                 />
-                {accounts.length > 0 && paidFrom('gr-paid-account')}
+                {accounts.length > 0 && paidFrom('gr-paid-account', paidNow)}
               </>
             )}
           </>

@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { debtPaymentHint } from '../../core/debts.ts';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -26,7 +27,12 @@ export function ReceivablePaymentDialog({ receivable, paymentMethods }: Receivab
   const rest = amount - paidAmount;
   const close = useClose();
   const { showMessage } = useFeedback();
-  const known = { method: 'CASH' as DebtPaymentMethod, amount: amountFieldText(rest), note: '' };
+  const known = {
+    method: 'CASH' as DebtPaymentMethod,
+    amount: amountFieldText(rest),
+    note: '',
+    drawerId: null as string | null,
+  };
   const form = useForm(known, async (values) => {
     const payment = { ...values, receivableId, amount: amountFromField(values.amount) };
     const { status, remaining } = await call.receivables.payReceivable(payment);
@@ -58,6 +64,7 @@ export function ReceivablePaymentDialog({ receivable, paymentMethods }: Receivab
       <Button onClick={() => form.change({ amount: amountFieldText(rest) })} sx={{ alignSelf: 'start', my: -1 }}>
         Lunasi semua
       </Button>
+      {form.values.method === 'CASH' && <WhoseDrawer accountId={null} {...form.choice('drawerId')} />}
       <TextField label="Catatan (opsional)" {...form.field('note')} />
       {form.values.method === 'CASH' && (
         <Typography variant="body2" color="textSecondary">

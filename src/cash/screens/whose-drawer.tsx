@@ -1,0 +1,43 @@
+import Typography from '@mui/material/Typography';
+import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { SelectField } from '../../core/screens/select-field.tsx';
+import { useRead } from '../../core/screens/use-read.ts';
+
+interface WhoseDrawerProps {
+  /** The account that was chosen; null is the one that takes cash here. */
+  accountId: string | null;
+  /** What is to be taken out. */
+  taken?: number;
+  value: string | null | undefined;
+  onChange: (drawerId: string | null) => void;
+}
+
+/**
+ * Belongs below an account. Where its cash may lie in several cashiers' drawers, it asks whose it is; and it says when
+ * that drawer holds less than is to be taken out.
+ */
+export function WhoseDrawer({ accountId, taken = 0, value, onChange }: WhoseDrawerProps) {
+  const drawers = useRead(call.cash.loadDrawersInUse, accountId) ?? [];
+  const drawer = drawers.find(({ id }) => id === value) ?? drawers[0];
+  if (!drawer) return null;
+  const hint = drawer.cash < taken ? `Di laci ini hanya tercatat ${formatRupiah(drawer.cash)}` : undefined;
+  if (drawers.length === 1) {
+    return hint ? (
+      <Typography variant="body2" data-testid="drawer-holds" sx={{ color: 'warning.dark', mt: -1 }}>
+        {hint}
+      </Typography>
+    ) : null;
+  }
+  return (
+    <SelectField
+      id="whose-drawer"
+      lineId="drawer-holds"
+      label="Laci siapa?"
+      options={drawers.map(({ id, name, cash }) => ({ id, name: `${name} (${formatRupiah(cash)})` }))}
+      value={drawer.id}
+      onChange={onChange}
+      helperText={hint}
+    />
+  );
+}
