@@ -3,6 +3,7 @@ import { promotionUses } from '../catalog/promotion-uses.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { pointsSum } from '../customers/loyalty/points-sum.ts';
+import { lateCosts } from '../inventory/late-costs.ts';
 import { pulledStock } from '../inventory/pulled-stock.ts';
 import { transferStates } from '../inventory/transfer-states.ts';
 import { payableSums } from '../purchasing/payable-sums.ts';
@@ -18,6 +19,7 @@ import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
 /** Every figure that rows keep of their entries. One that rests on another stands after it. */
 const storedSums: readonly StoredSum[] = [
   pulledStock,
+  lateCosts,
   transferStates,
   promotionUses,
   receivableSums,

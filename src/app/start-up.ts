@@ -17,6 +17,7 @@ import type { AppServices } from '../core/services.ts';
 import { isJoining } from '../core/sync-settings.ts';
 import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
+import { lateCostIndexes } from '../inventory/late-costs.ts';
 import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { registerArrivalHook } from '../purchasing/goods-arrival.ts';
@@ -48,6 +49,7 @@ interface Platform
 const deviceSchema = [
   draftsSchema,
   catalogIndexes,
+  lateCostIndexes,
   stockTotalsSchema,
   cashIndexes,
   accountSumsSchema,

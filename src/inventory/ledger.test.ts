@@ -4,13 +4,8 @@ import { addProduct, goods } from '../testing/test-products.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { movingAverageCost } from './average-cost.ts';
-import {
-  parseStockLineCosts,
-  qtyMilliPlainText,
-  recordStockMovement,
-  type StockMovementRequest,
-  sumComponentCost,
-} from './ledger.ts';
+import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from './ledger.ts';
+import { parseStockLineCosts, sumComponentCost } from './package-costs.ts';
 
 let store: TestStore;
 let shop: string;

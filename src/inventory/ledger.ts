@@ -1,13 +1,12 @@
-import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasRow, insertRow, updateKeepingTime, updateWhere } from '../core/database/rows.ts';
-import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
-import { listOf, readJson, wholeNumber } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { movesLaterAverage, movingAverageCost, replayMovements } from './average-cost.ts';
+import { lateCosts } from './late-costs.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
+import { type StockLineCost, sumComponentCost } from './package-costs.ts';
 
 export interface StockMovementRequest {
   /** Given where two devices may write the same movement: it is made once. */
@@ -77,6 +76,7 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   if (database.selectOne(`SELECT 1 FROM stock_movements WHERE id = ? AND ${movesLaterAverage}`, [id])) {
     avgCost = replayMovements(database, variantId, locationId);
   }
+  lateCosts.recount(database, lateCosts.find(database, new Map([['stock_movements', [id]]]), 'after'));
   // A variant has one cost price for all outlets: that of the outlet where it moved last. Its time stays, or a sale
   // would undo the price that another device has just set.
   if (variant && variant.cost_price !== avgCost) {
@@ -100,14 +100,6 @@ export function stockLevelRow(
 /** What a unit costs at an outlet. Where the variant never was, its cost price counts. */
 export const unitCostAt = (database: AppDatabase, variantId: string, locationId: string): number =>
   stockLevelRow(database, variantId, locationId)?.avg_cost ?? findCostPrice(database, variantId)?.cost_price ?? 0;
-
-/** What a part of a package cost. A sold package keeps the list of its parts in `sale_items.components_json`. */
-export interface StockLineCost {
-  variantId: string;
-  /** For one package. */
-  qtyMilli: number;
-  unitCost: number;
-}
 
 /** Brings the cost of the packages that contain a variant up to date; packages don't contain packages. */
 export function refreshParentCosts(database: AppDatabase, componentVariantId: string): void {
@@ -154,18 +146,6 @@ export function componentCostLines(
   }
   return lines;
 }
-
-/** Rounded once at the end, so that small parts don't get lost. */
-export const sumComponentCost = (lines: readonly StockLineCost[]): number =>
-  roundHalfAwayFromZero(lines.reduce((sum, { unitCost, qtyMilli }) => sum + (unitCost * qtyMilli) / 1000, 0));
-
-const storedParts = v.pipe(
-  listOf(v.looseObject({})),
-  v.array(v.object({ variantId: v.string(), qtyMilli: wholeNumber, unitCost: v.nullish(wholeNumber, 0) })),
-);
-
-/** Reads a stored list of parts. A damaged one counts as empty: half a list would move the wrong stock. */
-export const parseStockLineCosts = (json: string | null): StockLineCost[] => readJson(json, storedParts) ?? [];
 
 /** A quantity within a message: "1.5", where screens show "1,5". */
 export const qtyMilliPlainText = (qtyMilli: number): string => String(qtyMilli / 1000);

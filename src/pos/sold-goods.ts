@@ -4,14 +4,8 @@ import { scaleMilli } from '../catalog/quantities.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
-import {
-  componentCostLines,
-  qtyMilliPlainText,
-  refreshCompositeCost,
-  type StockLineCost,
-  stockLevelRow,
-  sumComponentCost,
-} from '../inventory/ledger.ts';
+import { componentCostLines, qtyMilliPlainText, refreshCompositeCost, stockLevelRow } from '../inventory/ledger.ts';
+import { type StockLineCost, sumComponentCost } from '../inventory/package-costs.ts';
 
 /** A line of a sale with what it takes from the stock. */
 export interface SoldLine {

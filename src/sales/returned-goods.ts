@@ -4,7 +4,8 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { parseStockLineCosts, recordStockMovement, type StockMovementRequest } from '../inventory/ledger.ts';
+import { recordStockMovement, type StockMovementRequest } from '../inventory/ledger.ts';
+import { parseStockLineCosts } from '../inventory/package-costs.ts';
 
 /** The document that brings the goods back. */
 type GoodsReturn = Pick<StockMovementRequest, 'locationId' | 'type' | 'refType' | 'refId' | 'reason' | 'at'>;
@@ -40,12 +41,15 @@ export function returnGoods(
   }
 }
 
-/** What the goods themselves cost. The line's own cost may hold ingredients, which go back by themselves. */
-function soldUnitCost(database: AppDatabase, { sale_id, variant_id }: Row<'sale_items'>): number | null {
+/**
+ * What the goods themselves cost. The line's own cost may hold ingredients, which go back by themselves; but it alone knows
+ * what goods cost whose delivery was noted later.
+ */
+function soldUnitCost(database: AppDatabase, { sale_id, variant_id, cost_snapshot }: Row<'sale_items'>): number | null {
   const movement = database.selectOne<{ unit_cost: number }>(
     `SELECT unit_cost FROM stock_movements
      WHERE ref_type = 'sale' AND ref_id = ? AND variant_id = ? AND type = 'SALE' AND reason IS NULL LIMIT 1`,
     [sale_id, variant_id],
   );
-  return movement?.unit_cost ?? null;
+  return movement && (movement.unit_cost || cost_snapshot);
 }

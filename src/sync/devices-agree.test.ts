@@ -88,6 +88,8 @@ test.each(seeds)('whatever phones do at the same time, in the end they agree: %i
     for (const name of ['Oli', 'Busi', 'Ban']) {
       addGoods(store, { name, sellPrice: 20_000, costPrice: 9000, initialStockMilli: 10_000 });
     }
+    // Bought next door, and noted later.
+    addGoods(store, { name: 'Relay', sellPrice: 20_000 });
   });
   await devices.sync(start);
   await devices.join(wrongClock());

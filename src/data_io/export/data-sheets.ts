@@ -91,7 +91,8 @@ export const dataSheets: readonly DataSheet[] = [
       Dibayar: 's.paid_total',
       'Belum dibayar': 's.due_amount',
       Diretur: 's.refunded_total',
-      Modal: 's.cost_total',
+      // What the sale keeps itself is what the goods seemed to cost while it was made.
+      Modal: '(SELECT total(round(l.cost_snapshot * l.qty_milli / 1000.0)) FROM sale_items l WHERE l.sale_id = s.id)',
       Catatan: 's.note',
     },
   },
