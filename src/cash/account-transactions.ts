@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasRow, insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { currentLocationIdOrNull } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 
@@ -18,6 +19,8 @@ interface AccountTransaction {
   refId?: string | null;
   userId?: string | null;
   note?: string | null;
+  /** The outlet to which it belongs: this one, unless something is taken back that happened at another. */
+  locationId?: string | null;
   /** Given where two devices may make the same booking: it is made once. */
   id?: string;
 }
@@ -25,7 +28,8 @@ interface AccountTransaction {
 /** The one way in which money enters or leaves a cash or bank account. An amount of 0 or less leaves no trace. */
 export function recordAccountTransaction(database: AppDatabase, transaction: AccountTransaction): void {
   if (transaction.amount <= 0 || hasRow(database, 'account_transactions', transaction.id)) return;
-  insertTransaction(database, transaction, null);
+  const { locationId = currentLocationIdOrNull(database) } = transaction;
+  insertTransaction(database, { ...transaction, locationId }, null);
 }
 
 interface Transfer {
@@ -39,7 +43,10 @@ interface Transfer {
   note: string | null;
 }
 
-/** Both sides of a move between the store's own accounts. Whether the money is there is the caller's check. */
+/**
+ * Both sides of a move between the store's own accounts, which belongs to no outlet but those of the accounts. Whether the
+ * money is there is the caller's check.
+ */
 export function recordTransferPair({ database, session }: RequestContext, transfer: Transfer): void {
   const { fromAccountId, toAccountId, amount, at, refType, groupId, note } = transfer;
   const side = { amount, at, category: 'TRANSFER', refType, refId: groupId, userId: session.userId, note };
@@ -61,5 +68,6 @@ function insertTransaction(database: AppDatabase, transaction: AccountTransactio
     note: transaction.note,
     user_id: transaction.userId,
     created_at: nowIso(),
+    location_id: transaction.locationId,
   });
 }

@@ -91,6 +91,7 @@ function closeShiftWithCount(
     at: now,
     refType: 'shift_close',
     refId: shift.id,
+    locationId: shift.location_id,
     userId: session.userId,
     note: `Selisih kas ${shift.number} (${shortOrOver(diff)})`,
   });

@@ -50,6 +50,7 @@ export function bookExpense(context: RequestContext, expense: BookedExpense): st
     category: 'EXPENSE',
     refType: 'expense',
     refId: id,
+    locationId,
     userId: session.userId,
     note: [number, category, payee].filter(Boolean).join(' · '),
   });

@@ -3,10 +3,15 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
-import { manageOutlet } from '../core/location.ts';
+import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { nowIso } from '../core/time.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addReceivable } from '../testing/test-debts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { addSupplier, delivery } from '../testing/test-purchases.ts';
+import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
@@ -100,17 +105,35 @@ test('the list ends at 500 entries, the totals do not', async () => {
   expect([rows[0]?.amount, rows[0] && cashBookRowLabel(rows[0])]).toEqual([600, 'HADIAH']);
 });
 
-test('entries of the bank belong to the outlet that they were for', async () => {
-  const { database } = store;
+test('what happened at an outlet counts there, though all of its money lies in the bank', async () => {
+  const { call, database } = store;
+  const main = currentLocationId(database);
   const east = addOutlet(store, 'Timur');
-  takePayment(store, { TRANSFER: 1000 });
-  database.execute("UPDATE account_transactions SET ref_type = 'sale', ref_id = (SELECT id FROM sales)");
   manageOutlet(database, east);
+  const oil = addGoods(store, { sellPrice: 1000 });
+  const byTransfer = (amount: number) => ({ payments: [{ method: 'TRANSFER' as const, amount }] });
+  await call.sales.voidSale((await sell(store, [[oil, 5000]], byTransfer(5000))).saleId, 'Salah ketik');
+  await takeBack(store, await sell(store, [[oil, 3000]], byTransfer(3000)), { 0: 1000 }, { method: 'TRANSFER' });
   const { id } = await spend(300, false);
-  await store.call.finance.voidExpense(id, 'dobel');
-  expect(await bookOf()).toMatchObject({ inTotal: 300, outTotal: 300, revenue: 0 });
-  expect(await bookOf({ branch: 'ALL' })).toMatchObject({ inTotal: 1300, revenue: 1000 });
+  await call.finance.voidExpense(id, 'dobel');
+  const accountId = account('TRANSFER');
+  const bought = delivery(store, addSupplier(store), [{ variantId: oil, unitCost: 400 }], { accountId });
+  await call.purchasing.postGoodsReceipt(bought);
+  const [ofSales, ofCosts] = [5000 + 3000 + 300, 5000 + 1000 + 300 + 400];
+  const customerId = addCustomer(store, 'Tono');
+  const debt = { receivableId: addReceivable(store, customerId), amount: 20_000, method: 'TRANSFER', note: '' };
+  await call.receivables.payReceivable(debt);
+  const topup = { customerId, number: 'TOPUP-00001', method: 'TRANSFER', productId: null, amount: 50_000 };
+  await call.customers.topUpCustomerCredit(topup);
 
+  const here = { inTotal: ofSales + 70_000, outTotal: ofCosts, revenue: 2000 };
+  expect(await bookOf()).toMatchObject(here);
+  manageOutlet(database, main);
+  expect(await bookOf()).toMatchObject({ inTotal: 0, outTotal: 0, revenue: 0 });
+  expect(await bookOf({ branch: 'ALL' })).toMatchObject(here);
   workAs(store, addStaff(store, 'Budi', 'SUPERVISOR', { location_ids_json: JSON.stringify([east]) }));
-  expect(await bookOf({ branch: 'ALL' })).toMatchObject({ inTotal: 300 });
+  expect(await bookOf({ branch: 'ALL' })).toMatchObject(here);
+  // As earlier versions have written them.
+  database.execute('UPDATE account_transactions SET location_id = NULL');
+  expect(await bookOf({ branch: 'ALL' })).toMatchObject({ inTotal: ofSales, outTotal: ofCosts });
 });

@@ -79,12 +79,17 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch): CashB
   };
 }
 
-/** An account of the whole store, such as the bank's: its entries belong to the outlet of what they were for. */
-const outletOfEntry = `coalesce(a.location_id, CASE t.ref_type
-  WHEN 'sale' THEN (SELECT location_id FROM sales WHERE id = t.ref_id)
-  WHEN 'expense' THEN (SELECT location_id FROM expenses WHERE id = t.ref_id)
-  WHEN 'expense_void' THEN (SELECT location_id FROM expenses WHERE id = t.ref_id)
-  WHEN 'service_order' THEN (SELECT location_id FROM service_orders WHERE id = t.ref_id) END)`;
+/**
+ * What happened at an outlet counts there, wherever the money lies. Entries of earlier versions don't name it: they belong
+ * to the outlet of their account, or of what they were for.
+ */
+const outletOfEntry = `coalesce(t.location_id, a.location_id, CASE
+  WHEN t.ref_type IN ('sale', 'sale_void') THEN (SELECT location_id FROM sales WHERE id = t.ref_id)
+  WHEN t.ref_type = 'refund' THEN
+    (SELECT s.location_id FROM refunds r JOIN sales s ON s.id = r.sale_id WHERE r.id = t.ref_id)
+  WHEN t.ref_type IN ('expense', 'expense_void') THEN (SELECT location_id FROM expenses WHERE id = t.ref_id)
+  WHEN t.ref_type = 'service_order' THEN (SELECT location_id FROM service_orders WHERE id = t.ref_id)
+  WHEN t.ref_type = 'goods_receipt' THEN (SELECT location_id FROM goods_receipts WHERE id = t.ref_id) END)`;
 
 /** The condition on the entries "t" and their accounts "a". */
 const matchingEntries = (wanted: CashBookSearch, scope: LocationScope): SqlPart =>

@@ -36,7 +36,7 @@ export function voidExpense(context: RequestContext, expenseId: string, givenRea
 /** Marks an expense as void, and returns its money to its account and to the drawer behind that. */
 export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'>, reason: string, at: string): void {
   const { database, session } = context;
-  const { id, number, amount, account_id: accountId } = expense;
+  const { id, number, amount, account_id: accountId, location_id: locationId } = expense;
   const note = [expense.note, `Dibatalkan: ${reason}`].filter(Boolean).join(' — ');
   updateWhere(database, 'expenses', { voided_at: at, note }, 'id = ?', [id]);
   recordAccountTransaction(database, {
@@ -48,6 +48,7 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
     category: 'EXPENSE',
     refType: 'expense_void',
     refId: id,
+    locationId,
     userId: session.userId,
     note: `Batal ${number}: ${reason}`,
   });

@@ -48,7 +48,8 @@ function returnStoreCredit(context: RequestContext, { id, number }: Row<'sales'>
 }
 
 /** Out of the accounts into which it came, whatever the payment settings say by now. */
-function returnMoney({ database, session }: RequestContext, { id, number }: Row<'sales'>, at: string): void {
+function returnMoney(context: RequestContext, { id, number, location_id: locationId }: Row<'sales'>, at: string): void {
+  const { database, session } = context;
   const taken = database.selectAll<{ bookingId: string; accountId: string; amount: number }>(
     `SELECT id AS bookingId, account_id AS accountId, amount FROM account_transactions
      WHERE ref_type = 'sale' AND ref_id = ? AND direction = 'IN' ORDER BY rowid`,
@@ -64,6 +65,7 @@ function returnMoney({ database, session }: RequestContext, { id, number }: Row<
       category: 'SALE',
       refType: 'sale_void',
       refId: id,
+      locationId,
       userId: session.userId,
       note: `Void ${number}`,
     });

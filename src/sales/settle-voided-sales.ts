@@ -81,8 +81,8 @@ function undoRefund(context: RequestContext, refund: VoidedRefund): void {
   const note = `Batal ${number}: transaksi sudah di-void`;
   writeAuditLog(database, null, 'VOID', 'refunds', { id: voidEntryId(refundId), entityId: refundId, at, note });
   const cause = { refType: 'sale_void', refId: saleId, note, at } as const;
-  for (const { id, account_id: accountId, amount } of entriesOf('account_transactions')) {
-    const booking = { id: voidEntryId(id), accountId, amount, userId, ...cause };
+  for (const { id, account_id: accountId, amount, location_id: locationId } of entriesOf('account_transactions')) {
+    const booking = { id: voidEntryId(id), accountId, amount, userId, locationId, ...cause };
     if (hasRow(database, 'account_transactions', booking.id)) continue;
     recordAccountTransaction(database, { ...booking, direction: 'IN', category: 'REFUND' });
     returnToDrawer(context, { ...refund, account_id: accountId, amount }, at);

@@ -252,6 +252,7 @@ export const customerTables = defineTables({
       note: 'TEXT',
       user_id: 'TEXT',
       created_at: 'TEXT NOT NULL',
+      location_id: 'TEXT',
     },
     indexes: {
       acct_tx_account_idx: '(account_id, at)',
