@@ -83,6 +83,12 @@ export function shortDateTime(timestamp: string): string {
   return `${pad2(time.getDate())}/${pad2(time.getMonth() + 1)} ${timeText(time)}`;
 }
 
+/** "2026-01-05 09:07", in local time: spreadsheets sort it, and read it in any language. */
+export function tableTime(timestamp: string): string {
+  const time = new Date(timestamp);
+  return `${ymdText(time)} ${timeText(time)}`;
+}
+
 /** "05/01/2026 09.07", in local time; what is no time stays as it is. */
 export function fullDateTime(timestamp: string): string {
   const time = new Date(timestamp);

@@ -1,6 +1,6 @@
 import { businessInfoFor } from '../core/business-info.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { shortDateTime, timeText, ymdText } from '../core/dates.ts';
+import { shortDateTime, tableTime } from '../core/dates.ts';
 import { csvFile } from '../core/files/csv.ts';
 import type { FileWork, Row } from '../core/files/rows.ts';
 import { textReportPdf } from '../core/files/text-report-pdf.ts';
@@ -48,17 +48,8 @@ function scopeLabel(database: AppDatabase, { period, branch }: CashBookSearch): 
 const entryRows = ({ rows }: CashBook): Row[] => [
   ['Waktu', 'Jenis', 'Akun', 'Masuk', 'Keluar', 'Pegawai', 'Keterangan'],
   ...rows.map((row) => {
-    const at = new Date(row.at);
     const [incoming, outgoing] = row.direction === 'IN' ? [row.amount, null] : [null, row.amount];
-    return [
-      `${ymdText(at)} ${timeText(at)}`,
-      cashBookRowLabel(row),
-      row.accountName,
-      incoming,
-      outgoing,
-      row.userName,
-      row.note,
-    ];
+    return [tableTime(row.at), cashBookRowLabel(row), row.accountName, incoming, outgoing, row.userName, row.note];
   }),
 ];
 

@@ -14,8 +14,11 @@ export interface CashBookPage {
   staff: Choice[];
 }
 
+/** Nobody scrolls further; the totals and the file are about all entries. */
+const shownEntries = 500;
+
 export const loadCashBook = (context: RequestContext, wanted: CashBookSearch): CashBookPage => ({
-  book: cashBook(context, wanted),
+  book: cashBook(context, wanted, shownEntries),
   accounts: listCashAccounts(context).map(({ id, name }) => ({ id, name })),
   staff: context.database.selectAll('SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name'),
 });

@@ -89,7 +89,7 @@ test('the profit is what sales brought, less costs and bonuses; moves between ac
   });
 });
 
-test('the list ends at 500 entries, the totals do not', async () => {
+test('the list ends at 500 entries, the totals and the file do not', async () => {
   const { database } = store;
   for (let amount = 1; amount <= 600; amount++) {
     recordAccountTransaction(database, {
@@ -103,6 +103,12 @@ test('the list ends at 500 entries, the totals do not', async () => {
   const { rows, count, inTotal } = await bookOf({ order: 'LARGEST' });
   expect([rows.length, count, inTotal]).toEqual([500, 600, 180_300]);
   expect([rows[0]?.amount, rows[0] && cashBookRowLabel(rows[0])]).toEqual([600, 'HADIAH']);
+  const { content } = await store.call.finance.exportCashBook(today(), 'csv');
+  expect(
+    Buffer.concat(content)
+      .toString()
+      .match(/HADIAH/g),
+  ).toHaveLength(600);
 });
 
 test('what happened at an outlet counts there, though all of its money lies in the bank', async () => {

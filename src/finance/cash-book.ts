@@ -57,9 +57,8 @@ export interface CashBook extends MovedMoney, Results {
   netProfit: number;
 }
 
-const mostRows = 500;
-
-export function cashBook(context: RequestContext, wanted: CashBookSearch): CashBook {
+/** With as many entries as are asked for, or with all. */
+export function cashBook(context: RequestContext, wanted: CashBookSearch, mostRows: number | null = null): CashBook {
   const { database } = context;
   const scope = branchScopeFor(context, wanted.branch);
   const entries = matchingEntries(wanted, scope);
@@ -68,7 +67,7 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch): CashB
   const results = resultsOf(database, wanted.period, scope);
   const bonusTotal = topUpBonuses(database, entries);
   return {
-    rows: listEntries(database, entries, wanted.order),
+    rows: listEntries(database, entries, wanted.order, mostRows),
     inTotal: sumOf('inTotal'),
     outTotal: sumOf('outTotal'),
     count: sumOf('count'),
@@ -106,13 +105,18 @@ const isWanted = (column: string, value: string | null): SqlPart | null =>
 
 const entriesWithAccounts = 'account_transactions t JOIN cash_accounts a ON a.id = t.account_id';
 
-const listEntries = (database: AppDatabase, { sql, params }: SqlPart, order: CashBookSearch['order']): CashBookRow[] =>
+const listEntries = (
+  database: AppDatabase,
+  { sql, params }: SqlPart,
+  order: CashBookSearch['order'],
+  mostRows: number | null,
+): CashBookRow[] =>
   database.selectAll(
     `SELECT t.id, t.at, t.direction, t.amount, t.category, t.ref_type AS refType, t.note, a.name AS accountName,
        u.name AS userName
      FROM ${entriesWithAccounts} LEFT JOIN users u ON u.id = t.user_id
      WHERE ${sql} ORDER BY ${order === 'LARGEST' ? 't.amount DESC, ' : ''}t.at DESC, t.id LIMIT ?`,
-    [...params, mostRows],
+    [...params, mostRows ?? -1],
   );
 
 const totalsByUser = (database: AppDatabase, { sql, params }: SqlPart): CashBookUserTotal[] =>

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateSyncSettings } from '../core/sync-settings.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addOrder } from '../testing/test-orders.ts';
@@ -129,6 +130,15 @@ test('a mail that failed is tried again, and its owner reads why', async () => {
   store.server.answer = deliver;
   expect(await send()).toBe('SENT');
   expect(settings()).toMatchObject({ lastError: null, lastSentFor: '2026-01-04' });
+});
+
+test('the report waits until this phone knows what others have sold', async () => {
+  await save(true, 'ani@bengkel.id');
+  updateSyncSettings(store.database, { enabled: true });
+  store.server.answer = (url, request) => (url.includes('/email') ? deliver : refuse)(url, request);
+  expect(await send()).toBe('FAILED');
+  expect([mails, settings().lastSentFor]).toEqual([[], null]);
+  expect(settings().lastError).toContain('HP lain');
 });
 
 test('a sample goes out at any hour, and the regular report still follows', async () => {

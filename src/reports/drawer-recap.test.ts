@@ -72,7 +72,7 @@ test('its file has the same figures for a spreadsheet', async () => {
     ),
     expect.stringMatching(/^LACI-20260106,.*,58000,1,40000,40000,0,0,0,98000,98000,0,Laci harian$/),
     expect.stringMatching(/^SFT-20260106-0001,.*,98000,1,50000,50000,0,0,20000,128000,129000,1000,Shift$/),
-    expect.stringMatching(/^SFT-20260106-0002,.*,OPEN,2026-01-06T10:00:00.000Z,,129000,.*,129000,,,Shift$/),
+    expect.stringMatching(/^SFT-20260106-0002,.*,OPEN,2026-01-06 17:00,,129000,.*,129000,,,Shift$/),
     '',
   ]);
 });

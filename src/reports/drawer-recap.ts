@@ -1,5 +1,6 @@
 import { type DrawerSummary, expectedCashInDrawer, paidOut, takenIn } from '../cash/drawer-figures.ts';
 import { branchScopeFor } from '../core/access.ts';
+import { tableTime } from '../core/dates.ts';
 import type { Row } from '../core/files/rows.ts';
 import { exportTableFile } from '../core/files/table-file.ts';
 import { groupThousands } from '../core/formats.ts';
@@ -162,8 +163,8 @@ const recapRows = (rows: readonly ShiftReportRow[]): Row[] => [
     row.locationName,
     row.userName,
     row.status,
-    row.openedAt,
-    row.closedAt,
+    tableTime(row.openedAt),
+    row.closedAt && tableTime(row.closedAt),
     row.openingCash,
     row.transactions,
     row.salesTotal,

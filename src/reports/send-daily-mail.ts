@@ -8,6 +8,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { MailRequest } from '../core/server-api.ts';
 import type { AppServices } from '../core/services.ts';
 import { nowIso } from '../core/time.ts';
+import { catchUpWithOthers } from '../sync/catch-up.ts';
 import { dailyReportFigures } from './daily-figures.ts';
 import { type DailyEmailSettings, loadDailyEmailSettings, updateDailyEmailSettings } from './daily-mail-settings.ts';
 import { type DailyMail, dailyReportText } from './daily-mail-text.ts';
@@ -64,6 +65,10 @@ export async function sendDailyReport(
 }
 
 async function mailReport(services: AppServices, to: string, day: DayKey): Promise<void> {
+  // Nobody sends a correction for what another phone had sold.
+  if (!(await catchUpWithOthers(services))) {
+    throw new AppError('NOT_CAUGHT_UP', 'Data dari HP lain belum masuk. Periksa sambungan internet.');
+  }
   const owner = ownerRequestContext(services) ?? fail(new AppError('SETUP_REQUIRED', 'Belum ada pemilik toko'));
   const { subject, body } = reportOf(owner, day);
   const mail: MailRequest = { to, subject, message: body, replyTo: null, fromName: storeName(owner) };

@@ -132,7 +132,7 @@ function Summary({ book }: { book: CashBook }) {
       <SectionHeader title={`Mutasi (${groupThousands(count)})`} />
       {count > rows.length && (
         <Typography color="textSecondary">
-          Yang tampil dan bisa diekspor hanya {rows.length} mutasi pertama. Persempit dengan pilihan di atas.
+          Yang tampil hanya {rows.length} mutasi pertama. File ekspor berisi semuanya.
         </Typography>
       )}
     </div>
