@@ -37,6 +37,9 @@ export const customPeriod = (firstDay: Date, lastDay: Date): PeriodSelection => 
   preset: null,
 });
 
+/** The first and the last moment, both included, as records name their times. */
+export type PeriodTimes = readonly [from: string, to: string];
+
 /** Between which times to look for records. "Hari ini" is today also on a screen that has been open since yesterday. */
 export function periodTimes(period: PeriodSelection): [from: string, to: string] {
   const { start, end } = period.preset ? selectPeriodPreset(period.preset) : period;

@@ -12,7 +12,7 @@ import { periodLabel } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type CashBook, type CashBookRow, type CashBookSearch, cashBook } from './cash-book.ts';
-import { cashBookRowLabel, cashBookTitle } from './cash-book-text.ts';
+import { cashBookRowLabel, cashBookTitle, includedTaxLabel } from './cash-book-text.ts';
 
 /** What the screen shows, as a file for the bookkeeper. */
 export function* exportCashBook(
@@ -66,6 +66,7 @@ const totalRows = (book: CashBook): Row[] => [
   [labels.inTotal, null, null, book.inTotal],
   [labels.outTotal, null, null, null, book.outTotal],
   [labels.revenue, null, null, book.revenue],
+  ...(book.includedTax === 0 ? [] : [[includedTaxLabel, null, null, null, book.includedTax]]),
   [labels.expenseTotal, null, null, null, book.expenseTotal],
   [labels.netProfit, null, null, book.netProfit],
 ];
@@ -76,9 +77,11 @@ const wideAmount = 20;
 const totalLine = (label: string, amount: string): string => label.padEnd(wideLabel) + amount.padStart(wideAmount);
 
 function reportLines(book: CashBook, scope: string): string[] {
-  const { bonusTotal, priveTotal, byUser, rows } = book;
+  const { includedTax, bonusTotal, priveTotal, byUser, rows } = book;
   const total = (name: keyof typeof labels) => totalLine(labels[name], formatRupiah(book[name]));
-  const lines = [scope, '', total('inTotal'), total('outTotal'), total('revenue'), total('expenseTotal')];
+  const lines = [scope, '', total('inTotal'), total('outTotal'), total('revenue')];
+  if (includedTax !== 0) lines.push(totalLine(includedTaxLabel, formatRupiah(includedTax)));
+  lines.push(total('expenseTotal'));
   if (bonusTotal > 0) lines.push(totalLine('Bonus saldo top up (promosi)', formatRupiah(bonusTotal)));
   lines.push(total('netProfit'));
   if (priveTotal > 0) lines.push(totalLine('Prive (uang pribadi pemilik)', formatRupiah(priveTotal)));

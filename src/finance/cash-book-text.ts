@@ -2,6 +2,9 @@ import type { CashBookRow } from './cash-book.ts';
 
 export const cashBookTitle = 'Pemasukan & pengeluaran';
 
+/** Stands between turnover and profit where prices contain tax. */
+export const includedTaxLabel = 'Pajak dalam omzet';
+
 const categoryLabels: Readonly<Record<string, string>> = {
   SALE: 'Penjualan',
   REFUND: 'Retur',

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -14,7 +14,6 @@ import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { takePayment } from '../testing/test-takings.ts';
 import type { CashBookSearch } from './cash-book.ts';
 import { cashBookRowLabel } from './cash-book-text.ts';
 
@@ -55,9 +54,9 @@ function topUp(amount: number, bonus: number): void {
 }
 
 test('the profit is what sales brought, less costs and bonuses; moves between accounts and private money are neither', async () => {
-  const { call, database } = store;
-  const sale = takePayment(store, { CASH: 1_000_000 });
-  updateWhere(database, 'sales', { refunded_total: 100_000 }, 'id = ?', [sale]);
+  const { call } = store;
+  const oil = addGoods(store, { sellPrice: 100_000 });
+  await takeBack(store, await sell(store, [[oil, 10_000]]), { 0: 1000 });
   await spend(200_000, false);
   await spend(50_000, true);
   topUp(75_000, 25_000);
@@ -65,11 +64,11 @@ test('the profit is what sales brought, less costs and bonuses; moves between ac
   const book = await bookOf();
   expect(book).toMatchObject({
     inTotal: 1_075_000,
-    outTotal: 250_000,
-    count: 6,
+    outTotal: 350_000,
+    count: 7,
     byUser: [
-      { name: null, inTotal: 1_075_000, count: 2 },
-      { name: 'Ani', outTotal: 250_000, count: 4 },
+      { name: 'Ani', inTotal: 1_000_000, outTotal: 350_000, count: 6 },
+      { name: null, inTotal: 75_000, count: 1 },
     ],
     revenue: 900_000,
     expenseTotal: 200_000,
@@ -78,7 +77,7 @@ test('the profit is what sales brought, less costs and bonuses; moves between ac
     netProfit: 675_000,
   });
   expect(new Set(book.rows.map(cashBookRowLabel))).toEqual(
-    new Set(['Penjualan', 'Pengeluaran', 'Top up saldo', 'Transfer']),
+    new Set(['Penjualan', 'Retur', 'Pengeluaran', 'Top up saldo', 'Transfer']),
   );
   // The results are those of the period, whatever the list is narrowed to.
   expect(await bookOf({ direction: 'OUT', accountId: account('TRANSFER') })).toMatchObject({
@@ -109,6 +108,16 @@ test('the list ends at 500 entries, the totals and the file do not', async () =>
       .toString()
       .match(/HADIAH/g),
   ).toHaveLength(600);
+});
+
+test('tax is no profit, in the price or on top', async () => {
+  const oil = addGoods(store, { sellPrice: 111_000 });
+  await store.call.store.saveBusinessProfile({ taxRateBps: 1100, taxInclusive: true });
+  await sell(store, [[oil, 10_000]]);
+  expect(await bookOf()).toMatchObject({ revenue: 1_110_000, includedTax: 110_000, netProfit: 1_000_000 });
+  await store.call.store.saveBusinessProfile({ taxInclusive: false });
+  await sell(store, [[oil, 10_000]]);
+  expect(await bookOf()).toMatchObject({ revenue: 2_220_000, includedTax: 110_000, netProfit: 2_110_000 });
 });
 
 test('what happened at an outlet counts there, though all of its money lies in the bank', async () => {

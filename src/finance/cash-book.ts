@@ -3,6 +3,8 @@ import { allOf, branchScopeFor, type LocationScope, locationFilterSql, type SqlP
 import type { AppDatabase } from '../core/database/database.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { loadExpenses } from './expense-list.ts';
+import { salesSummary } from './sales-summary.ts';
 
 export interface CashBookSearch {
   period: PeriodSelection;
@@ -43,6 +45,8 @@ export interface CashBookUserTotal extends MovedMoney {
 /** How the business did in the period, whatever else the book is narrowed to. */
 interface Results {
   revenue: number;
+  /** The part of the revenue that belongs to the tax office, where prices contain it. */
+  includedTax: number;
   expenseTotal: number;
   /** What the owner took for private use. */
   priveTotal: number;
@@ -64,7 +68,7 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch, mostRo
   const entries = matchingEntries(wanted, scope);
   const byUser = totalsByUser(database, entries);
   const sumOf = (total: keyof MovedMoney) => byUser.reduce((sum, user) => sum + user[total], 0);
-  const results = resultsOf(database, wanted.period, scope);
+  const results = resultsOf(context, wanted, scope);
   const bonusTotal = topUpBonuses(database, entries);
   return {
     rows: listEntries(database, entries, wanted.order, mostRows),
@@ -74,7 +78,7 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch, mostRo
     byUser,
     ...results,
     bonusTotal,
-    netProfit: results.revenue - results.expenseTotal - bonusTotal,
+    netProfit: results.revenue - results.includedTax - results.expenseTotal - bonusTotal,
   };
 }
 
@@ -129,19 +133,11 @@ const totalsByUser = (database: AppDatabase, { sql, params }: SqlPart): CashBook
     params,
   );
 
-function resultsOf(database: AppDatabase, period: PeriodSelection, scope: LocationScope): Results {
-  const { sql, params } = allOf(
-    { sql: 'at >= ? AND at <= ?', params: periodTimes(period) },
-    // The plus keeps SQLite on the index of the times.
-    locationFilterSql('+location_id', scope),
-  );
-  return database.selectOne<Results>(
-    `SELECT
-       (SELECT total(grand_total - refunded_total) FROM sales WHERE status = 'COMPLETED' AND ${sql}) AS revenue,
-       total(amount) FILTER (WHERE prive = 0) AS expenseTotal, total(amount) FILTER (WHERE prive = 1) AS priveTotal
-     FROM expenses WHERE voided_at IS NULL AND ${sql}`,
-    [...params, ...params],
-  ) as Results;
+function resultsOf(context: RequestContext, { period, branch }: CashBookSearch, scope: LocationScope): Results {
+  const outlet = typeof scope === 'string' ? scope : null;
+  const { netAfterRefunds: revenue, includedTax } = salesSummary(context, periodTimes(period), outlet);
+  const { total: expenseTotal, priveTotal } = loadExpenses(context, { period, branch, limit: 0 });
+  return { revenue, includedTax, expenseTotal, priveTotal };
 }
 
 /** Of the top-ups among the entries. */

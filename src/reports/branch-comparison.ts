@@ -2,12 +2,18 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { Row } from '../core/files/rows.ts';
 import { exportTableFile } from '../core/files/table-file.ts';
 import type { Steps } from '../core/long-work.ts';
-import { exportDateRangeText, type PeriodSelection, periodLabel, periodTimes } from '../core/periods.ts';
+import {
+  exportDateRangeText,
+  type PeriodSelection,
+  type PeriodTimes,
+  periodLabel,
+  periodTimes,
+} from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { loadExpenses } from '../finance/expense-list.ts';
+import { salesSummary } from '../finance/sales-summary.ts';
 import type { SharedFile } from '../platform/share.ts';
-import { type PeriodTimes, salesSummary } from '../sales/sales-summary.ts';
 import { accessibleOutlets } from '../staff/outlet-access.ts';
 import { cashDiffOfShifts } from './shift-report.ts';
 

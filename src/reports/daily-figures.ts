@@ -1,18 +1,17 @@
 import { scopedSalesSource } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
-import { customPeriod, periodTimes } from '../core/periods.ts';
+import { customPeriod, type PeriodTimes, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { giftCardSku } from '../customers/loyalty/member-tier.ts';
-import { type PeriodTimes, type SalesSummary, salesSummary } from '../sales/sales-summary.ts';
-import { type PaymentTotals, paymentsByMethod } from './payment-totals.ts';
+import { type SalesSummary, salesSummary } from '../finance/sales-summary.ts';
 
 /**
  * A day of the store. Sales and payments are those of the outlets that the user may see; the rest is always the whole
  * store's.
  */
-export interface DailyFigures extends SalesSummary, PaymentTotals, DrawerFigures, ExpenseFigures, OrderFigures {
+export interface DailyFigures extends SalesSummary, DrawerFigures, ExpenseFigures, OrderFigures {
   day: DayKey;
   cashSales: number;
   /** At most five, the best first. */
@@ -54,13 +53,11 @@ export function timesOfDay(day: DayKey): PeriodTimes {
 export function dailyReportFigures(context: RequestContext, day: DayKey): DailyFigures {
   const { database } = context;
   const times = timesOfDay(day);
-  const { payments, toCheck } = paymentsByMethod(context, times);
+  const sales = salesSummary(context, times);
   return {
     day,
-    ...salesSummary(context, times),
-    payments,
-    toCheck,
-    cashSales: payments.find(({ method }) => method === 'CASH')?.amount ?? 0,
+    ...sales,
+    cashSales: sales.byMethod.find(({ method }) => method === 'CASH')?.amount ?? 0,
     ...drawerFigures(database, times),
     ...expenseFigures(database, times),
     ...orderFigures(database, times),

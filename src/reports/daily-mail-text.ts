@@ -54,10 +54,10 @@ function aboutSales(figures: DailyFigures): string[] {
   return lines;
 }
 
-function aboutPayments({ payments, toCheck }: DailyFigures): string[] {
+function aboutPayments({ byMethod, toCheck }: DailyFigures): string[] {
   const lines = ['', 'Pembayaran'];
-  if (payments.length === 0) lines.push('- belum ada');
-  for (const { method, amount, count } of payments) {
+  if (byMethod.length === 0) lines.push('- belum ada');
+  for (const { method, amount, count } of byMethod) {
     lines.push(`- ${paymentMethodLabel(method)}: ${prefixRupiah(amount)} (${count}×)`);
   }
   if (toCheck !== 0) lines.push(`Perlu dicek (transfer/QRIS belum diverifikasi): ${prefixRupiah(toCheck)}`);

@@ -7,16 +7,16 @@ import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { type MethodTotal, refundsByMethod } from '../finance/payment-totals.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import { type ReceiptLayout, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
 import { type DailyFigures, dailyReportFigures, timesOfDay } from './daily-figures.ts';
-import { type PaymentTotal, refundsByMethod } from './payment-totals.ts';
 import { isCashierShift, type ShiftReportRow, shiftReport } from './shift-report.ts';
 
 /** All that an owner looks at before going home. */
 export interface DayClose {
   figures: DailyFigures;
-  refunds: PaymentTotal[];
+  refunds: MethodTotal[];
   shifts: ShiftReportRow[];
   hasSeveralOutlets: boolean;
 }
@@ -82,10 +82,10 @@ function aboutSales({ pair }: ReceiptLayout, figures: DailyFigures): ReceiptLine
 }
 
 function aboutPayments({ pair }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
-  const { payments, toCheck } = figures;
+  const { byMethod, toCheck } = figures;
   const lines = [heading('Pembayaran')];
-  if (payments.length === 0) lines.push(receiptLine('  belum ada'));
-  for (const { method, count, amount } of payments) {
+  if (byMethod.length === 0) lines.push(receiptLine('  belum ada'));
+  for (const { method, count, amount } of byMethod) {
     lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, groupThousands(amount)));
   }
   if (toCheck !== 0) lines.push(pair('  Perlu dicek', groupThousands(toCheck)));

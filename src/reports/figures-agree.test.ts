@@ -104,7 +104,7 @@ test('a busy month has the same figures in every report', async () => {
 
   const workshop = await call.reports.buildWorkshopReport(period);
   const paidBy = (method: string) =>
-    sumOf(figures, ({ payments }) => payments.find((payment) => payment.method === method)?.amount ?? 0);
+    sumOf(figures, ({ byMethod }) => byMethod.find((payment) => payment.method === method)?.amount ?? 0);
   expect(workshop.netAfterRefunds).toBe(sumOf(figures, ({ netAfterRefunds }) => netAfterRefunds));
   expect(workshop.paymentMethods).toMatchObject([
     { method: 'CASH', amount: paidBy('CASH') },
@@ -116,7 +116,7 @@ test('a busy month has the same figures in every report', async () => {
   expect(workshop.mechanics).toMatchObject([{ name: 'Ani', commission: totalCommission }]);
 
   expect([book.revenue, book.expenseTotal]).toEqual([
-    sumOf(figures, ({ totalBilled, refunds }) => totalBilled - refunds),
+    sumOf(figures, ({ netAfterRefunds }) => netAfterRefunds),
     sumOf(figures, ({ expensesTotal }) => expensesTotal),
   ]);
 });

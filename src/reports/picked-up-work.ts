@@ -1,8 +1,8 @@
 import { allOf, locationFilterSql, type SqlPart } from '../core/access.ts';
 import { isVehicleType, vehicleTypeLabels } from '../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import type { PeriodTimes } from '../core/periods.ts';
 import { compareText } from '../core/texts.ts';
-import type { PeriodTimes } from '../sales/sales-summary.ts';
 import { isLabourSql } from '../service_orders/catch-all-variants.ts';
 
 /** The condition for orders "o" whose vehicles were fetched in a period. */

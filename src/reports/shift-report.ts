@@ -7,11 +7,11 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { Steps } from '../core/long-work.ts';
+import type { PeriodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { compareText } from '../core/texts.ts';
-import type { PeriodTimes } from '../sales/sales-summary.ts';
 
 /** A cashier's shift or a day of the drawer, in figures. */
 export interface ShiftReportRow {

@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import type { PeriodTimes } from '../core/periods.ts';
 import { compareText } from '../core/texts.ts';
-import type { PeriodTimes } from '../sales/sales-summary.ts';
 
 /** Work that was done once more for nothing. */
 export interface WarrantyReport {

@@ -5,15 +5,15 @@ import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { Steps } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
-import { monthsOf, type PeriodSelection, periodTimes } from '../core/periods.ts';
+import { monthsOf, type PeriodSelection, type PeriodTimes, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { type PeriodTimes, salesSummary } from '../sales/sales-summary.ts';
+import type { PaymentTotal } from '../finance/payment-totals.ts';
+import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { loadWorkshopBoard } from '../workshop/job-board.ts';
 import { dueServiceReminders } from '../workshop/service-reminders.ts';
 import { awaitingApprovalCardCount, overdueCardCount } from '../workshop/workshop-board.ts';
 import { listMechanics, type MechanicWork, type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
-import { type PaymentTotal, paymentsByMethod } from './payment-totals.ts';
 import {
   addUp,
   brandLabel,
@@ -94,9 +94,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
   const hasSeveralOutlets = hasMultipleStores(database);
   const outletId = hasSeveralOutlets ? currentLocationId(database) : null;
   const work = yield* pickedUpWork(context, times, outletId);
-  const { netAfterRefunds } = salesSummary(context, times);
-  yield underWay;
-  const { payments: paymentMethods } = paymentsByMethod(context, times);
+  const { netAfterRefunds, byMethod } = salesSummary(context, times);
   yield underWay;
   const declinedWork = listDeclinedWork(database, times, outletId);
   yield underWay;
@@ -105,7 +103,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
     ...orderCounts(database, times, outletId),
     ...work,
     netAfterRefunds,
-    paymentMethods,
+    paymentMethods: byMethod,
     lowStock: listLowStock(database),
     declinedWork,
     serviceDue: dueServiceReminders(context, { limit: 0 }).count,

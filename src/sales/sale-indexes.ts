@@ -2,7 +2,8 @@ import { giftCardSku } from '../customers/loyalty/member-tier.ts';
 
 /**
  * Let a sale find its debt, its returns and the store credit that paid it, however many there are; and reports the
- * returns of some days, and the gift cards that they leave out. The few voided sales are looked through after each pull.
+ * returns and voids of some days, and the gift cards that they leave out. The few voids are also looked through after each
+ * pull.
  */
 export const saleIndexes = `
   CREATE INDEX IF NOT EXISTS refunds_at_idx ON refunds (at);

@@ -28,6 +28,7 @@ export function takePayment(
     shift_id: shift.id,
     user_id: context.session.userId,
     location_id: shift.location_id,
+    subtotal: kept + Number(due),
     grand_total: kept + Number(due),
     paid_total: kept,
     idempotency_key: id,

@@ -4,7 +4,7 @@ import { hasMultipleStores } from '../core/outlets.ts';
 import { periodTimes, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { UserSession } from '../core/session.ts';
-import { salesSummary } from '../sales/sales-summary.ts';
+import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { loadWorkshopBoard } from './job-board.ts';
 import { dueServiceReminders } from './service-reminders.ts';

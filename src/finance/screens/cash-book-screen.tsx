@@ -22,7 +22,7 @@ import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CashBook, CashBookRow, CashBookSearch } from '../cash-book.ts';
-import { cashBookRowLabel, cashBookTitle } from '../cash-book-text.ts';
+import { cashBookRowLabel, cashBookTitle, includedTaxLabel } from '../cash-book-text.ts';
 
 const directions: readonly { direction: MoneyDirection | null; label: string }[] = [
   { direction: null, label: 'Semua' },
@@ -96,7 +96,7 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
 }
 
 function Summary({ book }: { book: CashBook }) {
-  const { inTotal, outTotal, revenue, expenseTotal, netProfit, priveTotal, byUser, count, rows } = book;
+  const { inTotal, outTotal, revenue, includedTax, expenseTotal, netProfit, priveTotal, byUser, count, rows } = book;
   return (
     <div>
       <Card variant="outlined">
@@ -105,6 +105,7 @@ function Summary({ book }: { book: CashBook }) {
           <AmountRow strong label="Pengeluaran" value={formatRupiah(outTotal)} color="error.main" />
           <Divider sx={{ my: 1 }} />
           <AmountRow label="Omzet penjualan" value={formatRupiah(revenue)} />
+          {includedTax !== 0 && <AmountRow label={includedTaxLabel} value={formatRupiah(includedTax)} />}
           <AmountRow label="Biaya (pengeluaran, tanpa prive)" value={formatRupiah(expenseTotal)} />
           <AmountRow strong label="Laba bersih" value={formatRupiah(netProfit)} />
           {priveTotal > 0 && <AmountRow label="Prive (uang pribadi pemilik)" value={formatRupiah(priveTotal)} />}

@@ -134,10 +134,10 @@ function SalesCard({ figures }: { figures: DailyFigures }) {
   );
 }
 
-function PaymentsCard({ figures: { payments, toCheck }, refunds }: Pick<DayClose, 'figures' | 'refunds'>) {
+function PaymentsCard({ figures: { byMethod, toCheck }, refunds }: Pick<DayClose, 'figures' | 'refunds'>) {
   return (
-    <ReportCard title="Pembayaran" empty={payments.length === 0 && 'Belum ada pembayaran'}>
-      {payments.map(({ method, count, amount }) => (
+    <ReportCard title="Pembayaran" empty={byMethod.length === 0 && 'Belum ada pembayaran'}>
+      {byMethod.map(({ method, count, amount }) => (
         <AmountRow key={method} label={`${paymentMethodLabel(method)} (${count}×)`} value={formatRupiah(amount)} />
       ))}
       {toCheck !== 0 && (

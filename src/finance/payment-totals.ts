@@ -1,28 +1,37 @@
 import { scopedSalesSource } from '../core/access.ts';
+import type { PeriodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { PeriodTimes } from '../sales/sales-summary.ts';
 
-export interface PaymentTotal {
+/** Money that came or went in one way. */
+export interface MethodTotal {
   method: string;
-  /** Cash is less the change that was given back. */
   amount: number;
   count: number;
 }
 
+export interface PaymentTotal extends MethodTotal {
+  /** How many sales were paid so, each perhaps with several payments. */
+  transactions: number;
+}
+
 export interface PaymentTotals {
-  /** The largest first. */
-  payments: PaymentTotal[];
+  /** The largest first. Cash is less the change that was given back. */
+  byMethod: PaymentTotal[];
   /** Transfers and the like that nobody has seen arrive, or that came with another amount. */
   toCheck: number;
 }
 
 /** How customers paid for the sales of a period, gift cards included. */
-export function paymentsByMethod(context: RequestContext, times: PeriodTimes): PaymentTotals {
+export function paymentsByMethod(
+  context: RequestContext,
+  times: PeriodTimes,
+  locationId: string | null,
+): PaymentTotals {
   const { database } = context;
-  const { sql, params } = scopedSalesSource(context, null);
+  const { sql, params } = scopedSalesSource(context, locationId);
   const completed = `${sql} AS s WHERE s.at >= ? AND s.at <= ? AND s.status = 'COMPLETED'`;
   const found = database.selectAll<PaymentTotal & { toCheck: number }>(
-    `SELECT p.method, sum(p.amount) AS amount, count(*) AS count,
+    `SELECT p.method, sum(p.amount) AS amount, count(*) AS count, count(DISTINCT s.id) AS transactions,
        total(p.amount) FILTER (WHERE p.verification_status IN ('PENDING', 'MISMATCH')) AS toCheck
      FROM (SELECT s.id FROM ${completed}) AS s JOIN payments p ON p.sale_id = s.id GROUP BY p.method`,
     [...params, ...times],
@@ -32,15 +41,15 @@ export function paymentsByMethod(context: RequestContext, times: PeriodTimes): P
     ...times,
   ]) as { change: number };
   return {
-    payments: found
-      .map(({ method, amount, count }) => ({ method, amount: method === 'CASH' ? amount - change : amount, count }))
+    byMethod: found
+      .map(({ toCheck, ...total }) => (total.method === 'CASH' ? { ...total, amount: total.amount - change } : total))
       .sort((a, b) => b.amount - a.amount),
     toCheck: found.reduce((sum, { toCheck }) => sum + toCheck, 0),
   };
 }
 
 /** What went back to customers in a period, by the way it went. */
-export function refundsByMethod(context: RequestContext, times: PeriodTimes): PaymentTotal[] {
+export function refundsByMethod(context: RequestContext, times: PeriodTimes): MethodTotal[] {
   const { sql, params } = scopedSalesSource(context, null);
   return context.database.selectAll(
     `SELECT r.method, sum(r.total) AS amount, count(*) AS count FROM refunds r JOIN ${sql} AS s ON s.id = r.sale_id
