@@ -10,6 +10,8 @@ import { drawerDayOf, openDrawerOf } from './shifts.ts';
 
 /** The reason of the movement that books a count's difference begins with this. */
 export const countDifferenceReason = 'Selisih hitung laci';
+/** SQL about a row of `cash_movements`. */
+export const isCountDifference = `reason GLOB '${countDifferenceReason}*'`;
 
 export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chain?: DrawerChain): DrawerSummary {
   const differences = countDifferences(database, drawer.id);
@@ -27,10 +29,7 @@ export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chai
 
 /** What counts of a drawer have found too much or too little. */
 export const countDifferences = (database: AppDatabase, drawerId: string): Row<'cash_movements'>[] =>
-  database.selectAll('SELECT * FROM cash_movements WHERE shift_id = ? AND reason GLOB ?', [
-    drawerId,
-    `${countDifferenceReason}*`,
-  ]);
+  database.selectAll(`SELECT * FROM cash_movements WHERE shift_id = ? AND ${isCountDifference}`, [drawerId]);
 
 export function lastCountOf(database: AppDatabase, drawerId: string): string | null {
   const count = database.selectOne<{ at: string }>(

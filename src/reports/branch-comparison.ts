@@ -15,7 +15,7 @@ import { loadExpenses } from '../finance/expense-list.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { accessibleOutlets } from '../staff/outlet-access.ts';
-import { cashDiffOfShifts } from './shift-report.ts';
+import { countedCashDiff } from './cash-difference.ts';
 
 /** How an outlet did in a period. */
 export interface BranchFigures {
@@ -60,7 +60,7 @@ function branchFigures(
     returns: sales.refunds,
     voids: sales.voidTotal,
     expenses: hasFinance ? loadExpenses(context, { period, branch: id, limit: 0 }).total : null,
-    shiftCashDiff: cashDiffOfShifts(database, times, id),
+    shiftCashDiff: countedCashDiff(database, times, id),
     pickedUp: pickedUpVehicles(database, times, id),
   };
 }

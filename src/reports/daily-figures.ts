@@ -1,3 +1,4 @@
+import { isCountDifference } from '../cash/drawer-summary.ts';
 import { scopedSalesSource } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { DayKey } from '../core/dates.ts';
@@ -6,25 +7,37 @@ import type { RequestContext } from '../core/request-context.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { giftCardSku } from '../customers/loyalty/member-tier.ts';
 import { type SalesSummary, salesSummary } from '../finance/sales-summary.ts';
+import { countedCashDiff } from './cash-difference.ts';
 
 /**
  * A day of the store. Sales and payments are those of the outlets that the user may see; the rest is always the whole
  * store's.
  */
-export interface DailyFigures extends SalesSummary, DrawerFigures, ExpenseFigures, OrderFigures {
+export interface DailyFigures extends SalesSummary, DrawerFigures, ReceivedBesides, ExpenseFigures, OrderFigures {
   day: DayKey;
   cashSales: number;
+  /** What was counted too much in the drawers that day, or too little when it is below 0. */
+  shiftCashDiff: number;
   /** At most five, the best first. */
   topItems: TopItem[];
 }
 
 interface DrawerFigures {
+  /** Without what counts have found. */
   cashIn: number;
   cashOut: number;
-  /** What cashiers counted too much at the end of their shifts, or too little when it is below 0. */
-  shiftCashDiff: number;
   /** Shifts that wait for their cashier to close them. A daily drawer is none: the app closes it by itself. */
   openShifts: number;
+}
+
+/** Money from customers that pays for no sale of the day, in cash or not. */
+interface ReceivedBesides {
+  /** For sales of earlier days. */
+  debtPayments: number;
+  debtPaymentCount: number;
+  /** For later ones: into their balance, or for work that isn't done yet. */
+  prepayments: number;
+  prepaymentCount: number;
 }
 
 /** Without what the owner took for private use. */
@@ -58,7 +71,9 @@ export function dailyReportFigures(context: RequestContext, day: DayKey): DailyF
     day,
     ...sales,
     cashSales: sales.byMethod.find(({ method }) => method === 'CASH')?.amount ?? 0,
+    shiftCashDiff: countedCashDiff(database, times),
     ...drawerFigures(database, times),
+    ...receivedBesides(database, times),
     ...expenseFigures(database, times),
     ...orderFigures(database, times),
     topItems: topItems(context, times),
@@ -67,14 +82,24 @@ export function dailyReportFigures(context: RequestContext, day: DayKey): DailyF
 
 const drawerFigures = (database: AppDatabase, times: PeriodTimes): DrawerFigures =>
   database.selectOne<DrawerFigures>(
-    `WITH moved AS (SELECT type, amount FROM cash_movements WHERE at >= ?1 AND at <= ?2),
+    `WITH moved AS (SELECT type, amount FROM cash_movements
+         WHERE at >= ?1 AND at <= ?2 AND (${isCountDifference}) IS NOT 1),
        worked AS (SELECT * FROM shifts WHERE opened_at <= ?2 AND (closed_at IS NULL OR closed_at >= ?1))
      SELECT (SELECT total(amount) FROM moved WHERE type = 'IN') AS cashIn,
        (SELECT total(amount) FROM moved WHERE type = 'OUT') AS cashOut,
-       (SELECT total(cash_diff) FROM worked WHERE status = 'CLOSED') AS shiftCashDiff,
        (SELECT count(*) FROM worked WHERE status = 'OPEN' AND ${isCashierShiftSql}) AS openShifts`,
     [...times],
   ) as DrawerFigures;
+
+const receivedBesides = (database: AppDatabase, times: PeriodTimes): ReceivedBesides =>
+  database.selectOne<ReceivedBesides>(
+    `SELECT total(amount) FILTER (WHERE isForDebt) AS debtPayments, count(*) FILTER (WHERE isForDebt) AS debtPaymentCount,
+       total(amount) FILTER (WHERE NOT isForDebt) AS prepayments, count(*) FILTER (WHERE NOT isForDebt) AS prepaymentCount
+     FROM (SELECT amount, ref_type = 'receivable_payment' AS isForDebt FROM account_transactions
+       WHERE at >= ? AND at <= ? AND direction = 'IN'
+         AND ref_type IN ('receivable_payment', 'customer_credit', 'service_order'))`,
+    [...times],
+  ) as ReceivedBesides;
 
 const expenseFigures = (database: AppDatabase, times: PeriodTimes): ExpenseFigures =>
   database.selectOne<ExpenseFigures>(

@@ -1,8 +1,7 @@
-import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import { longDateText } from '../core/dates.ts';
 import { formatQtyMilli, prefixRupiah } from '../core/formats.ts';
 import type { DailyFigures } from './daily-figures.ts';
-import { cashDiffText } from './day-close.ts';
+import { cashDiffText, moneyReceived } from './day-close.ts';
 
 export interface DailyMail {
   subject: string;
@@ -36,6 +35,8 @@ const hasHappened = (figures: DailyFigures): boolean =>
     figures.ordersIn,
     figures.ordersPickedUp,
     figures.expensesCount,
+    figures.debtPaymentCount,
+    figures.prepaymentCount,
     figures.cashIn,
     figures.cashOut,
     figures.shiftCashDiff,
@@ -54,12 +55,12 @@ function aboutSales(figures: DailyFigures): string[] {
   return lines;
 }
 
-function aboutPayments({ byMethod, toCheck }: DailyFigures): string[] {
+function aboutPayments(figures: DailyFigures): string[] {
+  const { toCheck } = figures;
+  const received = moneyReceived(figures);
   const lines = ['', 'Pembayaran'];
-  if (byMethod.length === 0) lines.push('- belum ada');
-  for (const { method, amount, count } of byMethod) {
-    lines.push(`- ${paymentMethodLabel(method)}: ${prefixRupiah(amount)} (${count}×)`);
-  }
+  if (received.length === 0) lines.push('- belum ada');
+  for (const { label, amount, count } of received) lines.push(`- ${label}: ${prefixRupiah(amount)} (${count}×)`);
   if (toCheck !== 0) lines.push(`Perlu dicek (transfer/QRIS belum diverifikasi): ${prefixRupiah(toCheck)}`);
   return lines;
 }

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import type { SendRequest } from '../platform/http.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addReceivable } from '../testing/test-debts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
@@ -86,6 +88,22 @@ test.each<[string, () => unknown]>([
   ],
   ['cash that was put into the drawer', () => store.call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil')],
   ['an expense', () => payExpense(store)],
+  [
+    'a debt that is paid into the bank',
+    () => {
+      const receivableId = addReceivable(store, addCustomer(store, 'Tono'));
+      return store.call.receivables.payReceivable({ receivableId, amount: 1000, method: 'TRANSFER', note: '' });
+    },
+  ],
+  [
+    'the void of a sale of yesterday',
+    async () => {
+      vi.setSystemTime('2026-01-04T02:00:00Z');
+      const { saleId } = await sell(store, [[addGoods(store, { sellPrice: 50_000 }), 1000]]);
+      vi.setSystemTime('2026-01-05T02:00:00Z');
+      await store.call.sales.voidSale(saleId, 'Salah ketik');
+    },
+  ],
 ])('a day is not empty with nothing but %s', async (_, happens) => {
   const nothing = 'Tidak ada transaksi, order, atau pengeluaran pada hari ini.';
   expect((await exampleOf()).body).toContain(nothing);

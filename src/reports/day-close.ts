@@ -82,18 +82,25 @@ function aboutSales({ pair }: ReceiptLayout, figures: DailyFigures): ReceiptLine
 }
 
 function aboutPayments({ pair }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
-  const { byMethod, toCheck } = figures;
+  const { toCheck } = figures;
+  const received = moneyReceived(figures);
   const lines = [heading('Pembayaran')];
-  if (byMethod.length === 0) lines.push(receiptLine('  belum ada'));
-  for (const { method, count, amount } of byMethod) {
-    lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, groupThousands(amount)));
-  }
+  if (received.length === 0) lines.push(receiptLine('  belum ada'));
+  for (const { label, count, amount } of received) lines.push(pair(`  ${label} (${count})`, groupThousands(amount)));
   if (toCheck !== 0) lines.push(pair('  Perlu dicek', groupThousands(toCheck)));
   for (const { method, count, amount } of refunds) {
     lines.push(pair(`  Retur ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(amount)}`));
   }
   return lines;
 }
+
+/** What customers paid: for the sales of the day, for debts, and in advance. */
+export const moneyReceived = (figures: DailyFigures): { label: string; amount: number; count: number }[] =>
+  [
+    ...figures.byMethod.map(({ method, amount, count }) => ({ label: paymentMethodLabel(method), amount, count })),
+    { label: 'Pelunasan piutang', amount: figures.debtPayments, count: figures.debtPaymentCount },
+    { label: 'Top up & DP', amount: figures.prepayments, count: figures.prepaymentCount },
+  ].filter(({ count }) => count > 0);
 
 function aboutCash({ pair, paragraph }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
   const { cashIn, cashOut, shiftCashDiff, openShifts } = figures;

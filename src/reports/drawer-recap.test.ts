@@ -65,12 +65,12 @@ test('its file has the same figures for a spreadsheet', async () => {
   const file = await store.call.reports.exportDrawerRecap(week(), 'csv');
   expect([file.name, file.subject]).toEqual(['uang-laci_2025-12-31_2026-01-06.csv', 'Uang laci 7 hari terakhir']);
   const [, totals, , , ...rows] = Buffer.concat(file.content).toString().split('\r\n');
-  expect(totals).toBe('Toko Utama,Ani,4,3,150000,20000,1,1000');
+  expect(totals).toBe('Toko Utama,Ani,4,3,150000,20000,1,-1000');
   expect(rows).toEqual([
     expect.stringMatching(
-      /^LACI-20260105,Toko Utama,Ani,CLOSED,.*,0,1,60000,60000,0,2000,0,58000,58000,0,Laci harian$/,
+      /^LACI-20260105,Toko Utama,Ani,CLOSED,.*,0,1,60000,60000,0,2000,0,58000,58000,-2000,Laci harian$/,
     ),
-    expect.stringMatching(/^LACI-20260106,.*,58000,1,40000,40000,0,0,0,98000,98000,0,Laci harian$/),
+    expect.stringMatching(/^LACI-20260106,.*,58000,1,40000,40000,0,0,0,98000,98000,,Laci harian$/),
     expect.stringMatching(/^SFT-20260106-0001,.*,98000,1,50000,50000,0,0,20000,128000,129000,1000,Shift$/),
     expect.stringMatching(/^SFT-20260106-0002,.*,OPEN,2026-01-06 17:00,,129000,.*,129000,,,Shift$/),
     '',

@@ -12,6 +12,7 @@ import { requireBusinessProfile } from '../core/settings.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import { type ReceiptLayout, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
+import { drawerDifference } from './cash-difference.ts';
 import {
   isCashierShift,
   type ShiftReportRow,
@@ -85,13 +86,14 @@ const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true })
 function aboutDailyDrawers({ dashes, pair }: ReceiptLayout, { dailyDrawers }: DrawerRecap): ReceiptLine[] {
   if (dailyDrawers.length === 0) return [];
   const lines = dailyDrawers.flatMap(({ day }) => {
-    const { summary, drawerDay, countDiffIn, countDiffOut, lastCountAt } = day;
+    const { summary, drawerDay } = day;
+    const difference = drawerDifference(day);
     return [
       heading(`Laci harian ${drawerDay}`),
       pair('  Sisa kemarin', groupThousands(summary.openingCash)),
       pair('  Masuk', groupThousands(takenIn(day))),
       pair('  Keluar', groupThousands(-paidOut(day))),
-      pair('  Selisih', lastCountAt === null ? 'tidak dihitung' : signedText(countDiffIn - countDiffOut)),
+      pair('  Selisih', difference === null ? 'tidak dihitung' : signedText(difference)),
       pair('  Sisa', groupThousands(expectedCashInDrawer(summary))),
     ];
   });

@@ -12,6 +12,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { compareText } from '../core/texts.ts';
+import { drawerDifference } from './cash-difference.ts';
 
 /** A cashier's shift or a day of the drawer, in figures. */
 export interface ShiftReportRow {
@@ -90,10 +91,6 @@ function shiftsOpenedIn(database: AppDatabase, times: PeriodTimes, scope: Locati
   );
 }
 
-/** What an outlet's cashiers counted too much in all, or too little when it is below 0. */
-export const cashDiffOfShifts = (database: AppDatabase, times: PeriodTimes, locationId: string): number =>
-  shiftsOpenedIn(database, times, locationId).reduce((sum, { cash_diff }) => sum + (cash_diff ?? 0), 0);
-
 function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChain | undefined): ShiftReportRow {
   const { userName, locationName, ...shift } = opened;
   const dailyDrawer = isAutoDailyDrawer(shift) ? drawerSummary(database, shift, chain) : null;
@@ -120,7 +117,7 @@ function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChai
     expectedCash,
     // Nobody counts a daily drawer to close it: what should be there goes on to the next day.
     countedCash: dailyDrawer && shift.status === 'CLOSED' ? expectedCash : shift.counted_cash,
-    cashDiff: shift.cash_diff,
+    cashDiff: dailyDrawer ? drawerDifference(dailyDrawer) : shift.cash_diff,
     dailyDrawer,
   };
 }

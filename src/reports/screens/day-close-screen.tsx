@@ -17,7 +17,7 @@ import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import type { DailyFigures } from '../daily-figures.ts';
-import { cashDiffText, type DayClose, isStillOpen } from '../day-close.ts';
+import { cashDiffText, type DayClose, isStillOpen, moneyReceived } from '../day-close.ts';
 import type { ShiftReportRow } from '../shift-report.ts';
 import { ReportCard } from './report-card.tsx';
 
@@ -134,11 +134,13 @@ function SalesCard({ figures }: { figures: DailyFigures }) {
   );
 }
 
-function PaymentsCard({ figures: { byMethod, toCheck }, refunds }: Pick<DayClose, 'figures' | 'refunds'>) {
+function PaymentsCard({ figures, refunds }: Pick<DayClose, 'figures' | 'refunds'>) {
+  const { toCheck } = figures;
+  const received = moneyReceived(figures);
   return (
-    <ReportCard title="Pembayaran" empty={byMethod.length === 0 && 'Belum ada pembayaran'}>
-      {byMethod.map(({ method, count, amount }) => (
-        <AmountRow key={method} label={`${paymentMethodLabel(method)} (${count}×)`} value={formatRupiah(amount)} />
+    <ReportCard title="Pembayaran" empty={received.length === 0 && 'Belum ada pembayaran'}>
+      {received.map(({ label, count, amount }) => (
+        <AmountRow key={label} label={`${label} (${count}×)`} value={formatRupiah(amount)} />
       ))}
       {toCheck !== 0 && (
         <AmountRow label="Perlu dicek (transfer/QRIS)" value={formatRupiah(toCheck)} color="error.main" />
@@ -188,7 +190,9 @@ const ShiftsCard = ({ shifts }: { shifts: readonly ShiftReportRow[] }) => (
 function shiftText(shift: ShiftReportRow): string {
   if (isStillOpen(shift)) return 'masih buka';
   const { salesTotal, cashDiff } = shift;
-  return cashDiff ? `${formatRupiah(salesTotal)} · selisih ${formatRupiah(cashDiff)}` : formatRupiah(salesTotal);
+  if (!cashDiff) return formatRupiah(salesTotal);
+  // A line may end after a hyphen, but not after a minus.
+  return `${formatRupiah(salesTotal)} · selisih ${formatRupiah(cashDiff).replace('-', '−')}`;
 }
 
 const TopItemsCard = ({ items }: { items: DailyFigures['topItems'] }) => (
