@@ -185,7 +185,7 @@ test('the cash book has the same turnover and expenses, and a profit without tax
   expect(ofAll(({ debtPayments, prepayments }) => debtPayments + prepayments)).toBe(received);
 });
 
-test('the workshop has the same turnover and payments', async () => {
+test('the workshop has the same turnover and payments, and its labour is that of the mechanics', async () => {
   const paidBy = (method: string) =>
     ofAll(({ byMethod }) => byMethod.find((payment) => payment.method === method)?.amount ?? 0);
   const { totalCommission } = await store.call.commissions.loadCommissionReport(month());
@@ -196,7 +196,7 @@ test('the workshop has the same turnover and payments', async () => {
       { method: 'CASH', amount: paidBy('CASH') },
       { method: 'TRANSFER', amount: paidBy('TRANSFER') },
     ],
-    mechanics: [{ name: 'Ani', commission: totalCommission }],
+    mechanics: [{ name: 'Ani', commission: totalCommission, serviceRevenue: workshop.serviceRevenue }],
     // Each relay was sold before anybody had noted what it cost.
     partCost: 40_000 * workshop.pickedUp,
   });

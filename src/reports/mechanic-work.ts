@@ -1,8 +1,8 @@
 import type { SqlPart } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { compareText } from '../core/texts.ts';
-import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
+import type { SoldOnOrder } from './picked-up-work.ts';
 
 /** What somebody did on the vehicles that were fetched, and earned in the same time with whatever was sold. */
 export interface WorkshopReportMechanic extends MechanicWork {
@@ -14,6 +14,7 @@ export interface MechanicWork {
   /** The user's. */
   id: string;
   vehicles: number;
+  /** Their part of what the workshop's labour brought. */
   serviceRevenue: number;
   /** Everybody who worked on a vehicle has its whole time. */
   totalMinutes: number;
@@ -21,14 +22,16 @@ export interface MechanicWork {
   timedOrders: number;
 }
 
-/** What each did on each order. Work that its customer declined was never done, and earns nobody anything. */
-export function workOfMechanics(database: AppDatabase, { sql, params }: SqlPart): MechanicWork[] {
-  const shares = database.selectAll<Pick<MechanicWork, 'id' | 'serviceRevenue'> & { orderRow: number }>(
-    `SELECT o.rowid AS orderRow, l.staff_user_id AS id,
-       total(round(l.unit_price * l.qty_milli / 1000.0))
-         FILTER (WHERE (l.variant_id IS NULL OR l.variant_id IN (${services})) AND NOT ${isDeclinedSql}) AS serviceRevenue
+/** What each did on each order, and what was sold of it. */
+export function workOfMechanics(
+  database: AppDatabase,
+  { sql, params }: SqlPart,
+  sold: readonly SoldOnOrder[],
+): MechanicWork[] {
+  const shares = database.selectAll<{ id: string; orderRow: number }>(
+    `SELECT DISTINCT o.rowid AS orderRow, l.staff_user_id AS id
      FROM service_orders o CROSS JOIN service_order_lines l ON l.order_id = o.id
-     WHERE ${sql} AND +o.kind = 'WORKSHOP' AND l.staff_user_id IS NOT NULL GROUP BY o.rowid, l.staff_user_id`,
+     WHERE ${sql} AND +o.kind = 'WORKSHOP' AND l.staff_user_id IS NOT NULL`,
     params,
   );
   const steps = database.selectAll<WorkStep>(
@@ -38,16 +41,26 @@ export function workOfMechanics(database: AppDatabase, { sql, params }: SqlPart)
     params,
   );
   const minutes = workingMinutes(steps);
-  return shares.map(({ orderRow, id, serviceRevenue }) => ({
-    id,
-    vehicles: 1,
-    serviceRevenue,
-    totalMinutes: minutes.get(orderRow) ?? 0,
-    timedOrders: minutes.has(orderRow) ? 1 : 0,
-  }));
+  return [
+    ...shares.map(({ orderRow, id }) => ({
+      ...nothingDone(id),
+      vehicles: 1,
+      totalMinutes: minutes.get(orderRow) ?? 0,
+      timedOrders: minutes.has(orderRow) ? 1 : 0,
+    })),
+    ...sold.flatMap(({ staffUserId, isLabour, revenue }) =>
+      staffUserId !== null && isLabour ? [{ ...nothingDone(staffUserId), serviceRevenue: revenue }] : [],
+    ),
+  ];
 }
 
-const services = "SELECT v.id FROM items i JOIN item_variants v ON v.item_id = i.id WHERE i.item_type = 'SERVICE'";
+const nothingDone = (id: string): MechanicWork => ({
+  id,
+  vehicles: 0,
+  serviceRevenue: 0,
+  totalMinutes: 0,
+  timedOrders: 0,
+});
 
 interface WorkStep {
   orderRow: number;
@@ -79,7 +92,7 @@ export function listMechanics(
   const names = staffNames(database);
   const earners = Array.from(commissions, ([id, { commissionTotal }]) => ({ id, commissionTotal }))
     .filter(({ id, commissionTotal }) => commissionTotal > 0 && !work.has(id))
-    .map(({ id }) => ({ id, vehicles: 0, serviceRevenue: 0, totalMinutes: 0, timedOrders: 0 }));
+    .map(({ id }) => nothingDone(id));
   return [...work.values(), ...earners]
     .map((done) => ({
       ...done,

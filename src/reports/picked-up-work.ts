@@ -25,13 +25,19 @@ export interface SoldWork {
   count: number;
 }
 
+export interface SoldOnOrder extends SoldWork {
+  orderRow: number;
+  /** Who did the work, or fitted the part. */
+  staffUserId: string | null;
+}
+
 /**
  * What customers have kept, line by line. Work is known by its service, and parts that were written down by hand by their
  * names.
  */
-export const soldOnOrders = (database: AppDatabase, { sql, params }: SqlPart): (SoldWork & { orderRow: number })[] =>
+export const soldOnOrders = (database: AppDatabase, { sql, params }: SqlPart): SoldOnOrder[] =>
   database.selectAll(
-    `SELECT o.rowid AS orderRow, coalesce(i.id, l.variant_id || '|' || coalesce(l.note, '')) AS id,
+    `SELECT o.rowid AS orderRow, l.staff_user_id AS staffUserId, coalesce(i.id, l.variant_id || '|' || coalesce(l.note, '')) AS id,
        coalesce(i.name, l.note, l.name_snapshot) AS label, i.id IS NOT NULL AS isLabour, 1 AS count,
        ${leftMilli} AS qtyMilli, round(1.0 * ${leftMilli} * (l.total - l.tax) / l.qty_milli) AS revenue,
        round(${leftMilli} * l.cost_snapshot / 1000.0) AS cost

@@ -71,15 +71,23 @@ test('what was earned with vehicles is split into labour and parts, less what ca
   expect(await report()).toMatchObject({ partRevenue: 0, topParts: [] });
 });
 
-test('mechanics stand with their vehicles, their labour and their time; declined work earns nobody anything', async () => {
+test('mechanics stand with their vehicles and their time, and share what labour has brought', async () => {
+  await store.call.store.saveBusinessProfile({ taxRateBps: 1100, taxInclusive: true });
   const budi = addStaff(store, 'Budi', 'PETUGAS');
   const dewi = addStaff(store, 'Dewi', 'PETUGAS');
   const oil = addGoods(store, { sellPrice: 70_000 });
-  const first = addPickedUp(null);
-  addOrderLine(store, first, { staff_user_id: budi, qty_milli: 1500 });
-  addOrderLine(store, first, { staff_user_id: budi, variant_id: oil, unit_price: 70_000 });
-  addLineApproval(store, addOrderLine(store, first, { staff_user_id: budi, unit_price: 900_000 }), 'DECLINED');
-  addOrderLine(store, first, { staff_user_id: dewi, unit_price: 80_000 });
+  const [service, brakes] = [addService(store, 'Servis', 111_000), addService(store, 'Rem', 222_000)];
+  const works: [variantId: string, staffUserId: string][] = [
+    [service, budi],
+    [oil, budi],
+    [brakes, dewi],
+  ];
+  const lines = works.map(([variantId, staffUserId], key) => ({
+    ...{ key: `${key}`, variantId, staffUserId, qtyMilli: 1000 },
+  }));
+  const sale = await sell(store, [], { lines, payments: [{ method: 'CASH', amount: 403_000 }] });
+  const first = addPickedUp(sale.saleId);
+  for (const staff_user_id of [budi, budi, dewi]) addOrderLine(store, first, { staff_user_id });
   addEvents(first, [
     ['02:00', 'IN_PROGRESS'],
     ['02:30', 'IN_PROGRESS'],
@@ -91,11 +99,13 @@ test('mechanics stand with their vehicles, their labour and their time; declined
   const second = addPickedUp(null);
   addOrderLine(store, second, { staff_user_id: budi, unit_price: 0 });
   addEvents(second, [['05:00', 'READY']]);
-  const { mechanics } = await report();
-  expect(mechanics).toMatchObject([
-    { name: 'Dewi', vehicles: 1, serviceRevenue: 80_000, totalMinutes: 85, timedOrders: 1 },
-    { name: 'Budi', vehicles: 2, serviceRevenue: 75_000, totalMinutes: 85, timedOrders: 2 },
-  ]);
+  expect(await report()).toMatchObject({
+    serviceRevenue: 300_000,
+    mechanics: [
+      { name: 'Dewi', vehicles: 1, serviceRevenue: 200_000, totalMinutes: 85, timedOrders: 1 },
+      { name: 'Budi', vehicles: 2, serviceRevenue: 100_000, totalMinutes: 85, timedOrders: 2 },
+    ],
+  });
 });
 
 test('commissions stand beside the work, also of who has none', async () => {

@@ -10,6 +10,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { PaymentTotal } from '../finance/payment-totals.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
+import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { loadWorkshopBoard } from '../workshop/job-board.ts';
 import { dueServiceReminders } from '../workshop/service-reminders.ts';
 import { awaitingApprovalCardCount, overdueCardCount } from '../workshop/workshop-board.ts';
@@ -34,6 +35,8 @@ import { type WarrantyReport, warrantyOrderReport } from './warranty-report.ts';
  */
 export interface WorkshopReport extends OrderCounts, BoardCounts, PickedUpWork {
   netAfterRefunds: number;
+  /** Whether sales and payments are those of several outlets. */
+  isOfAllOutlets: boolean;
   paymentMethods: PaymentTotal[];
   lowStock: LowStockRow[];
   declinedWork: DeclinedWorkRow[];
@@ -103,6 +106,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
     ...orderCounts(database, times, outletId),
     ...work,
     netAfterRefunds,
+    isOfAllOutlets: seesSeveralOutlets(context),
     paymentMethods: byMethod,
     lowStock: listLowStock(database),
     declinedWork,
@@ -126,13 +130,19 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
     const lines = soldOnOrders(database, orders);
     const revenueOf = new Map<number, number>();
     for (const { orderRow, revenue } of lines) revenueOf.set(orderRow, (revenueOf.get(orderRow) ?? 0) + revenue);
+    // Before the lines become sums.
+    addUp(work, workOfMechanics(database, orders, lines), [
+      'vehicles',
+      'serviceRevenue',
+      'totalMinutes',
+      'timedOrders',
+    ]);
+    yield underWay;
     addUp(sold, lines, ['qtyMilli', 'revenue', 'cost', 'count']);
     yield underWay;
     const vehicles = fetchedVehicles(database, orders);
     addUp(vehicleTypes, groupedBy(typeLabel, vehicles, revenueOf), ['revenue', 'count']);
     addUp(brands, groupedBy(brandLabel, vehicles, revenueOf), ['revenue', 'count']);
-    yield underWay;
-    addUp(work, workOfMechanics(database, orders), ['vehicles', 'serviceRevenue', 'totalMinutes', 'timedOrders']);
     yield underWay;
   }
   const commissions = yield* commissionSums(context, ...times);

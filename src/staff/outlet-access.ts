@@ -41,6 +41,10 @@ export function accessibleOutlets({ database, session }: RequestContext, filter?
   return listLocations(database, filter).filter(({ id }) => withinOutlets([id], allowed));
 }
 
+/** Whether figures of everything that the user may see are those of more than one outlet. */
+export const seesSeveralOutlets = (context: RequestContext): boolean =>
+  accessibleOutlets(context, { activeOnly: true, storesOnly: true }).length > 1;
+
 /** The outlets at which the signed-in user can put somebody to work. */
 export function givableOutlets(context: RequestContext): GivableOutlets {
   return {

@@ -23,6 +23,14 @@ test("today's vehicles are those of this outlet since midnight, whatever has bec
   expect(await home()).toMatchObject({ today: { receivedToday: 2 }, jobs: { all: 2, queued: 2 } });
 });
 
+test('the turnover beside them says when it is that of all outlets', async () => {
+  expect((await home()).today).toMatchObject({ isOfAllOutlets: false });
+  const east = addOutlet(store, 'Cimahi');
+  expect((await home()).today).toMatchObject({ isOfAllOutlets: true });
+  workAs(store, addStaff(store, 'Budi', 'ADMIN', { location_ids_json: JSON.stringify([east]) }));
+  expect((await home()).today).toMatchObject({ isOfAllOutlets: false });
+});
+
 test('parts are announced once all that were ordered for a vehicle are here', async () => {
   const waiting = (number: string, ...arrived: (string | null)[]) => {
     const id = addOrder(store, { number, status: 'WAITING_PARTS' });

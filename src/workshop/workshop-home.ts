@@ -6,6 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { UserSession } from '../core/session.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
+import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { loadWorkshopBoard } from './job-board.ts';
 import { dueServiceReminders } from './service-reminders.ts';
 import {
@@ -27,6 +28,8 @@ export interface WorkshopHome {
 
 interface TodayFigures {
   revenue: number;
+  /** The revenue is that of all outlets which the user may see; the vehicles are always those of this one. */
+  isOfAllOutlets: boolean;
   receivedToday: number;
 }
 
@@ -73,7 +76,11 @@ function todayFigures(context: RequestContext): TodayFigures {
     `SELECT count(*) AS receivedToday FROM service_orders WHERE ${sql}`,
     params,
   ) as { receivedToday: number };
-  return { revenue: salesSummary(context, today).netAfterRefunds, receivedToday };
+  return {
+    revenue: salesSummary(context, today).netAfterRefunds,
+    isOfAllOutlets: seesSeveralOutlets(context),
+    receivedToday,
+  };
 }
 
 const jobCounts = (board: WorkshopBoard): JobCounts => ({

@@ -32,6 +32,7 @@ export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHom
           id="home-today"
           title="Hari ini"
           amount={formatRupiah(today.revenue)}
+          isOfAllOutlets={today.isOfAllOutlets}
           figures={[
             { label: 'Masuk', value: String(today.receivedToday) },
             ...(jobs

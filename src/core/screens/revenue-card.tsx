@@ -8,10 +8,12 @@ interface RevenueCardProps {
   id: string;
   title: string;
   amount: string;
+  /** Said where the other figures are those of one outlet. */
+  isOfAllOutlets: boolean;
   figures: readonly { label: string; value: string }[];
 }
 
-export function RevenueCard({ id, title, amount, figures }: RevenueCardProps) {
+export function RevenueCard({ id, title, amount, isOfAllOutlets, figures }: RevenueCardProps) {
   const color = 'var(--mui-palette-primary-main)';
   return (
     <Box
@@ -24,7 +26,7 @@ export function RevenueCard({ id, title, amount, figures }: RevenueCardProps) {
       }}
     >
       <Typography sx={{ fontWeight: 600 }}>{title}</Typography>
-      <Typography variant="body2">Omzet (setelah retur)</Typography>
+      <Typography variant="body2">Omzet (setelah retur){isOfAllOutlets && ' · semua cabang'}</Typography>
       <OneLine text={amount} size={34} />
       {figures.length > 0 && (
         <Stack

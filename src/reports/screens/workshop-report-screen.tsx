@@ -94,6 +94,7 @@ function Report({ report, period }: { report: WorkshopReport; period: PeriodSele
         id="report-revenue"
         title={periodLabel(period)}
         amount={formatRupiah(report.netAfterRefunds)}
+        isOfAllOutlets={report.isOfAllOutlets}
         figures={[
           { label: 'Masuk', value: `${received}` },
           { label: 'Diambil', value: `${pickedUp}` },
@@ -103,7 +104,7 @@ function Report({ report, period }: { report: WorkshopReport; period: PeriodSele
       <WorkNow report={report} />
       {awaitingApproval > 0 && <AmountRow label="Menunggu persetujuan pelanggan" value={`${awaitingApproval}`} />}
       {report.paymentMethods.length > 0 && (
-        <ReportCard title="Per cara bayar">
+        <ReportCard title={`Per cara bayar${report.isOfAllOutlets ? ' · semua cabang' : ''}`}>
           {report.paymentMethods.map(({ method, count, amount }) => (
             <AmountRow key={method} label={`${paymentMethodLabel(method)} (${count}×)`} value={formatRupiah(amount)} />
           ))}
