@@ -6,7 +6,9 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { keptOnPhone } from './build/kept-on-phone.ts';
 import { published } from './build/publish.ts';
+import { colorSchemes } from './packages/kovani_mobile_ui/color-schemes.ts';
 import { writeRegionFiles } from './server/regions/write-region-files.ts';
+import { appIdentity } from './src/core/identity.ts';
 
 /** Puts a compressed copy beside each file, for the server to send: the best compression takes too long for a visit. */
 const compressed = (builtApp: string): Plugin => ({
@@ -43,6 +45,7 @@ export default defineConfig(({ mode }) => {
   const builtApp = isTrial ? 'dist/beta' : 'dist/app';
   return {
     plugins: [regions, react(), keptOnPhone(builtApp), published(builtApp, isTrial), compressed(builtApp)],
+    define: { colorSchemes: JSON.stringify(colorSchemes(appIdentity.seedColor)) },
     optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
     worker: { format: 'es', rolldownOptions: { output } },
     // The store's server, when it runs beside: `npx tsx server/main.ts`.

@@ -1,3 +1,4 @@
+export type { ColorScheme } from './color-schemes.ts';
 export * from './layout.tsx';
 export {
   type Navigator,

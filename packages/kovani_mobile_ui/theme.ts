@@ -1,16 +1,32 @@
 import { createTheme, type Theme } from '@mui/material/styles';
+import type { ColorRole, ColorScheme } from './color-schemes.ts';
+
+declare module '@mui/material/styles' {
+  interface PaletteColor extends ColorRole {}
+  interface SimplePaletteColorOptions extends ColorRole {}
+  interface Palette extends Pick<ColorScheme, 'late' | 'owed' | 'outline'> {}
+  interface PaletteOptions extends Pick<ColorScheme, 'late' | 'owed' | 'outline'> {}
+}
 
 /** What the keyboard leaves of the window when a phone is held sideways, or when its letters are large. */
 export const veryLow = '@media (max-height: 15rem)';
 
-/** One theme from one colour, light and dark as the device asks; controls are large enough for a thumb. */
-export function buildTheme(seedColor: string): Theme {
+/**
+ * Light and dark as the device asks; controls are large enough for a thumb. The colour of the brand is for the one thing to
+ * do on a screen: buttons beside it are quiet, and so is what is chosen.
+ */
+export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }): Theme {
+  const quietButton = {
+    props: { color: 'primary' as const },
+    style: { color: 'var(--mui-palette-text-primary)', borderColor: 'var(--mui-palette-outline)' },
+  };
+  const chosen = {
+    color: 'var(--mui-palette-secondary-onContainer)',
+    backgroundColor: 'var(--mui-palette-secondary-container)',
+  };
   return createTheme({
     cssVariables: true,
-    colorSchemes: {
-      light: { palette: { primary: { main: seedColor }, background: { default: '#f6f4f4' } } },
-      dark: { palette: { primary: { main: '#ef8a85' }, background: { default: '#171313', paper: '#211c1c' } } },
-    },
+    colorSchemes: { light: { palette: palettes.light }, dark: { palette: palettes.dark } },
     shape: { borderRadius: 12 },
     typography: {
       fontFamily: 'Roboto, system-ui, sans-serif',
@@ -19,12 +35,29 @@ export function buildTheme(seedColor: string): Theme {
     components: {
       // A name may be one long word. Rows that give it the room that is left beside a price say "anywhere" themselves.
       MuiCssBaseline: { styleOverrides: { body: { overflowWrap: 'break-word' } } },
-      MuiButton: { defaultProps: { disableElevation: true }, styleOverrides: { root: { minHeight: 48 } } },
+      MuiButton: {
+        defaultProps: { disableElevation: true },
+        styleOverrides: {
+          root: { minHeight: 48 },
+          outlined: { variants: [quietButton] },
+          text: { variants: [quietButton] },
+        },
+      },
       MuiIconButton: { defaultProps: { size: 'large' } },
-      MuiTextField: { defaultProps: { fullWidth: true } },
-      MuiChip: { styleOverrides: { root: { minHeight: 36 } } },
+      MuiTextField: { defaultProps: { fullWidth: true, color: 'secondary' } },
+      MuiSwitch: { defaultProps: { color: 'secondary' } },
+      MuiCheckbox: { defaultProps: { color: 'secondary' } },
+      MuiRadio: { defaultProps: { color: 'secondary' } },
+      MuiTabs: { defaultProps: { textColor: 'secondary', indicatorColor: 'secondary' } },
+      MuiChip: {
+        styleOverrides: {
+          root: { minHeight: 40 },
+          filled: { variants: [{ props: { color: 'secondary' }, style: { ...chosen, '&&:hover': chosen } }] },
+        },
+      },
       MuiListItemIcon: { styleOverrides: { root: { minWidth: '2.25rem' } } },
-      MuiListItemButton: { styleOverrides: { root: { minHeight: 56 } } },
+      MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },
+      MuiToggleButton: { styleOverrides: { root: { '&&.Mui-selected': chosen } } },
       MuiDialog: {
         styleOverrides: {
           paper: { margin: 16, width: 'calc(100% - 32px)', maxHeight: 'calc(100% - 32px)' },

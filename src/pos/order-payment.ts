@@ -42,9 +42,9 @@ export function paymentBadge({ status, paidInFull, dueAmount, overpaidAmount }: 
   const text = (label: string, amount: number) => (amount >= 1 ? `${label} ${formatRupiah(amount)}` : label);
   if (status === 'NONE') return null;
   if (status === 'PAID') return { text: 'LUNAS', tone: 'success' } as const;
-  if (status === 'OVERPAID') return { text: text('Lebih bayar', overpaidAmount), tone: 'primary' } as const;
-  if (status === 'PARTIAL' && paidInFull) return { text: text('Kurang bayar', dueAmount), tone: 'error' } as const;
-  return { text: text('Belum lunas', dueAmount), tone: 'warning' } as const;
+  if (status === 'OVERPAID') return { text: text('Lebih bayar', overpaidAmount), tone: 'info' } as const;
+  if (status === 'PARTIAL' && paidInFull) return { text: text('Kurang bayar', dueAmount), tone: 'owed' } as const;
+  return { text: text('Belum lunas', dueAmount), tone: 'owed' } as const;
 }
 
 interface PaymentRow {

@@ -2,11 +2,10 @@ import Button from '@mui/material/Button';
 import CssBaseline from '@mui/material/CssBaseline';
 import { ThemeProvider } from '@mui/material/styles';
 import { QueryClientProvider } from '@tanstack/react-query';
-import { buildTheme, NavigatorProvider, NavigatorView } from 'kovani_mobile_ui';
+import { buildTheme, type ColorScheme, NavigatorProvider, NavigatorView } from 'kovani_mobile_ui';
 import { type ReactNode, useCallback } from 'react';
 import { createRoot } from 'react-dom/client';
 import { errorText, hasCode } from '../../core/errors.ts';
-import { appIdentity } from '../../core/identity.ts';
 import { watchUncaughtErrors } from '../../core/screens/error-reports.ts';
 import { FeedbackHost } from '../../core/screens/feedback.tsx';
 import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
@@ -17,7 +16,10 @@ import { LostStore } from './lost-store.tsx';
 import { Screens } from './root-screen.tsx';
 import { StoreConnection, useStoreConnection } from './store-connection.ts';
 
-const theme = buildTheme(appIdentity.seedColor);
+/** Made while the app is built; see vite.config.ts. */
+declare const colorSchemes: { light: ColorScheme; dark: ColorScheme };
+
+const theme = buildTheme(colorSchemes);
 
 /** The app is drawn under the start page, which goes as soon as there is something to show. */
 export function showApp(worker: Worker): void {

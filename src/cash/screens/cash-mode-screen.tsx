@@ -149,7 +149,7 @@ interface ModeOptionProps {
 function ModeOption({ mode, tag, hint, selected, onClick }: ModeOptionProps) {
   const Mark = selected ? RadioButtonChecked : RadioButtonUnchecked;
   return (
-    <Card variant="outlined" sx={{ border: selected ? 2 : 1, borderColor: selected ? 'primary.main' : 'divider' }}>
+    <Card variant="outlined" sx={{ border: selected ? 2 : 1, borderColor: selected ? 'secondary.main' : 'divider' }}>
       <CardActionArea
         role="radio"
         aria-checked={selected}

@@ -24,7 +24,7 @@ export function WhoseDrawer({ accountId, taken = 0, value, onChange }: WhoseDraw
   const hint = drawer.cash < taken ? `Di laci ini hanya tercatat ${formatRupiah(drawer.cash)}` : undefined;
   if (drawers.length === 1) {
     return hint ? (
-      <Typography variant="body2" data-testid="drawer-holds" sx={{ color: 'warning.dark', mt: -1 }}>
+      <Typography variant="body2" data-testid="drawer-holds" sx={{ color: 'warning.main', mt: -1 }}>
         {hint}
       </Typography>
     ) : null;

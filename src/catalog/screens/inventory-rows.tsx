@@ -94,11 +94,11 @@ interface GoodsRowProps {
 function GoodsRow({ row, selected, onClick }: GoodsRowProps) {
   return (
     <ListRow
-      icon={row.isLow ? <Warning color="error" /> : <Goods />}
+      icon={row.isLow ? <Warning color="warning" /> : <Goods />}
       title={variantDisplayName(row)}
       details={detailsOf(row, row.sku)}
       amount={
-        <Box component="span" sx={{ color: row.isLow || row.onHandMilli < 0 ? 'error.main' : undefined }}>
+        <Box component="span" sx={{ color: row.isLow || row.onHandMilli < 0 ? 'warning.main' : undefined }}>
           {formatQtyMilli(row.onHandMilli)} {row.unitCode}
         </Box>
       }

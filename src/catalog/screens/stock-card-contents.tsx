@@ -48,7 +48,7 @@ function Figures({ card: { variant, stockValue } }: { card: StockCard }) {
         label="Stok sekarang"
         value={withUnit(onHandMilli)}
         strong
-        color={onHandMilli < 0 || variant.isLow ? 'error.main' : undefined}
+        color={onHandMilli < 0 || variant.isLow ? 'warning.main' : undefined}
       />
       {minStockMilli > 0 && <AmountRow label="Stok minimum" value={withUnit(minStockMilli)} />}
       <AmountRow label="Harga jual" value={formatRupiah(sellPrice)} />

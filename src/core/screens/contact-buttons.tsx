@@ -11,7 +11,7 @@ export function ContactButtons({ phone }: { phone: string }) {
   return (
     <Stack direction="row" sx={{ flexShrink: 0 }}>
       <IconButton
-        color="primary"
+        color="secondary"
         aria-label="Chat WhatsApp"
         data-testid="contact-wa"
         onClick={() => openExternalLink(whatsAppLink(phone, ''), 'WhatsApp')}
@@ -19,7 +19,7 @@ export function ContactButtons({ phone }: { phone: string }) {
         <Chat />
       </IconButton>
       <IconButton
-        color="primary"
+        color="secondary"
         aria-label="Telepon"
         data-testid="contact-call"
         onClick={() => openExternalLink(telephoneLink(phone), 'telepon')}

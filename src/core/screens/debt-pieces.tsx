@@ -13,7 +13,7 @@ import { ListRow } from './list-row.tsx';
 
 // What debts of customers and debts to suppliers look like, on lists and on a page of their own.
 
-const lateColor = (isLate: boolean) => (isLate ? 'error.main' : undefined);
+const lateColor = (isLate: boolean) => (isLate ? 'late.main' : undefined);
 
 interface DebtTotals {
   openCount: number;
@@ -72,7 +72,7 @@ export function DebtItem({ debt, name, references, selected, id, onClick }: Debt
   const { number, status, amount, paidAmount, daysOverdue } = debt;
   return (
     <ListRow
-      icon={daysOverdue > 0 ? <Late color="error" /> : <OnTime />}
+      icon={daysOverdue > 0 ? <Late sx={{ color: 'late.main' }} /> : <OnTime />}
       alert={daysOverdue > 0}
       title={name}
       details={[number, ...references, debtStatusLabel(debt)].filter(Boolean).join(' · ')}

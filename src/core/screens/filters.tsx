@@ -17,7 +17,7 @@ export function ChoiceChip({ label, selected, onClick, id, icon }: ChoiceChipPro
       data-testid={id}
       icon={icon}
       label={label}
-      color={selected ? 'primary' : 'default'}
+      color={selected ? 'secondary' : 'default'}
       variant={selected ? 'filled' : 'outlined'}
       aria-pressed={selected}
       onClick={onClick}

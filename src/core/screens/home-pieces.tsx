@@ -7,11 +7,9 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import { darken } from '@mui/material/styles';
 import Typography from '@mui/material/Typography';
 import { clampLines, MaxWidthContainer } from 'kovani_mobile_ui';
 import type { ComponentType, ReactNode } from 'react';
-import { appIdentity } from '../identity.ts';
 import { RefreshableScroll } from './refreshable-scroll.tsx';
 
 export type HomeTileCategory = 'operational' | 'money' | 'catalog' | 'purchasing' | 'settings';
@@ -27,18 +25,16 @@ export interface HomeTile {
   open: () => void;
 }
 
-/** Background and icon, for light and for dark surroundings. */
-const tileColors: Record<HomeTileCategory, { light: [string, string]; dark: [string, string] }> = {
-  operational: { light: ['#fde3e1', '#b91c1c'], dark: ['#4f2321', '#f3a6a2'] },
-  money: { light: ['#dcf2e3', '#166534'], dark: ['#1d3f2b', '#8fd6a8'] },
-  catalog: { light: ['#e0e9fb', '#1e4fa8'], dark: ['#22345a', '#a4c0f5'] },
-  purchasing: { light: ['#fdebd3', '#9a4a06'], dark: ['#4b3114', '#f1bd82'] },
-  settings: { light: ['#e9e7ea', '#4a4650'], dark: ['#3a373e', '#cbc6d1'] },
+const tileColors: Record<HomeTileCategory, string> = {
+  operational: 'info',
+  money: 'success',
+  catalog: 'owed',
+  purchasing: 'warning',
+  settings: 'secondary',
 };
 
-/** The home menu's own title bar, in the colour of the brand. */
+/** The home menu's own title bar. */
 function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: string; actions: ReactNode }) {
-  const brand = appIdentity.seedColor;
   return (
     <Stack
       component="header"
@@ -47,15 +43,18 @@ function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: str
         alignItems: 'center',
         px: 2,
         py: 1.25,
-        color: '#fffafa',
-        background: `linear-gradient(135deg, ${brand}, ${darken(brand, 0.24)})`,
+        bgcolor: 'background.paper',
+        borderBottom: 1,
+        borderColor: 'divider',
       }}
     >
       <Box sx={{ flexGrow: 1, minWidth: 0 }}>
         <Typography component="h1" noWrap sx={{ fontSize: '1.375rem', fontWeight: 700, lineHeight: 1.3 }}>
           {title}
         </Typography>
-        <Typography sx={{ ...clampLines(2), mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, opacity: 0.9 }}>
+        <Typography
+          sx={{ ...clampLines(2), mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, color: 'text.secondary' }}
+        >
           {subtitle}
         </Typography>
       </Box>
@@ -100,7 +99,7 @@ export function NoticeCard({ id, title, text, icon: Icon, open }: NoticeCardProp
   return (
     <Card elevation={1}>
       <ListItemButton data-testid={id} onClick={open}>
-        <ListItemIcon sx={{ color: 'primary.main' }}>
+        <ListItemIcon sx={{ color: 'warning.main' }}>
           <Icon />
         </ListItemIcon>
         <ListItemText primary={title} secondary={text} slotProps={{ secondary: { sx: clampLines(4) } }} />
@@ -142,7 +141,7 @@ export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly
 }
 
 function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open } }: { tile: HomeTile }) {
-  const { light, dark } = tileColors[category];
+  const color = tileColors[category];
   return (
     <ButtonBase
       data-testid={id}
@@ -159,20 +158,18 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open }
         borderRadius: 2,
       }}
     >
-      <Badge badgeContent={count} max={999} color="error">
+      <Badge badgeContent={count} max={999} color="secondary">
         <Box
-          sx={[
-            {
-              display: 'grid',
-              placeItems: 'center',
-              width: 48,
-              height: 48,
-              borderRadius: '14px',
-              '& svg': { fontSize: 26 },
-            },
-            { bgcolor: light[0], color: light[1] },
-            (theme) => theme.applyStyles('dark', { backgroundColor: dark[0], color: dark[1] }),
-          ]}
+          sx={{
+            display: 'grid',
+            placeItems: 'center',
+            width: 48,
+            height: 48,
+            borderRadius: '14px',
+            bgcolor: `${color}.container`,
+            color: `${color}.onContainer`,
+            '& svg': { fontSize: 26 },
+          }}
         >
           <Icon />
         </Box>

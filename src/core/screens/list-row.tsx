@@ -22,7 +22,7 @@ export const ListRow = ({ icon, title, details, alert = false, amount, ...button
       <ListItemText
         primary={title}
         secondary={details}
-        slotProps={{ secondary: { color: alert ? 'error' : undefined } }}
+        slotProps={{ secondary: { color: alert ? 'late.main' : undefined } }}
       />
     </TextAndAmount>
   </ListItemButton>

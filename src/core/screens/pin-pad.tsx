@@ -56,8 +56,8 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
               height: 16,
               borderRadius: '50%',
               border: 2,
-              borderColor: index < pin.length ? 'primary.main' : 'text.disabled',
-              bgcolor: index < pin.length ? 'primary.main' : undefined,
+              borderColor: index < pin.length ? 'secondary.main' : 'text.disabled',
+              bgcolor: index < pin.length ? 'secondary.main' : undefined,
             }}
           />
         ))}

@@ -14,15 +14,14 @@ interface RevenueCardProps {
 }
 
 export function RevenueCard({ id, title, amount, isOfAllOutlets, figures }: RevenueCardProps) {
-  const color = 'var(--mui-palette-primary-main)';
   return (
     <Box
       data-testid={id}
       sx={{
         p: 2,
         borderRadius: '16px',
-        color: 'primary.contrastText',
-        background: `linear-gradient(135deg, ${color}, color-mix(in srgb, ${color} 75%, black))`,
+        color: 'secondary.onContainer',
+        bgcolor: 'secondary.container',
       }}
     >
       <Typography sx={{ fontWeight: 600 }}>{title}</Typography>

@@ -41,11 +41,8 @@ export function StatusCardGrid({ cards }: { cards: readonly StatusCard[] }) {
                 height: '100%',
                 minHeight: 72,
                 px: 1.5,
-                color: alert ? 'error.main' : 'primary.main',
-                // The brand is red too.
-                backgroundColor: alert
-                  ? 'color-mix(in srgb, var(--mui-palette-error-main) 12%, transparent)'
-                  : undefined,
+                color: alert ? 'late.onContainer' : 'text.secondary',
+                backgroundColor: alert ? 'late.container' : undefined,
               }}
             >
               <Icon />

@@ -4,7 +4,7 @@ import Box from '@mui/material/Box';
 import type { ReactNode } from 'react';
 import { type StampProgress, washCardProgressText } from '../stamp-progress.ts';
 
-type Tone = 'primary' | 'info' | 'warning' | 'success' | 'error' | 'neutral';
+type Tone = 'info' | 'warning' | 'late' | 'owed' | 'success' | 'error' | 'secondary';
 
 interface StatusLabelProps {
   tone: Tone;
@@ -13,9 +13,8 @@ interface StatusLabelProps {
   children: ReactNode;
 }
 
-/** What all status labels look like. Their text leans towards the page's own, so that it is readable in the dark too. */
+/** What all status labels look like. */
 export function StatusLabel({ tone, bold = false, id, children }: StatusLabelProps) {
-  const color = tone === 'neutral' ? 'var(--mui-palette-text-secondary)' : `var(--mui-palette-${tone}-main)`;
   return (
     <Box
       component="span"
@@ -28,10 +27,9 @@ export function StatusLabel({ tone, bold = false, id, children }: StatusLabelPro
         gap: 0.75,
         px: 1,
         py: 0.25,
-        border: `1px solid ${color}`,
-        borderRadius: '12px',
-        color: `color-mix(in srgb, ${color} 75%, var(--mui-palette-text-primary))`,
-        backgroundColor: `color-mix(in srgb, ${color} 12%, transparent)`,
+        borderRadius: '8px',
+        color: `${tone}.onContainer`,
+        backgroundColor: `${tone}.container`,
         fontSize: 12,
         fontWeight: bold ? 700 : 600,
         '& svg': { fontSize: 18 },
@@ -59,7 +57,7 @@ const workTones: Readonly<Record<string, Tone>> = {
   WAITING_PARTS: 'warning',
   NEED_INFO: 'warning',
   READY: 'success',
-  PICKED_UP: 'neutral',
+  PICKED_UP: 'secondary',
   CANCELLED: 'error',
 };
 
@@ -81,7 +79,7 @@ export function StatusChip({ status, labels, id }: StatusChipProps) {
 /** How soon a vehicle should come for service. */
 export function DueBadge({ due }: { due: string }) {
   const [label, tone]: [string, Tone] =
-    due === 'OVERDUE' ? ['Lewat', 'error'] : due === 'SOON' ? ['Segera', 'warning'] : ['Belum', 'neutral'];
+    due === 'OVERDUE' ? ['Lewat', 'late'] : due === 'SOON' ? ['Segera', 'warning'] : ['Belum', 'secondary'];
   return (
     <StatusLabel tone={tone} bold>
       {label}
@@ -92,7 +90,7 @@ export function DueBadge({ due }: { due: string }) {
 export function WashCardBadge({ state }: { state: StampProgress }) {
   const progress = washCardProgressText(state);
   return (
-    <StatusLabel tone={state.full ? 'success' : 'primary'} bold id="wash-card">
+    <StatusLabel tone={state.full ? 'success' : 'info'} bold id="wash-card">
       {state.full ? <CardGiftcard /> : <ConfirmationNumber />}
       {state.full ? `Kartu cuci penuh (${progress}) · cuci berikutnya GRATIS` : `Kartu cuci: ${progress}`}
     </StatusLabel>

@@ -23,7 +23,7 @@ export const ToggleChoice = <Value extends string>(props: ToggleChoiceProps<Valu
       <ToggleButtonGroup
         exclusive
         fullWidth
-        color="primary"
+        color="secondary"
         disabled={disabled}
         data-testid={id}
         value={value}

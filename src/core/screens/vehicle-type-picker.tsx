@@ -38,7 +38,8 @@ export const VehicleTypePicker = ({ value, onChange, error, helperText }: Vehicl
           data-testid={`vehicle-type-${type}`}
           icon={<VehicleIcon type={type} />}
           label={vehicleTypeLabels[type]}
-          color={type === value ? 'primary' : 'default'}
+          color={type === value ? 'secondary' : 'default'}
+          variant={type === value ? 'filled' : 'outlined'}
           aria-pressed={type === value}
           onClick={() => onChange(type)}
           sx={{ height: 48, px: 0.75, borderRadius: 6, fontSize: 16, '& .MuiChip-icon': { fontSize: 22 } }}

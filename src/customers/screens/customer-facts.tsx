@@ -56,7 +56,7 @@ function OpenDebts({ name, status }: { name: string; status: CreditLimitStatus }
       details={overLimit ? 'Melebihi limit kredit' : available === null ? '' : `Sisa limit ${formatRupiah(available)}`}
       alert={overLimit}
       amount={
-        <Typography component="span" color={outstanding > 0 ? 'error' : undefined} sx={{ fontWeight: 700 }}>
+        <Typography component="span" color={outstanding > 0 ? 'owed.main' : undefined} sx={{ fontWeight: 700 }}>
           {formatRupiah(outstanding)}
         </Typography>
       }

@@ -83,7 +83,7 @@ function CustomerChoice() {
       {mayAddCustomer && (
         <ListItemButton divider onClick={addCustomer} sx={{ flexGrow: 0, flexShrink: 0, minHeight: 72 }}>
           <ListItemIcon>
-            <PersonAdd color="primary" />
+            <PersonAdd color="secondary" />
           </ListItemIcon>
           <ListItemText
             primary="Tambah pelanggan baru"

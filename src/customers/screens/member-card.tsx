@@ -39,7 +39,7 @@ export function MemberCard({ customer, member }: MemberCardProps) {
           <Typography component="h2" sx={{ fontWeight: 700 }}>
             Member
           </Typography>
-          {tierName && <StatusLabel tone="primary">{tierName}</StatusLabel>}
+          {tierName && <StatusLabel tone="info">{tierName}</StatusLabel>}
         </Stack>
         {memberNo ? <AmountRow label="No. member" value={memberNo} /> : <NotYetMember customer={customer} />}
         <AmountRow

@@ -101,7 +101,7 @@ const AmountCard = ({ id, selected, onClick, more, children }: AmountCardProps) 
   </Card>
 );
 
-const chosenCard = { borderColor: 'primary.main', boxShadow: 'inset 0 0 0 1px var(--mui-palette-primary-main)' };
+const chosenCard = { borderColor: 'secondary.main', boxShadow: 'inset 0 0 0 1px var(--mui-palette-secondary-main)' };
 
 const PresetText = ({ preset: { name, price, value } }: { preset: TopupPreset }) => (
   <Stack direction="row" sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>

@@ -37,7 +37,7 @@ export function ListingStatus({ outletId, isListed }: ListingStatusProps) {
         p: 1.5,
         gap: 1,
         borderRadius: 1,
-        backgroundColor: url ? 'color-mix(in srgb, var(--mui-palette-success-main) 12%, transparent)' : 'action.hover',
+        backgroundColor: url ? 'success.container' : 'action.hover',
       }}
     >
       <Stack direction="row" sx={{ gap: 1, color: url ? 'success.main' : 'text.secondary' }}>
@@ -83,7 +83,7 @@ export function ListingReview({ outletId }: { outletId: string }) {
   return (
     <Card variant="outlined" data-testid="pp-review" sx={{ p: 1.5 }}>
       <Stack direction="row" sx={{ gap: 1.5 }}>
-        <Globe color="primary" />
+        <Globe color="secondary" />
         <Typography sx={{ minWidth: 0, overflowWrap: 'anywhere' }}>
           Sekarang usaha Anda tampil di {publicSite}. Periksa yang tampil.
         </Typography>

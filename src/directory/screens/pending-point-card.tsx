@@ -26,11 +26,7 @@ export function PendingPointCard({ locationId, onApproved }: PendingPointCardPro
   const point = useRead(call.directory.loadPendingPoint, locationId);
   if (!point) return null;
   return (
-    <Card
-      data-testid={`pending-card-${locationId}`}
-      elevation={0}
-      sx={{ p: 1.5, backgroundColor: 'color-mix(in srgb, var(--mui-palette-info-main) 12%, transparent)' }}
-    >
+    <Card data-testid={`pending-card-${locationId}`} elevation={0} sx={{ p: 1.5, backgroundColor: 'info.container' }}>
       <PendingPointDecision point={point} onApproved={onApproved} />
     </Card>
   );

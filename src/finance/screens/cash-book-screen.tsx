@@ -157,7 +157,7 @@ function Entry({ row }: { row: CashBookRow }) {
         <Typography>{note ? `${label} · ${note}` : label}</Typography>
         <Box sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', gap: 1, color: 'text.secondary' }}>
           <Typography variant="body2">{shortDateTime(at)}</Typography>
-          <StatusLabel tone="neutral">{accountName}</StatusLabel>
+          <StatusLabel tone="secondary">{accountName}</StatusLabel>
           {userName && <Typography variant="body2">{userName}</Typography>}
         </Box>
       </TextAndAmount>

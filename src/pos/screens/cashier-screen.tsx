@@ -94,7 +94,7 @@ export function CashierScreen() {
             data-testid="sale-holds"
             startIcon={
               <Badge
-                color="primary"
+                color="secondary"
                 badgeContent={heldCount}
                 max={999}
                 anchorOrigin={{ vertical: 'top', horizontal: 'left' }}

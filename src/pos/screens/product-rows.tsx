@@ -27,7 +27,7 @@ export function ProductList({ rows, cart, onAdd, search }: ProductRowsProps) {
       {(row) => (
         <ListRow
           icon={
-            <Badge color="primary" badgeContent={quantityInCart(cart, row)}>
+            <Badge color="secondary" badgeContent={quantityInCart(cart, row)}>
               {row.itemType === 'COMPOSITE' ? <Package /> : <Goods />}
             </Badge>
           }
@@ -101,7 +101,7 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
       <Typography variant="body2" color="textSecondary">
         Stok {formatQtyMilli(row.onHandMilli ?? 0)}
       </Typography>
-      <Badge color="primary" badgeContent={inCart} sx={{ position: 'absolute', top: 14, right: 14 }} />
+      <Badge color="secondary" badgeContent={inCart} sx={{ position: 'absolute', top: 14, right: 14 }} />
     </ButtonBase>
   );
 }

@@ -101,7 +101,7 @@ function ChosenPrinter({ settings, change }: { settings: MobilePrinterSettings; 
               disabled={choose.busy}
               onClick={() => choose.run(kind)}
             >
-              <ListItemIcon sx={{ color: 'primary.main' }}>
+              <ListItemIcon sx={{ color: 'secondary.main' }}>
                 <Bluetooth />
               </ListItemIcon>
               <ListItemText primary={waysToChoose[kind].title} secondary={waysToChoose[kind].hint} />

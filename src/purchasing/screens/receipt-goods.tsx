@@ -37,7 +37,7 @@ export function ReceiptGoods({ form: { supplier, lines }, costing, goods }: Rece
           amount={<ChevronRight />}
           divider={false}
           data-testid="gr-supplier"
-          sx={{ gap: 1, color: supplier ? undefined : 'primary.main' }}
+          sx={{ gap: 1, color: supplier ? undefined : 'secondary.main' }}
           onClick={goods.chooseSupplier}
         />
       </Card>

@@ -107,7 +107,7 @@ function Figures({ detail: { supplier, totalPurchases, payableBalance } }: { det
       <AmountRow
         label="Sisa utang"
         value={formatRupiah(payableBalance)}
-        color={payableBalance > 0 ? 'error.main' : undefined}
+        color={payableBalance > 0 ? 'owed.main' : undefined}
       />
     </>
   );

@@ -16,7 +16,7 @@ export function DebtLinkInboxCard({ count }: { count: number }) {
     <Card variant="outlined">
       <ListRow
         divider={false}
-        icon={<Unread color="primary" />}
+        icon={<Unread color="secondary" />}
         title={`Dari tautan rincian (${count})`}
         details="Bukti transfer atau permintaan yang perlu Anda cek"
         amount={<ChevronRight />}

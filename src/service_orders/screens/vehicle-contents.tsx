@@ -32,7 +32,7 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
       <List disablePadding>
         <ListItem disableGutters>
           <ListItemIcon sx={{ minWidth: 56 }}>
-            <VehicleIcon type={vehicle.type} color="primary" sx={{ fontSize: 40 }} />
+            <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 40 }} />
           </ListItemIcon>
           <ListItemText
             primary={vehicle.plate}

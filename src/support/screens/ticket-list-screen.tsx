@@ -77,7 +77,7 @@ function SupportRow({ ticket, selected, onClick }: SupportRowProps) {
       alert={sendError !== null}
       amount={
         unread > 0 && (
-          <StatusLabel tone="primary" bold id={`support-unread-${number}`}>
+          <StatusLabel tone="info" bold id={`support-unread-${number}`}>
             Baru
           </StatusLabel>
         )

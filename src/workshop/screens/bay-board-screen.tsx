@@ -42,7 +42,7 @@ function BayCard({ card: { id, number, plate, status, daysIn, isOverdue } }: { c
         <Typography>{orderStatusOnScreen(status)}</Typography>
         <Typography color="textSecondary">{daysIn === 0 ? 'Masuk hari ini' : `${daysIn} hari di bengkel`}</Typography>
         {isOverdue && (
-          <Typography color="error" sx={{ fontWeight: 700 }}>
+          <Typography color="late.main" sx={{ fontWeight: 700 }}>
             Terlambat
           </Typography>
         )}

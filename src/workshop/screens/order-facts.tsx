@@ -94,7 +94,7 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
 const isAboutWork = (label: string): boolean => label === 'Keluhan' || label === 'Diagnosa';
 
 const Strong = ({ isAlarming = false, children }: { isAlarming?: boolean; children: ReactNode }) => (
-  <Box component="strong" sx={{ fontWeight: 600, color: isAlarming ? 'error.main' : undefined }}>
+  <Box component="strong" sx={{ fontWeight: 600, color: isAlarming ? 'late.main' : undefined }}>
     {children}
   </Box>
 );

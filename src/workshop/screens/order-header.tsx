@@ -34,7 +34,7 @@ export function OrderHeader({ order }: { order: ServiceOrderView }) {
           <StatusChip status={status} labels={statusLabelsOnScreen} />
           {money && status !== 'CANCELLED' && <PaymentStatusBadge payment={money.payment} />}
           {isOverdue && (
-            <StatusLabel tone="error" bold>
+            <StatusLabel tone="late" bold>
               Terlambat
             </StatusLabel>
           )}

@@ -3,10 +3,10 @@ import CheckCircle from '@mui/icons-material/CheckCircleOutlined';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
-import Chip from '@mui/material/Chip';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
+import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { type OrderStatus, orderStatusOnScreen } from '../../service_orders/order-statuses.ts';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { boardTimeText, nextBoardStatus, openQuestionsText } from '../board-card-text.ts';
@@ -28,7 +28,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
     <Card
       elevation={1}
       data-testid={`board-card-${plate}`}
-      sx={isOverdue ? { border: 2, borderColor: 'error.main' } : undefined}
+      sx={isOverdue ? { border: 2, borderColor: 'late.main' } : undefined}
     >
       <CardActionArea
         onClick={() => openOrder(id)}
@@ -55,7 +55,11 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
           >
             {plate}
           </Typography>
-          {isOverdue && <Chip color="error" label="Terlambat" sx={{ fontSize: 16, fontWeight: 700 }} />}
+          {isOverdue && (
+            <StatusLabel tone="late" bold>
+              Terlambat
+            </StatusLabel>
+          )}
         </Stack>
         <Typography noWrap>{[brand, model, orderStatusOnScreen(status)].filter(Boolean).join(' · ')}</Typography>
         <Typography sx={clampLines(4)}>{complaint}</Typography>
@@ -65,8 +69,8 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
           </Typography>
         )}
         {staffNames.length > 0 && <Typography>Mekanik: {staffNames.join(', ')}</Typography>}
-        {questions && <Typography sx={{ color: 'warning.dark', fontWeight: 600 }}>{questions}</Typography>}
-        <Typography variant="body2" color={isOverdue ? 'error' : 'textSecondary'}>
+        {questions && <Typography sx={{ color: 'warning.main', fontWeight: 600 }}>{questions}</Typography>}
+        <Typography variant="body2" color={isOverdue ? 'late.main' : 'textSecondary'}>
           {boardTimeText(card)}
         </Typography>
       </CardActionArea>
@@ -86,7 +90,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
             fontSize: 18,
             fontWeight: 700,
             // It is over before anybody could read why a whole board has gone grey.
-            '&.Mui-disabled': { color: 'primary.main' },
+            '&.Mui-disabled': { color: 'text.primary' },
           }}
         >
           {next === 'READY' ? 'Selesai, siap diambil' : 'Mulai kerjakan'}

@@ -24,14 +24,14 @@ export function VehicleSummaryCard({ recent, action }: VehicleSummaryCardProps) 
   return (
     <Card variant="outlined" data-testid="vehicle-summary">
       <Stack direction="row" sx={{ p: 1.5, gap: 1.5, alignItems: 'center' }}>
-        <VehicleIcon type={vehicle.type} color="primary" sx={{ fontSize: 36 }} />
+        <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 36 }} />
         <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
           <Typography sx={{ fontWeight: 700 }}>{vehicle.plate}</Typography>
           <Typography>{vehicleDescription(vehicle)}</Typography>
           <Typography>
             {owner ? ['Pemilik: '.concat(owner.name), owner.phone].filter(Boolean).join(' · ') : 'Pemilik belum diisi'}
           </Typography>
-          <Typography variant="body2" color="primary">
+          <Typography variant="body2" color="secondary">
             {visitsText(recent)}
           </Typography>
           {washCard.stamps > 0 && <WashCardBadge state={washCard} />}
