@@ -7,6 +7,7 @@ import { lateCosts } from '../inventory/late-costs.ts';
 import { pulledStock } from '../inventory/pulled-stock.ts';
 import { transferStates } from '../inventory/transfer-states.ts';
 import { payableSums } from '../purchasing/payable-sums.ts';
+import { overpaidDebts } from '../receivables/overpaid-debts.ts';
 import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
@@ -23,6 +24,7 @@ const storedSums: readonly StoredSum[] = [
   transferStates,
   promotionUses,
   receivableSums,
+  overpaidDebts,
   ...saleSums,
   orderSums,
   payableSums,

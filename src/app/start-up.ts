@@ -22,6 +22,7 @@ import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { registerArrivalHook } from '../purchasing/goods-arrival.ts';
 import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
+import { overpaidDebtsUpgrade } from '../receivables/overpaid-debts.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
@@ -75,7 +76,7 @@ export function bringSchema(database: AppDatabase): void {
 }
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
-const upgrades: readonly Upgrade[] = [...roleUpgrades];
+const upgrades: readonly Upgrade[] = [...roleUpgrades, overpaidDebtsUpgrade];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {

@@ -94,13 +94,15 @@ export function DebtItem({ debt, name, references, selected, id, onClick }: Debt
 interface DebtFactsProps {
   debt: Debt;
   amountLabel: string;
+  /** For what was paid beyond the debt. */
+  overpaidLabel: string;
   /** The stable key of what is left to pay. */
   restId: string;
   /** Who owes, or is owed, and what for. */
   children: ReactNode;
 }
 
-export function DebtFacts({ debt, amountLabel, restId, children }: DebtFactsProps) {
+export function DebtFacts({ debt, amountLabel, overpaidLabel, restId, children }: DebtFactsProps) {
   const { at, dueDate, daysOverdue, amount, paidAmount, status } = debt;
   const color = lateColor(daysOverdue > 0);
   return (
@@ -111,6 +113,9 @@ export function DebtFacts({ debt, amountLabel, restId, children }: DebtFactsProp
       {daysOverdue > 0 && <AmountRow label="Keterlambatan" value={`${daysOverdue} hari`} color={color} />}
       <AmountRow label={amountLabel} value={formatRupiah(amount)} />
       <AmountRow label="Sudah dibayar" value={formatRupiah(paidAmount)} />
+      {status === 'PAID' && paidAmount > amount && (
+        <AmountRow label={overpaidLabel} value={formatRupiah(paidAmount - amount)} strong />
+      )}
       <div data-testid={restId}>
         {status === 'OPEN' ? (
           <AmountRow label="Sisa" value={formatRupiah(amount - paidAmount)} strong />

@@ -23,7 +23,7 @@ export function PayableContents({ detail, onOpenReceipt }: PayableContentsProps)
   const { supplierName, supplierInvoiceNo } = payable;
   return (
     <MaxWidthContainer maxWidth={840}>
-      <DebtFacts debt={payable} amountLabel="Jumlah utang" restId="payable-remaining">
+      <DebtFacts debt={payable} amountLabel="Jumlah utang" overpaidLabel="Lebih bayar" restId="payable-remaining">
         <AmountRow label="Supplier" value={supplierName} />
         {supplierInvoiceNo && <AmountRow label="No. nota supplier" value={supplierInvoiceNo} />}
       </DebtFacts>

@@ -17,7 +17,12 @@ export function ReceivablePanel({ id }: { id: string }) {
   return (
     <Screen title={number}>
       <MaxWidthContainer maxWidth={840}>
-        <DebtFacts debt={receivable} amountLabel="Jumlah piutang" restId="receivable-remaining">
+        <DebtFacts
+          debt={receivable}
+          amountLabel="Jumlah piutang"
+          overpaidLabel="Lebih, masuk saldo"
+          restId="receivable-remaining"
+        >
           <AmountRow label="Pelanggan" value={customerName} />
           {phone && <AmountRow label="No. HP" value={phone} />}
           {saleNumber && <AmountRow label="Transaksi" value={saleNumber} />}

@@ -5,6 +5,7 @@ import { nextDocumentNumber } from '../../../core/numbers.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { nowIso } from '../../../core/time.ts';
+import { recountOverpaid } from '../../../receivables/overpaid-debts.ts';
 import { CellProblem } from './cell-parsers.ts';
 import { openingEntryId, openingNote } from './opening-balances.ts';
 
@@ -57,6 +58,8 @@ export function saveOpeningDebt(context: RequestContext, customerId: string, cha
     // A debt that was paid off is open again when more was owed.
     const status = paid_amount < amount ? 'OPEN' : 'PAID';
     updateWhere(database, 'receivables', { amount, due_date: dueDate, status }, 'id = ?', [id]);
+    // What was paid beyond the debt so far may be owed now.
+    recountOverpaid(database, [id]);
     writeAuditLog(database, session.userId, 'UPDATE', 'receivables', { entityId: id, after });
     return;
   }
