@@ -137,6 +137,11 @@ test('who gave no name gets money back and never a balance, also when nothing is
   await expect(pickUp(addReadyOrder(40_000, 0, { customer_id }), spent)).rejects.toMatchObject({
     code: 'INSUFFICIENT_CREDIT',
   });
+  // A cashier needs nobody for the only way there is.
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expect(await store.call.serviceOrders.loadPickupBill(cheap, { discount: null, useQuota: true })).toMatchObject({
+    needsApproval: { excess: false },
+  });
   expect(await pickUp(cheap, { excessMethod: 'TRANSFER' })).toMatchObject({ excessRefunded: 40_000 });
   expect(await pickUp(declined, { excessMethod: 'CASH' })).toEqual({
     sale: null,

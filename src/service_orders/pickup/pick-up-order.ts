@@ -105,15 +105,19 @@ function approveExcess(
   { overpaidAmount }: ServiceOrderPaymentState,
   { excessMethod, supervisorCredentials }: PickupRequest,
 ): string {
-  if (overpaidAmount < 1) return context.session.userId;
-  if (excessMethod !== 'STORE_CREDIT') {
-    return requireSupervisorApproval(context, 'services.manage', supervisorCredentials);
-  }
-  // All who gave no name share one balance: whatever one of them left there, the next would spend.
+  const { userId } = context.session;
+  if (overpaidAmount < 1) return userId;
   if (isWalkInCustomer(customer_id)) {
-    throw invalidError('Pelanggan tanpa nama tidak punya saldo. Kembalikan uangnya tunai atau lewat transfer.');
+    // All who gave no name share one balance: whatever one of them left there, the next would spend.
+    if (excessMethod === 'STORE_CREDIT') {
+      throw invalidError('Pelanggan tanpa nama tidak punya saldo. Kembalikan uangnya tunai atau lewat transfer.');
+    }
+    // Where there is no other way, nobody is asked.
+    return userId;
   }
-  return context.session.userId;
+  return excessMethod === 'STORE_CREDIT'
+    ? userId
+    : requireSupervisorApproval(context, 'services.manage', supervisorCredentials);
 }
 
 /** The deposit pays first, then what else the customer spends of the balance, then the money on the counter. */

@@ -72,7 +72,7 @@ export function loadPickupBill(
       discount: Boolean(
         discount?.discount && cashierDiscountNeedsApproval(context, order, discount.discount, useQuota),
       ),
-      excess: payment.overpaidAmount > 0 && !hasPermission(context, 'services.manage'),
+      excess: isNamed && payment.overpaidAmount > 0 && !hasPermission(context, 'services.manage'),
     },
     points:
       isPrepaid || !customer || customer.earnPreview === 0
