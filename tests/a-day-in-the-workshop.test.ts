@@ -141,7 +141,9 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await page.getByRole('button', { name: 'Batalkan' }).click();
   await page.getByLabel('Alasan pembatalan').fill('Salah order');
   await page.getByRole('button', { name: 'Batalkan transaksi' }).click();
-  await seeText('Transaksi dibatalkan');
+  const voided = page.getByRole('dialog', { name: 'Transaksi dibatalkan' });
+  for (const amount of ['Rp130.000', 'Rp100.000', 'Rp30.000']) await voided.getByText(amount).waitFor();
+  await voided.getByRole('button', { name: 'Selesai' }).click();
   await page.goBack();
   await tap('order-pickup');
   await fill('tender-amount-0', '200000');

@@ -20,7 +20,7 @@ export function purchaseDetails(sale: CustomerSaleRow): string {
     [...new Set(methods.map(paymentMethodLabel))].join(' + '),
     isVoided && 'dibatalkan',
     refundedTotal > 0 && `diretur ${formatRupiah(refundedTotal)}`,
-    dueAmount > 0 && `sisa ${formatRupiah(dueAmount)}`,
+    !isVoided && dueAmount > 0 && `sisa ${formatRupiah(dueAmount)}`,
   ]
     .filter(Boolean)
     .join(' · ');

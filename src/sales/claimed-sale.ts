@@ -1,5 +1,6 @@
 import type { RequestContext } from '../core/request-context.ts';
 import { underClaims } from '../sync/claims.ts';
+import type { MoneyOut } from './money-of-void.ts';
 import { type RefundRequest, type RefundResult, refundSale } from './refund-sale.ts';
 import { voidSale } from './void-sale.ts';
 
@@ -14,7 +15,7 @@ export const voidClaimedSale = (
   context: RequestContext,
   saleId: string,
   ...details: [reason: string, approval?: Parameters<typeof voidSale>[3]]
-): Promise<void> => correctClaimed(context, saleId, () => voidSale(context, saleId, ...details));
+): Promise<MoneyOut[]> => correctClaimed(context, saleId, () => voidSale(context, saleId, ...details));
 
 export const refundClaimedSale = (context: RequestContext, request: RefundRequest): Promise<RefundResult> =>
   correctClaimed(context, request.saleId, () => refundSale(context, request));

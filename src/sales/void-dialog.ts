@@ -3,11 +3,13 @@ import { hasTable } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { hasPendingApprovalRequest } from './approval-requests.ts';
 import { requireOwnOutletSale } from './document-outlet.ts';
+import { type MoneyOut, moneyOfVoid } from './money-of-void.ts';
 
 /** What the dialog that voids a sale shows before anybody decides. */
 interface VoidDialogData {
   number: string;
   grandTotal: number;
+  money: MoneyOut[];
   hasCustomer: boolean;
   /** Without it a supervisor must approve. */
   mayVoid: boolean;
@@ -24,6 +26,7 @@ export function loadVoidDialog(context: RequestContext, saleId: string): VoidDia
   return {
     number: sale.number,
     grandTotal: sale.grand_total,
+    money: moneyOfVoid(database, saleId),
     hasCustomer: sale.customer_id !== null,
     mayVoid,
     mayRequest: canAsk && !isRequested,

@@ -54,8 +54,14 @@ test('a void undoes all that the sale did', async () => {
   // As options do whose ingredients were taken too.
   database.execute('UPDATE sale_items SET cost_snapshot = 46000');
   expect(await standing()).not.toEqual(before);
+  const money = [
+    { label: 'Keluar dari Laci Kasir', amount: 30_000 },
+    { label: 'Keluar dari Rekening Bank', amount: 20_000 },
+    { label: 'Kembali ke saldo pelanggan', amount: 40_000 },
+  ];
+  expect(await call.sales.loadVoidDialog(saleId)).toMatchObject({ money });
 
-  await call.sales.voidSale(saleId, ' Salah input ');
+  expect(await call.sales.voidSale(saleId, ' Salah input ')).toEqual(money);
   expect(await standing()).toEqual(before);
   expect(rows(`SELECT status, void_reason, voided_by FROM sales WHERE id = '${saleId}'`)).toEqual([
     { status: 'VOIDED', void_reason: 'Salah input', voided_by: context.session.userId },
@@ -158,6 +164,7 @@ test('who may not void asks the owner, once', async () => {
   expect(await call.sales.loadVoidDialog(saleId)).toEqual({
     number,
     grandTotal: 50_000,
+    money: [{ label: 'Keluar dari Laci Kasir', amount: 50_000 }],
     hasCustomer: true,
     mayVoid: true,
     mayRequest: false,

@@ -9,22 +9,24 @@ import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { giveBackSale } from './give-back-sale.ts';
+import { type MoneyOut, moneyOfVoid } from './money-of-void.ts';
 import { getSale } from './stored-sale.ts';
 import { debtPaid, findVoidObstacle } from './void-obstacle.ts';
 
-/** Cancels a whole sale as if it had never been made. */
+/** Cancels a whole sale as if it had never been made. Tells which money went back. */
 export function voidSale(
   context: RequestContext,
   saleId: string,
   reasonText: string,
   approval: SupervisorApproval | null = null,
-): void {
+): MoneyOut[] {
   if (!isReasonGiven(reasonText)) throw invalidError('Alasan void wajib diisi', 'reason');
   const { database, session } = context;
   const reason = reasonText.trim();
-  runInTransaction(database, () => {
+  return runInTransaction(database, () => {
     const sale = getSale(database, saleId);
     const approvedBy = approveVoid(context, sale, approval);
+    const money = moneyOfVoid(database, saleId);
     const at = nowIso();
     const cancelled = { status: 'CANCELLED', note: `Void: ${reason}` };
     updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [saleId]);
@@ -37,6 +39,7 @@ export function voidSale(
       after: { status: 'VOIDED', approvedBy },
       note: reason,
     });
+    return money;
   });
 }
 

@@ -8,7 +8,7 @@ import type { ReactNode } from 'react';
 interface DoneSheetProps {
   title: string;
   /** The buttons that hand over its paper. */
-  actions: ReactNode;
+  actions?: ReactNode;
   /** The stable key of the button that ends it. */
   doneId?: string;
   /** The figures that matter now. */

@@ -21,6 +21,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import type { MoneyOut } from '../money-of-void.ts';
 import type { RefundResult } from '../refund-sale.ts';
 import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
 import { refundDetails } from '../transaction-text.ts';
@@ -29,6 +30,7 @@ import { RefundDoneSheet } from './refund-done-sheet.tsx';
 import { RefundNoteButton } from './refund-note-button.tsx';
 import { RefundScreen } from './refund-screen.tsx';
 import { SaleVoidDialog } from './sale-void-dialog.tsx';
+import { VoidDoneSheet } from './void-done-sheet.tsx';
 
 /** One sale with all that became of it, and what can still be done about it. */
 export function SaleDetailPanel({ id }: { id: string }) {
@@ -127,6 +129,10 @@ function CorrectionButtons({ saleId, sale }: SaleProps) {
     const refund = await push<RefundResult>(<RefundScreen saleId={saleId} />);
     if (refund) await showSheet(<RefundDoneSheet refund={refund} />);
   };
+  const cancel = async () => {
+    const money = await showDialog<MoneyOut[]>(<SaleVoidDialog saleId={saleId} />);
+    if (money) await showSheet(<VoidDoneSheet money={money} />);
+  };
   return (
     <Box sx={sideBySide}>
       {canRefund && (
@@ -135,12 +141,7 @@ function CorrectionButtons({ saleId, sale }: SaleProps) {
         </Button>
       )}
       {canVoid && (
-        <Button
-          variant="outlined"
-          color="error"
-          startIcon={<Void />}
-          onClick={() => showDialog(<SaleVoidDialog saleId={saleId} />)}
-        >
+        <Button variant="outlined" color="error" startIcon={<Void />} onClick={cancel}>
           Batalkan
         </Button>
       )}

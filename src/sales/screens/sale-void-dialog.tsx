@@ -1,4 +1,5 @@
 import Alert from '@mui/material/Alert';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
@@ -19,28 +20,29 @@ import {
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { isReasonGiven } from '../correction-reason.ts';
+import type { MoneyOut } from '../money-of-void.ts';
+import { MoneyOutRows } from './void-done-sheet.tsx';
 
-/** Voids a sale, or asks the owner to. */
+/** Voids a sale and closes with the money that goes back, or asks the owner to. */
 export function SaleVoidDialog({ saleId }: { saleId: string }) {
-  const close = useClose();
+  const close = useClose<MoneyOut[]>();
   const sale = useRead(call.sales.loadVoidDialog, saleId);
   const { showMessage } = useFeedback();
   const form = useForm({ reason: '', approval: emptyApproval }, async ({ reason, approval }) => {
     if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)', 'reason');
-    await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval));
-    close();
-    showMessage('Transaksi dibatalkan');
+    close(await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval)));
   });
   const { busy } = form;
   useStayOpen(busy);
   if (!sale) return null;
 
-  const { number, grandTotal, hasCustomer, mayVoid, mayRequest, isRequested } = sale;
+  const { number, grandTotal, money, hasCustomer, mayVoid, mayRequest, isRequested } = sale;
   const askOwner = async ({ reason }: { reason: string }) => {
     await call.sales.requestSaleVoid(saleId, reason);
     close();
     showMessage('Permintaan pembatalan dikirim ke pemilik');
   };
+  const moneyReturn = money.length > 0 ? 'uang keluar dari kas/rekening, ' : '';
   const creditReturn = hasCustomer ? 'saldo & poin pelanggan dikembalikan, ' : '';
   return (
     <>
@@ -52,9 +54,12 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
           </Alert>
         )}
         <Typography>
-          Seluruh transaksi {formatRupiah(grandTotal)} dibatalkan: uang keluar dari kas/rekening, stok barang kembali,{' '}
-          {creditReturn}dan struk ditandai DIBATALKAN.
+          Seluruh transaksi {formatRupiah(grandTotal)} dibatalkan: {moneyReturn}stok barang kembali, {creditReturn}dan
+          struk ditandai DIBATALKAN.
         </Typography>
+        <Box sx={{ mt: 1 }}>
+          <MoneyOutRows money={money} />
+        </Box>
         <TextField
           label="Alasan pembatalan"
           placeholder="mis. salah input barang"
