@@ -2,6 +2,9 @@ import { allOf, branchScopeFor, liveAllowedLocationIds, locationFilterSql, type 
 import type { DebtTab } from '../core/debts.ts';
 import { todayIsoDate } from '../core/due-dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { mergedCustomerIds } from '../customers/merged-customers.ts';
+import { searchPhoneDigits } from '../customers/phone-numbers.ts';
+import { localPhoneSql } from '../customers/same-phone.ts';
 import { listBranchChoices } from '../store/branch-choices.ts';
 import { pendingDebtLinkRequests } from './debt-book/link-requests.ts';
 import { outletOfReceivable, type ReceivableRow, selectReceivables } from './receivable-rows.ts';
@@ -10,13 +13,15 @@ export interface ReceivableSearch {
   tab: DebtTab;
   /** Part of a receivable's number, or of its customer's name or telephone number. */
   search: string;
+  /** Whose debts alone are wanted. */
+  customerId?: string;
   /** As `BranchFilter` gives it. */
   branch: string | null;
   /** How many receivables the screen wants by now. */
   limit: number;
 }
 
-/** Of all that is owed to the outlets that are looked at, whatever else the list is searched for. */
+/** Of all that is owed to the outlets that are looked at, or by one customer, whatever else the list is searched for. */
 interface ReceivableTotals {
   totalOutstanding: number;
   overdueOutstanding: number;
@@ -33,16 +38,20 @@ export interface ReceivableList extends ReceivableTotals {
 
 /** What customers owe, the earliest due first, and then what they no longer do. */
 export function listReceivables(context: RequestContext, wanted: ReceivableSearch): ReceivableList {
-  const { tab, branch, limit } = wanted;
+  const { database } = context;
+  const { tab, customerId, branch, limit } = wanted;
   const search = wanted.search.trim();
   // Who searches for somebody looks everywhere, unless an outlet was chosen.
-  const outlets = outletCondition(context, branch ?? (search === '' ? null : 'ALL'));
-  const text = `%${search}%`;
+  const isLookingFor = search !== '' || customerId !== undefined;
+  const scope = allOf(
+    outletCondition(context, branch ?? (isLookingFor ? 'ALL' : null)),
+    customerId === undefined ? null : ofCustomer(mergedCustomerIds(database, customerId)),
+  );
   const { sql, params } = allOf(
-    outlets,
+    scope,
     tab === 'ALL' ? null : { sql: 'r.status = ?', params: [tab === 'PAID' ? 'PAID' : 'OPEN'] },
     tab === 'OVERDUE' ? { sql: 'substr(r.due_date, 1, 10) < ?', params: [todayIsoDate()] } : null,
-    search === '' ? null : { sql: '(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ?)', params: [text, text, text] },
+    search === '' ? null : matching(search),
   );
   return {
     // They are found with as few tables as the search needs; what the list shows besides is looked up for them alone.
@@ -57,11 +66,25 @@ export function listReceivables(context: RequestContext, wanted: ReceivableSearc
     ),
     seesSeveralOutlets: listBranchChoices(context).length > 0,
     linkRequestCount: pendingDebtLinkRequests(context).length,
-    ...receivableTotals(context, outlets),
+    ...receivableTotals(context, scope),
   };
 }
 
 const byUrgency = "r.status <> 'OPEN', coalesce(r.due_date, '9999'), r.at DESC";
+
+const ofCustomer = (ids: readonly string[]): SqlPart => ({
+  sql: 'r.customer_id IN (SELECT value FROM json_each(?))',
+  params: [JSON.stringify(ids)],
+});
+
+function matching(search: string): SqlPart {
+  const text = `%${search}%`;
+  const digits = searchPhoneDigits(search) || null;
+  return {
+    sql: `(r.number LIKE ? OR c.name LIKE ? OR c.phone LIKE ? OR ${localPhoneSql} LIKE ?)`,
+    params: [text, text, text, digits && `%${digits}%`],
+  };
+}
 
 function outletCondition(context: RequestContext, branch: string | null): SqlPart {
   const { database, session } = context;

@@ -51,6 +51,18 @@ test('what customers owe is listed by its day, and summed up whatever is searche
   expect(await amounts({ tab: 'OVERDUE' })).toEqual([8, 4]);
   expect(await amounts({ search: ' siti ' })).toEqual([8, 4]);
   expect(await amounts({ search: '3456', limit: 1 })).toEqual([2]);
+  for (const search of ['08123456', '+62 812 3456']) expect(await amounts({ search })).toEqual([2, 1]);
+});
+
+test('the debts of one customer are not those of a namesake, but those of every record of theirs', async () => {
+  const [double, namesake] = [addCustomer(store, 'Pak Tono'), addCustomer(store, 'Tono Wijaya')];
+  addReceivable(store, tono, { amount: 1 });
+  addReceivable(store, double, { amount: 2, paid_amount: 2, status: 'PAID' });
+  addReceivable(store, namesake, { amount: 4 });
+  await store.call.customers.mergeWhenOnline(tono, double);
+  const found = await list({ tab: 'ALL', customerId: tono });
+  expect(found).toMatchObject({ totalOutstanding: 1, openCount: 1 });
+  expect(found.receivables.map(({ amount }) => amount)).toEqual([1, 2]);
 });
 
 test('a debt belongs to the outlet of its sale, and is found from everywhere', async () => {

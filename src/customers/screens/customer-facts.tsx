@@ -16,6 +16,7 @@ import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.
 import type { CreditLimitStatus } from '../credit-limit.ts';
 import type { CustomerDetail } from '../customer-detail.ts';
 import { birthDateText } from '../customer-texts.ts';
+import type { CustomerView } from '../customer-view.ts';
 
 /** How to reach a customer, and what was agreed with them. */
 export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
@@ -41,28 +42,32 @@ export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
       <AmountRow label="Kode" value={code ?? '-'} />
       <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />
       <AmountRow label="Limit kredit" value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)} />
-      {keepsDebts && <OpenDebts name={customer.name} status={creditLimit} />}
+      {keepsDebts && <OpenDebts customer={customer} status={creditLimit} />}
     </div>
   );
 }
 
-function OpenDebts({ name, status }: { name: string; status: CreditLimitStatus }) {
+function OpenDebts({ customer, status }: { customer: CustomerView; status: CreditLimitStatus }) {
   const { outstanding, available, overLimit } = status;
   const { push } = useNavigator();
+  const maySee = useMay('finance.view');
+  const limit = overLimit ? 'Melebihi limit kredit' : available !== null && `Sisa limit ${formatRupiah(available)}`;
   return (
     <ListRow
       icon={<Debt />}
       title="Piutang belum lunas"
-      details={overLimit ? 'Melebihi limit kredit' : available === null ? '' : `Sisa limit ${formatRupiah(available)}`}
+      details={[limit, outstanding > 0 && !maySee && 'Pembayaran dicatat oleh pemilik atau admin']
+        .filter(Boolean)
+        .join(' · ')}
       alert={overLimit}
       amount={
         <Typography component="span" color={outstanding > 0 ? 'owed.main' : undefined} sx={{ fontWeight: 700 }}>
           {formatRupiah(outstanding)}
         </Typography>
       }
-      disabled={!useMay('finance.view')}
+      disabled={!maySee}
       data-testid="customer-receivables"
-      onClick={() => push(<ReceivablesScreen branch={null} search={name} />)}
+      onClick={() => push(<ReceivablesScreen branch={null} customer={customer} />)}
       sx={{ px: 0, '&.Mui-disabled': { opacity: 1 } }}
     />
   );

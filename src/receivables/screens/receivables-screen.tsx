@@ -14,24 +14,30 @@ import { ReceivablePanel } from './receivable-panel.tsx';
 interface ReceivablesScreenProps {
   /** The outlets to begin with, as `BranchFilter` gives them. */
   branch: string | null;
-  /** Whose debts are looked for first. */
-  search?: string;
+  /** Whose debts alone are shown. */
+  customer?: { id: string; name: string };
 }
 
 /** What customers owe the store, and by when. */
-export function ReceivablesScreen({ branch: firstBranch, search: firstSearch = '' }: ReceivablesScreenProps) {
+export function ReceivablesScreen({ branch: firstBranch, customer }: ReceivablesScreenProps) {
   const list = useLongSearch<Omit<ReceivableSearch, 'limit'>>({
     tab: 'OPEN',
-    search: firstSearch,
+    search: '',
+    customerId: customer?.id,
     branch: firstBranch,
   });
   const { answer: found, refusal } = useReadOrRefusal(call.receivables.listReceivables, list.wanted);
   const detail = useDetail(ReceivablePanel, 'Pilih piutang di kiri');
   const isNarrow = useWindowSize().width < 600;
   const { tab, search, branch } = list.wanted;
-  const showsOutlets = found?.seesSeveralOutlets && (branch === 'ALL' || search.trim() !== '');
+  const showsOutlets =
+    found?.seesSeveralOutlets && (branch === 'ALL' || search.trim() !== '' || customer !== undefined);
   const frame = {
-    title: isNarrow && found?.seesSeveralOutlets ? 'Piutang' : 'Piutang pelanggan',
+    title: customer
+      ? `Piutang ${customer.name}`
+      : isNarrow && found?.seesSeveralOutlets
+        ? 'Piutang'
+        : 'Piutang pelanggan',
     actions: <BranchFilter value={branch} onChange={(chosen) => list.change({ branch: chosen })} />,
   };
   if (refusal) {
@@ -43,14 +49,16 @@ export function ReceivablesScreen({ branch: firstBranch, search: firstSearch = '
   }
   return (
     <ListScreen {...frame} detail={detail} listWidth={440}>
-      <ListSearch
-        id="receivables-search"
-        hint="Cari nama, no. HP, atau nomor piutang"
-        value={search}
-        onChange={(text) => list.change({ search: text })}
-      />
+      {!customer && (
+        <ListSearch
+          id="receivables-search"
+          hint="Cari nama, no. HP, atau nomor piutang"
+          value={search}
+          onChange={(text) => list.change({ search: text })}
+        />
+      )}
       <ListHead>
-        {found && <DebtLinkInboxCard count={found.linkRequestCount} />}
+        {found && !customer && <DebtLinkInboxCard count={found.linkRequestCount} />}
         {found && <DebtSummary id="receivables-summary" totals={found} />}
         <DebtTabRow id="receivables" value={tab} onChange={(chosen) => list.change({ tab: chosen })} />
       </ListHead>
