@@ -57,11 +57,13 @@ test('who is in the debt book is written to by its rules', async () => {
   );
   expect(await notesOf(debt)).toEqual(['Pengingat WhatsApp dikirim ke 0812-3456-7890 (batas Zire Rizur)']);
 
-  // Links and reminders go to the same person.
+  // Links and reminders go to the same person, under whichever record.
+  const main = addCustomer(store, 'Tono');
+  await call.customers.mergeWhenOnline(main, tono);
   updateWhere(database, 'utang_contacts', { track_code: 'Ab12' }, 'id = ?', [contactId]);
-  await expect(call.receivables.shareCustomerDebtLink(tono)).rejects.toMatchObject({ code: 'DAY_LIMIT' });
+  await expect(call.receivables.shareCustomerDebtLink(main)).rejects.toMatchObject({ code: 'DAY_LIMIT' });
   vi.setSystemTime('2026-03-11T22:00:00+07:00');
-  expect(await call.receivables.shareCustomerDebtLink(tono)).toMatchObject({ whatsAppNumber: '6281234567890' });
+  expect(await call.receivables.shareCustomerDebtLink(main)).toMatchObject({ whatsAppNumber: '6281234567890' });
   expect(database.selectAll('SELECT message, channel, status, ref_id FROM customer_reminders ORDER BY rowid')).toEqual([
     { message: 'Pengingat WA', channel: 'WA', status: 'SENT', ref_id: contactId },
     { message: 'Tautan rincian dibagikan', channel: 'WA', status: 'SENT', ref_id: contactId },

@@ -10,6 +10,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { readSetting, requireBusinessProfile } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
+import { mergedCustomerIds } from '../../customers/merged-customers.ts';
 import { type DebtContact, debtBookContactOfCustomer, getDebtBookContact } from './debt-contacts.ts';
 import { type OpenDebt, openDebtsOf, sumOfDebts } from './open-debts.ts';
 import { applyReminderPolicy, type DebtMessageAction } from './reminder-policy.ts';
@@ -70,13 +71,13 @@ const reminderState = (contact: DebtContact, debts: readonly OpenDebt[]) => ({
   disputedAt: contact.disputed_at,
 });
 
-/** When the customer was written to about debts, under whichever name the debt book has them. */
+/** When the customer was written to about debts, under whichever name the debt book or the store has them. */
 const reminderHistory = (database: AppDatabase, { customer_id }: DebtContact): string[] =>
   database
     .selectAll<{ time: string }>(
       `SELECT coalesce(sent_at, due_at) AS time FROM customer_reminders
-       WHERE customer_id = ? AND kind = 'UTANG' AND status = 'SENT' ORDER BY time`,
-      [customer_id],
+       WHERE customer_id IN (SELECT value FROM json_each(?)) AND kind = 'UTANG' AND status = 'SENT' ORDER BY time`,
+      [JSON.stringify(customer_id === null ? [] : mergedCustomerIds(database, customer_id))],
     )
     .map(({ time }) => time);
 
