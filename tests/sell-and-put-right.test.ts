@@ -53,7 +53,7 @@ test('goods are sold for cash, and one of them comes back', async () => {
   expect(phone.problems).toEqual([]);
 });
 
-test('a transfer keeps the photo that proves it', async () => {
+test('a transfer keeps the photo that proves it, and waits until somebody has seen the money', async () => {
   await page.getByTestId('home-goods').click();
   await page.getByText('Oli mesin').click();
   await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
@@ -70,6 +70,9 @@ test('a transfer keeps the photo that proves it', async () => {
 
   await page.getByTestId('home-sales').click();
   await page.getByText('INV-').first().click();
+  await page.getByText('Transfer Rp50.000 perlu dicek').waitFor();
+  await page.getByTestId('payment-received').click();
+  await page.getByTestId('payment-to-check').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Lihat' }).click();
   const picture = page.getByRole('img', { name: 'Bukti' }).last();
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(512);

@@ -19,6 +19,8 @@ export interface CartBill {
   /** The customer's store credit, as far as it may be spent here. */
   credit: number;
   methods: PaymentMethod[];
+  /** Money that isn't cash waits for somebody to see it arrive, unless the cashier has. */
+  checksLater: boolean;
   mayPayLater: boolean;
   /** The discounts are more than this cashier can give alone. */
   needsApproval: boolean;
@@ -27,11 +29,13 @@ export interface CartBill {
 export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const { database } = context;
   const { customerId } = cart;
+  const { enabledMethods: methods, requireVerification: checksLater } = paymentSettings(database);
   const quote = quoteSale(context, cartQuoteRequest(database, cart));
   return {
     total: quote.grandTotal,
     credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
-    methods: paymentSettings(database).enabledMethods,
+    methods,
+    checksLater,
     mayPayLater: customerId !== null && isModuleOn(database, 'finance'),
     needsApproval:
       hasPermission(context, 'sales.discount') &&

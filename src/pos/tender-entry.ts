@@ -40,6 +40,14 @@ export interface PaymentEntry {
   paysLater: boolean;
 }
 
+/** Before anything is entered. */
+export const emptyPayment = ({ checksLater }: Pick<CartBill, 'checksLater'>): PaymentEntry => ({
+  tenders: [{ method: 'CASH', amount: '' }],
+  usesCredit: false,
+  received: !checksLater,
+  paysLater: false,
+});
+
 export type EnteredPayment = ReturnType<typeof enteredPayment>;
 
 /** What the cashier's entries come to. */

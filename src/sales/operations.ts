@@ -6,6 +6,7 @@ import {
   loadSalePaymentProofs,
   savePaymentProof,
 } from './payment-proofs/sale-proofs.ts';
+import { markPaymentReceived } from './payments-to-check.ts';
 import { loadReceiptPreview } from './receipt-preview.ts';
 import { loadSaleReceipt } from './receipt-print.ts';
 import { loadRefundForm } from './refund-form.ts';
@@ -26,5 +27,6 @@ export const operations = {
     voidSale: voidClaimedSale,
   }),
   ...forRight(['sales.view', 'sales.checkout', 'payments.verify'], { fetchPaymentProofPhoto, loadSalePaymentProofs }),
+  ...forRight('payments.verify', { markPaymentReceived }),
   ...forSignedIn({ deletePaymentProof, loadReceiptPreview, savePaymentProof }),
 };

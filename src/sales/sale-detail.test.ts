@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { selectPeriodPreset } from '../core/periods.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
@@ -15,6 +16,7 @@ beforeEach(async () => {
   sale = await sell(store, [[oil, 2_000]], { customerId: addCustomer(store, 'Budi'), payments: [] });
 });
 
+const today = { period: selectPeriodPreset('today'), branch: 'ALL', limit: 9 };
 const detail = () => store.call.sales.loadSaleDetail(sale.saleId) as Promise<SaleDetail>;
 
 test('a sale says what can still be done to it, and why it can no longer be voided', async () => {
@@ -50,6 +52,19 @@ test('a voided sale shows why, and leaves nothing to do', async () => {
   };
   expect(await detail()).toMatchObject({ number: sale.number, ...voided });
   expect((await detail()).receipt).toContain('*** DIBATALKAN ***');
+});
+
+test('money that nobody has seen arrive can be checked off', async () => {
+  const { call, database } = store;
+  const oil = (database.selectOne('SELECT id FROM item_variants') as { id: string }).id;
+  const payments = [{ method: 'TRANSFER', amount: 50_000, verificationStatus: 'PENDING' }] as const;
+  sale = await sell(store, [[oil, 1_000]], { payments });
+  const listed = async () => (await call.sales.loadTransactions({ ...today, search: sale.number })).transactions;
+  const [payment] = (await detail()).paymentsToCheck;
+  expect([payment, ...(await listed())]).toMatchObject([{ method: 'TRANSFER', amount: 50_000 }, { needsCheck: true }]);
+  await call.sales.markPaymentReceived(String(payment?.id));
+  expect((await detail()).paymentsToCheck).toEqual([]);
+  expect(await listed()).toMatchObject([{ needsCheck: false }]);
 });
 
 test('returns are listed with all that was taken back', async () => {

@@ -5,6 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { loadMobilePrinterSettings } from '../printing/printer-service.ts';
 import { receiptColumns } from '../printing/printer-settings.ts';
 import { receiptLinesToText } from '../printing/receipt-lines.ts';
+import { type PaymentToCheck, paymentsToCheck } from './payments-to-check.ts';
 import { buildSaleReceipt } from './sale-receipt.ts';
 import { findSale } from './stored-sale.ts';
 import { findVoidObstacle } from './void-obstacle.ts';
@@ -16,6 +17,7 @@ export interface SaleDetail {
   voidReason: string | null;
   /** The receipt as text, in lines of equal width. */
   receipt: string;
+  paymentsToCheck: PaymentToCheck[];
   /** The oldest first. */
   refunds: SaleRefund[];
   canRefund: boolean;
@@ -59,6 +61,7 @@ export function loadSaleDetail(context: RequestContext, saleId: string): SaleDet
     isVoided,
     voidReason: sale.void_reason,
     receipt: receiptLinesToText(buildSaleReceipt(context, saleId, columns, { deviceLine: true }), columns),
+    paymentsToCheck: isVoided ? [] : paymentsToCheck(database, saleId),
     refunds: loadSaleRefunds(database, saleId),
     canRefund: mayChange && hasGoodsLeft(database, saleId),
     canVoid: mayChange && obstacle === null,

@@ -3,6 +3,7 @@ import type { SqlValue } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { isToCheck } from './payments-to-check.ts';
 
 export interface TransactionSearch {
   period: PeriodSelection;
@@ -56,7 +57,7 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
     `SELECT s.id, s.number, s.at, s.status = 'VOIDED' AS isVoided, s.grand_total AS grandTotal,
        s.refunded_total AS refundedTotal, coalesce(c.name, u.name) AS name,
        (SELECT group_concat(method) FROM payments WHERE sale_id = s.id) AS methods,
-       EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND verification_status IN ('PENDING', 'MISMATCH')) AS needsCheck
+       s.status <> 'VOIDED' AND EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND ${isToCheck}) AS needsCheck
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
      WHERE ${sql} ORDER BY s.at DESC, s.rowid DESC LIMIT ?`,
     // With the last match found, there is no need to look through the rest of the period.

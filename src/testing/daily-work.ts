@@ -58,9 +58,11 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
     const customer = some(store, random, 'customers', 'merged_into IS NULL');
     return sell(store, [[id, thousands(random, 4)]], {
       customerId: customer.id,
-      payments: [{ method: oneOf(random, ['CASH', 'TRANSFER']), amount: 1000 }],
+      payments: [{ method: oneOf(random, ['CASH', 'TRANSFER']), amount: 1000, verificationStatus: 'PENDING' }],
     });
   },
+  (store, random) =>
+    store.call.sales.markPaymentReceived(some(store, random, 'payments', "verification_status = 'PENDING'").id),
   function takeGoodsBack(store, random) {
     const { id: saleId } = some(store, random, 'sales', "status = 'COMPLETED'");
     const items = store.database.selectAll<{ id: string }>('SELECT id FROM sale_items WHERE sale_id = ?', [saleId]);

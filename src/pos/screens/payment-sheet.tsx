@@ -14,7 +14,7 @@ import { canHaveProof } from '../../sales/payment-proofs/payment-proof.ts';
 import { PaymentProofField, useSaveProofAfterSale } from '../../sales/screens/payment-proofs.tsx';
 import type { CartBill } from '../cart-payment.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
-import { enteredPayment, type PaymentEntry } from '../tender-entry.ts';
+import { emptyPayment, enteredPayment, type PaymentEntry } from '../tender-entry.ts';
 import type { OpenSale } from './open-cart.ts';
 import { PaymentFoot } from './payment-foot.tsx';
 import { TenderFields } from './tender-fields.tsx';
@@ -32,12 +32,7 @@ export function PaymentSheet({ cart, paymentKey }: OpenSale) {
 
 function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
   const close = useClose<SaleCheckoutResult>();
-  const [entry, setEntry] = useState<PaymentEntry>({
-    tenders: [{ method: 'CASH', amount: '' }],
-    usesCredit: false,
-    received: true,
-    paysLater: false,
-  });
+  const [entry, setEntry] = useState(() => emptyPayment(bill));
   const [photo, setPhoto] = useState<PickedPhoto | null>(null);
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
@@ -81,20 +76,12 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
           <>
             <TenderFields
               addLabel="Tambah cara bayar lain"
-              tenders={entry.tenders}
+              entry={entry}
               methods={bill.methods}
               due={payment.due}
               isRestOpen={payment.becomesDebt}
-              onChange={(tenders) => change({ tenders })}
+              onChange={change}
             />
-            {entry.tenders.some(({ method }) => method !== 'CASH') && (
-              <SwitchRow
-                label="Transfer / QRIS sudah diterima"
-                hint={'Tidak dicentang = masuk daftar "perlu dicek"'}
-                checked={entry.received}
-                onChange={(received) => change({ received })}
-              />
-            )}
             {entry.tenders.some(({ method }) => canHaveProof(method)) && (
               <PaymentProofField photo={photo} onChange={setPhoto} />
             )}

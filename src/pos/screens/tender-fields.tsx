@@ -6,31 +6,32 @@ import Stack from '@mui/material/Stack';
 import { type PaymentMethod, paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
+import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
-import type { PaymentTender } from '../tender-entry.ts';
+import type { PaymentEntry, PaymentTender } from '../tender-entry.ts';
 import { QuickCash } from './quick-cash.tsx';
 
 const mostTenders = 3;
 
 interface TenderFieldsProps {
-  tenders: readonly PaymentTender[];
+  entry: PaymentEntry;
   methods: readonly PaymentMethod[];
   due: number;
   /** An empty field then pays nothing. */
   isRestOpen: boolean;
   addLabel: string;
-  onChange: (tenders: PaymentTender[]) => void;
+  onChange: (part: Partial<PaymentEntry>) => void;
 }
 
 /** The ways in which one customer pays. */
-export function TenderFields({ tenders, methods, due, isRestOpen, addLabel, onChange }: TenderFieldsProps) {
+export function TenderFields({ entry, methods, due, isRestOpen, addLabel, onChange }: TenderFieldsProps) {
+  const { tenders, received } = entry;
   const last = tenders.length - 1;
   const change = (index: number, part: Partial<PaymentTender>) =>
-    onChange(tenders.map((tender, at) => (at === index ? { ...tender, ...part } : tender)));
+    onChange({ tenders: tenders.map((tender, at) => (at === index ? { ...tender, ...part } : tender)) });
   const addTender = () => {
     const method = methods.find((offered) => offered !== tenders[last]?.method) ?? methods[0];
-    if (method) onChange([...tenders, { method, amount: '' }]);
+    if (method) onChange({ tenders: [...tenders, { method, amount: '' }] });
   };
   const typedBefore = tenders.slice(0, last).reduce((sum, { amount }) => sum + amountFromField(amount), 0);
 
@@ -54,7 +55,10 @@ export function TenderFields({ tenders, methods, due, isRestOpen, addLabel, onCh
               }
             />
             {tenders.length > 1 && (
-              <IconButton aria-label="Hapus cara bayar" onClick={() => onChange(tenders.toSpliced(index, 1))}>
+              <IconButton
+                aria-label="Hapus cara bayar"
+                onClick={() => onChange({ tenders: tenders.toSpliced(index, 1) })}
+              >
                 <Close />
               </IconButton>
             )}
@@ -80,6 +84,14 @@ export function TenderFields({ tenders, methods, due, isRestOpen, addLabel, onCh
         <Button data-testid="tender-add" startIcon={<Add />} onClick={addTender} sx={{ textAlign: 'left' }}>
           {addLabel}
         </Button>
+      )}
+      {tenders.some(({ method }) => method !== 'CASH') && (
+        <SwitchRow
+          label="Transfer / QRIS sudah diterima"
+          hint={'Tidak dicentang = masuk daftar "perlu dicek"'}
+          checked={received}
+          onChange={(isReceived) => onChange({ received: isReceived })}
+        />
       )}
     </>
   );

@@ -17,11 +17,15 @@ import {
   SectionHeader,
   useNavigator,
 } from 'kovani_mobile_ui';
+import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { useMay } from '../../core/screens/session.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import type { MoneyOut } from '../money-of-void.ts';
+import type { PaymentToCheck } from '../payments-to-check.ts';
 import type { RefundResult } from '../refund-sale.ts';
 import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
 import { refundDetails } from '../transaction-text.ts';
@@ -50,7 +54,7 @@ interface SaleProps {
 }
 
 function SaleContents({ saleId, sale }: SaleProps) {
-  const { isVoided, voidReason, receipt, refunds, voidBlockedReason } = sale;
+  const { isVoided, voidReason, paymentsToCheck, receipt, refunds, voidBlockedReason } = sale;
   return (
     <MinHeightScroll minHeight={360}>
       <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
@@ -61,6 +65,9 @@ function SaleContents({ saleId, sale }: SaleProps) {
               Alasan: {voidReason ?? '-'}
             </Alert>
           )}
+          {paymentsToCheck.map((payment) => (
+            <PaymentCheck key={payment.id} payment={payment} />
+          ))}
           <ReceiptPreview receipt={receipt} />
           <SalePaymentProofs key={saleId} saleId={saleId} />
           {refunds.length > 0 && <SectionHeader title="Retur" />}
@@ -83,6 +90,32 @@ function SaleContents({ saleId, sale }: SaleProps) {
         </MaxWidthContainer>
       </Box>
     </MinHeightScroll>
+  );
+}
+
+/** Money that was still to arrive when the customer left. */
+function PaymentCheck({ payment: { id, method, amount } }: { payment: PaymentToCheck }) {
+  const mayCheck = useMay('payments.verify');
+  const confirm = useAction(call.sales.markPaymentReceived, 'Pembayaran ditandai sudah diterima');
+  return (
+    <Alert severity="warning" data-testid="payment-to-check" sx={{ mb: 2 }}>
+      <AlertTitle>
+        {paymentMethodLabel(method)} {formatRupiah(amount)} perlu dicek
+      </AlertTitle>
+      {mayCheck ? 'Uangnya sudah masuk rekening?' : 'Dicek oleh pemilik, manajer, atau supervisor.'}
+      {mayCheck && (
+        <Button
+          variant="outlined"
+          color="inherit"
+          data-testid="payment-received"
+          loading={confirm.busy}
+          onClick={() => confirm.run(id)}
+          sx={{ display: 'flex', mt: 1 }}
+        >
+          Sudah diterima
+        </Button>
+      )}
+    </Alert>
   );
 }
 

@@ -39,6 +39,8 @@ export interface PickupBill {
   credit: number;
   mayPayLater: boolean;
   methods: PaymentMethod[];
+  /** As in `CartBill`. */
+  checksLater: boolean;
   /** What this cashier can't decide alone. */
   needsApproval: { discount: boolean; excess: boolean };
   points: { earned: number; tier: string | null } | null;
@@ -53,6 +55,7 @@ export function loadPickupBill(
   const { database } = context;
   const order = getServiceOrderRow(database, orderId);
   const { customer_id: customerId } = order;
+  const { enabledMethods: methods, requireVerification: checksLater } = paymentSettings(database);
   const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
   const agreed = serviceOrderDiscount(order);
   const isNamed = !isWalkInCustomer(customerId);
@@ -67,7 +70,8 @@ export function loadPickupBill(
     quotaUnit: quotaUnitLabel(database, customerId),
     credit: isNamed && !isPrepaid ? freeCreditBalance(database, customerId) : 0,
     mayPayLater: isNamed && isModuleOn(database, 'finance'),
-    methods: paymentSettings(database).enabledMethods,
+    methods,
+    checksLater,
     needsApproval: {
       discount: Boolean(
         discount?.discount && cashierDiscountNeedsApproval(context, order, discount.discount, useQuota),

@@ -18,7 +18,7 @@ import type { ExcessMethod } from '../../pos/order-payment.ts';
 import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { TenderFields } from '../../pos/screens/tender-fields.tsx';
-import { enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
+import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
 import { PrepaidChanges } from './prepaid-changes.tsx';
@@ -52,12 +52,7 @@ interface PaymentProps {
 function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
   const close = useClose<PickupResult>();
   const [idempotencyKey] = useState(() => `pickup-${uuidV7()}`);
-  const [entry, setEntry] = useState<PaymentEntry>({
-    tenders: [{ method: 'CASH', amount: '' }],
-    usesCredit: false,
-    received: true,
-    paysLater: false,
-  });
+  const [entry, setEntry] = useState(() => emptyPayment(bill));
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const [excessMethod, setExcessMethod] = useState<ExcessMethod>(bill.isNamed ? 'STORE_CREDIT' : 'CASH');
 
@@ -145,11 +140,11 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
         {entered.due > 0 && (
           <TenderFields
             addLabel="Tambah cara bayar lain (bayar campur)"
-            tenders={entry.tenders}
+            entry={entry}
             methods={bill.methods}
             due={entered.due}
             isRestOpen={entered.becomesDebt}
-            onChange={(tenders) => change({ tenders })}
+            onChange={change}
           />
         )}
         {entered.due > 0 && mayPayLater && (

@@ -1,0 +1,39 @@
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, notFoundError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { requireOwnOutletSale } from './document-outlet.ts';
+
+/** Of payments that nobody has seen arrive yet. */
+export const isToCheck = "verification_status IN ('PENDING', 'MISMATCH')";
+
+export type PaymentToCheck = Pick<Row<'payments'>, 'id' | 'method' | 'amount'>;
+
+export const paymentsToCheck = (database: AppDatabase, saleId: string): PaymentToCheck[] =>
+  database.selectAll(`SELECT id, method, amount FROM payments WHERE sale_id = ? AND ${isToCheck} ORDER BY at, rowid`, [
+    saleId,
+  ]);
+
+/** Somebody has found the money of a payment in the account. */
+export function markPaymentReceived(context: RequestContext, paymentId: string): void {
+  const { database, session } = context;
+  runInTransaction(database, () => {
+    const payment =
+      database.selectOne<Row<'payments'>>('SELECT * FROM payments WHERE id = ?', [paymentId]) ??
+      fail(notFoundError('Pembayaran'));
+    const { sale_id: saleId, method, amount, verification_status: before } = payment;
+    requireOwnOutletSale(context, saleId);
+    const verified = { verification_status: 'VERIFIED', verified_by: session.userId, verified_at: nowIso() };
+    updateWhere(database, 'payments', verified, 'id = ?', [paymentId]);
+    writeAuditLog(database, session.userId, 'PAYMENT_VERIFY', 'sales', {
+      entityId: saleId,
+      before: { paymentId, status: before },
+      after: { paymentId, status: 'VERIFIED', method, amount },
+      note: 'Uang sudah diterima',
+    });
+  });
+}
