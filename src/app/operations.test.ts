@@ -189,6 +189,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN': [
       'addReceivableNote',
       'decideTransferProof',
+      'eraseCustomer',
       'eraseDebtContactData',
       'markDebtDiscussed',
       'payReceivable',

@@ -4,6 +4,7 @@ import { shareCustomerDebtLink } from './debt-book/debt-messages.ts';
 import { eraseDebtContactData } from './debt-book/erase-contact.ts';
 import { pendingDebtLinkRequests } from './debt-book/link-requests.ts';
 import { decideTransferProof } from './debt-book/transfer-proofs.ts';
+import { eraseCustomer } from './erase-customer.ts';
 import { getReceivableDetail } from './receivable-detail.ts';
 import { listReceivables } from './receivable-list.ts';
 import { addReceivableNote } from './receivable-notes.ts';
@@ -15,6 +16,7 @@ export const operations = {
   ...forRight('finance.manage', {
     addReceivableNote,
     decideTransferProof,
+    eraseCustomer,
     eraseDebtContactData,
     markDebtDiscussed,
     payReceivable,

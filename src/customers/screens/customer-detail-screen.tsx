@@ -1,3 +1,4 @@
+import Erase from '@mui/icons-material/DeleteOutlined';
 import Edit from '@mui/icons-material/EditOutlined';
 import Merge from '@mui/icons-material/MergeType';
 import Menu from '@mui/icons-material/MoreVert';
@@ -10,8 +11,10 @@ import { MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { CustomerVehicles } from '../../service_orders/screens/customer-vehicles.tsx';
 import type { CustomerDetail } from '../customer-detail.ts';
@@ -62,19 +65,40 @@ interface CustomerActionsProps {
 
 function CustomerActions({ customer, onMerged }: CustomerActionsProps) {
   const { showDialog, showSheet } = useNavigator();
+  const erase = useAction(call.receivables.eraseCustomer, 'Data pelanggan dihapus');
   const mayManage = useMay('customers.manage');
   const mayMerge = useMay('finance.manage');
   if (!mayManage) return null;
 
-  const openMenu = async () => {
-    const isChosen = await showSheet<boolean>(
-      <ChoiceSheet
-        title={customer.name}
-        choices={[{ answer: true, icon: Merge, label: 'Gabungkan dengan…', id: 'customer-merge' }]}
+  const merge = async () => {
+    const mainId = await showDialog<string>(<MergeDialog customer={customer} />);
+    if (mainId) onMerged(mainId);
+  };
+  const forget = async () => {
+    const isSure = await showDialog<boolean>(
+      <ConfirmDialog
+        title={`Hapus data ${customer.name}?`}
+        text={
+          'Nama diganti "Kontak (dihapus)"; nomor HP, alamat, dan catatan dihapus untuk selamanya. Transaksinya tetap ada di pembukuan.'
+        }
+        confirmLabel="Hapus data"
+        isDangerous
+        ids={{ confirm: 'customer-erase-confirm' }}
       />,
     );
-    const mainId = isChosen && (await showDialog<string>(<MergeDialog customer={customer} />));
-    if (mainId) onMerged(mainId);
+    if (isSure) await erase.run(customer.id);
+  };
+  const openMenu = async () => {
+    const chosen = await showSheet<() => Promise<void>>(
+      <ChoiceSheet
+        title={customer.name}
+        choices={[
+          { answer: merge, icon: Merge, label: 'Gabungkan dengan…', id: 'customer-merge' },
+          { answer: forget, icon: Erase, label: 'Hapus data pelanggan…', id: 'customer-erase' },
+        ]}
+      />,
+    );
+    await chosen?.();
   };
   return (
     <>

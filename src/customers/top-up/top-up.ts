@@ -14,7 +14,7 @@ import { getLiveCustomer } from '../customer-view.ts';
 import { resolveMergedCustomer } from '../merged-customers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../store-credit.ts';
 import { topupPresets } from './top-up-presets.ts';
-import { shiftNeededForTopup } from './top-up-texts.ts';
+import { shiftNeededForTopup, topupReason } from './top-up-texts.ts';
 
 export interface TopupRequest {
   customerId: string;
@@ -73,7 +73,7 @@ function postTopup(context: RequestContext, request: TopupRequest): TopupResult 
   const at = nowIso();
   const accountId =
     method === 'CASH'
-      ? takeCash(context, price, `Top up saldo ${customer.name}`, at)
+      ? takeCash(context, price, `${topupReason} ${customer.name}`, at)
       : accountForPaymentMethod(database, method);
 
   const cause = { customerId, refType, refId: number, at };
@@ -89,7 +89,7 @@ function postTopup(context: RequestContext, request: TopupRequest): TopupResult 
     refType,
     refId: number,
     userId: session.userId,
-    note: `Top up saldo ${customer.name} (${name})`,
+    note: `${topupReason} ${customer.name} (${name})`,
   });
   writeAuditLog(database, session.userId, 'TOPUP', 'customer_credits', {
     entityId: customerId,

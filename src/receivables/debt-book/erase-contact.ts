@@ -6,6 +6,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
 import { mergedCustomerIds } from '../../customers/merged-customers.ts';
+import { forgetNamesInBookings } from '../../customers/names-in-bookings.ts';
 import { forgetRemindedNumbers } from '../receivable-reminder.ts';
 import { debtBookConfig } from './debt-book-config.ts';
 import { getDebtBookContact } from './debt-contacts.ts';
@@ -23,20 +24,27 @@ export function eraseDebtContactData(context: RequestContext, contactId: string,
   const { database, session } = context;
   return runInTransaction(database, () => {
     const contact = getDebtBookContact(context, contactId);
-    const { customer_id, supplier_id } = contact;
-    // Records that were merged into one another would show the name again.
-    const customerIds = customer_id === null ? [] : mergedCustomerIds(database, customer_id);
-    forgetPeople(database, 'customers', customerIds);
-    forgetPeople(database, 'suppliers', supplier_id === null ? [] : [supplier_id]);
-    forgetRemindedNumbers(database, customerIds);
-    const contacts = database.selectAll<Row<'utang_contacts'>>(
-      'SELECT * FROM utang_contacts WHERE id = ? OR customer_id IN (SELECT value FROM json_each(?))',
-      [contactId, JSON.stringify(customerIds)],
-    );
-    for (const same of contacts) forgetContact(database, same, requestId);
+    if (contact.supplier_id !== null) forgetPeople(database, 'suppliers', [contact.supplier_id]);
+    if (contact.customer_id !== null) forgetCustomer(database, contact.customer_id, requestId);
+    else forgetContact(database, contact, requestId);
     writeAuditLog(database, session.userId, 'ERASE', 'utang_contacts', { entityId: contactId });
     return sumOfDebts(openDebtsOf(database, contact));
   });
+}
+
+/** Under all records that were merged into one another: each would show the name again. */
+export function forgetCustomer(database: AppDatabase, customerId: string, requestId: string | null = null): void {
+  const ids = mergedCustomerIds(database, customerId);
+  forgetNamesInBookings(database, ids);
+  forgetPeople(database, 'customers', ids);
+  forgetRemindedNumbers(database, ids);
+  const ofThem = 'customer_id IN (SELECT value FROM json_each(?))';
+  // Whoever brings a vehicle next is asked for their name.
+  updateWhere(database, 'vehicles', { customer_id: null }, ofThem, [JSON.stringify(ids)]);
+  const contacts = database.selectAll<Row<'utang_contacts'>>(`SELECT * FROM utang_contacts WHERE ${ofThem}`, [
+    JSON.stringify(ids),
+  ]);
+  for (const contact of contacts) forgetContact(database, contact, requestId);
 }
 
 function forgetPeople(database: AppDatabase, table: keyof typeof personalColumns, ids: readonly string[]): void {

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addDebtContact, addReceivable } from '../testing/test-debts.ts';
+import { intake } from '../testing/test-intakes.ts';
+import { addLineApproval, addOrderLine } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { expectRefusals, sell, storedData } from '../testing/test-sales.ts';
+import { openWorkshop } from '../testing/test-store.ts';
+
+test('a customer who owes nothing and is owed nothing can be forgotten, and the books keep their figures', async () => {
+  const store = openWorkshop();
+  const { call, database } = store;
+  const { customers, receivables } = call;
+  const secrets = { phone: '0812-3456-7890', email: 'siti@rahasia.id', address: 'Jl. Rahasia', notes: 'Rahasia' };
+  const [siti, double] = [addCustomer(store, 'Siti Rahasia', secrets), addCustomer(store, 'Bu Rahasia')];
+  await customers.topUpCustomerCredit({
+    customerId: double,
+    number: 'topup-0001',
+    method: 'CASH',
+    productId: null,
+    amount: 50_000,
+  });
+  await customers.mergeWhenOnline(siti, double);
+  addDebtContact(store, { customer_id: siti, nickname: 'Bu Rahasia', phone_last4: '7890' });
+  const debt = addReceivable(store, siti, { amount: 10_000 });
+  const order = intake({ plate: 'B 1 A', customerId: siti });
+  await call.workshop.postVehicleIntake(order);
+  addLineApproval(store, addOrderLine(store, order.id), 'APPROVED', { customer_name: 'Siti Rahasia' });
+
+  await expectRefusals(store, () => receivables.eraseCustomer(siti), [
+    [
+      'INVALID',
+      'Piutang pelanggan ini belum lunas. Terima pembayarannya dulu, lalu hapus datanya.',
+      () => receivables.payReceivable({ receivableId: debt, amount: 10_000, method: 'CASH', note: '' }),
+    ],
+    [
+      'INVALID',
+      'Saldo pelanggan ini masih Rp50.000. Habiskan dulu, lalu hapus datanya.',
+      () =>
+        sell(store, [[addGoods(store, { sellPrice: 50_000 }), 1000]], {
+          customerId: siti,
+          payments: [{ method: 'STORE_CREDIT', amount: 50_000 }],
+        }),
+    ],
+    [
+      'INVALID',
+      'Pelanggan ini masih punya order yang berjalan. Selesaikan dulu, lalu hapus datanya.',
+      () => call.workshop.cancelWorkshopOrder(order.id, { reason: 'Tidak jadi', refundMethod: null, approval: null }),
+    ],
+  ]);
+  const accounts = await call.cash.listCashAccounts();
+  await receivables.eraseCustomer(siti);
+
+  const left = storedData(store).filter(([table]) => !['audit_logs', 'sync_outbox'].includes(String(table)));
+  expect(JSON.stringify(left)).not.toMatch(/rahasia|7890/i);
+  expect(await call.cash.listCashAccounts()).toEqual(accounts);
+  expect(database.selectOne('SELECT plate, customer_id FROM vehicles')).toEqual({ plate: 'B 1 A', customer_id: null });
+  // A phone that has not heard of it may have taken in her other motorcycle.
+  await call.workshop.postVehicleIntake(intake({ plate: 'B 2 B', customerId: siti }));
+});
