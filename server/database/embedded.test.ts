@@ -1,8 +1,11 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import fs, { mkdtempSync, rmSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import type { PGlite } from '@electric-sql/pglite';
+import { expect, test, vi } from 'vitest';
+import { embeddedDatabase } from './embedded.ts';
 import { openDatabase } from './open.ts';
 
 /** A server that is killed right after a write. */
@@ -12,7 +15,9 @@ const killedServer = `
   await database.query("INSERT INTO stores (id, created_at) VALUES ('s1', '')");
   process.kill(process.pid, 'SIGKILL');`;
 
-test('what was written outlives a server, and two never share a folder', { timeout: 60_000 }, async () => {
+test('what was written outlives a server and a power cut, and two servers never share a folder', {
+  timeout: 60_000,
+}, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kovani-data-'));
   const node = ['--import', 'tsx', '--input-type=module', '--eval', killedServer];
   const { signal } = spawnSync(process.execPath, node, { env: { ...process.env, DATA_FOLDER: folder } });
@@ -20,6 +25,34 @@ test('what was written outlives a server, and two never share a folder', { timeo
 
   const database = await openDatabase(undefined, folder);
   expect(await database.query('SELECT id FROM stores')).toEqual([{ id: 's1' }]);
+
+  // It must have reached the disk before anybody is told that it is safe.
+  const fsync = vi.spyOn(fs, 'fsyncSync');
+  syncBuiltinESMExports();
+  await database.query('SELECT id FROM stores');
+  expect(fsync).not.toHaveBeenCalled();
+  await database.query("INSERT INTO stores (id, created_at) VALUES ('s2', '')");
+  expect(fsync).toHaveBeenCalled();
+  fsync.mockRestore();
+  syncBuiltinESMExports();
+
   await expect(openDatabase(undefined, folder)).rejects.toThrow('Another server is using the folder');
   rmSync(folder, { recursive: true });
+});
+
+test('a Postgres that has given up is left alone, and the next one goes on', async () => {
+  const given: string[] = [];
+  const open = async (): Promise<PGlite> => {
+    const number = given.length;
+    const answer = async (sql: string) => {
+      given.push(`${number} ${sql}`);
+      if (sql === 'INSERT') throw Object.assign(new Error('No space left on device'), { severity: 'PANIC' });
+      return { rows: [] };
+    };
+    return { query: answer, exec: answer } as never;
+  };
+  const database = embeddedDatabase(open);
+  const write = database.transaction(({ query }) => query('INSERT'));
+  await Promise.all([expect(write).rejects.toThrow('No space left'), database.query('SELECT')]);
+  expect(given).toEqual(['0 BEGIN', '0 INSERT', '2 SELECT']);
 });

@@ -1,6 +1,6 @@
 import { closeSync, fsyncSync, mkdirSync, openSync } from 'node:fs';
 import { join } from 'node:path';
-import { PGlite, type Transaction } from '@electric-sql/pglite';
+import { PGlite, types } from '@electric-sql/pglite';
 import { NodeFS } from '@electric-sql/pglite/nodefs';
 import type { Database, Queries } from './database.ts';
 import { reserveFolder } from './reserve-folder.ts';
@@ -9,10 +9,14 @@ import { reserveFolder } from './reserve-folder.ts';
 export async function openEmbedded(folder: string): Promise<Database> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   await reserveFolder(folder);
-  const postgres = await PGlite.create({ fs: new DurableFolder(join(folder, 'postgres')), startParams });
-  await tidyUp(postgres);
-  setInterval(tidyUp, 24 * 3_600_000, postgres).unref();
-  return embeddedDatabase(postgres);
+  const fs = () => new DurableFolder(join(folder, 'postgres'));
+  const database = embeddedDatabase(() => PGlite.create({ fs: fs(), startParams, ...plainBytes }));
+  await database.query('VACUUM (ANALYZE)');
+  setInterval(
+    () => void tidyUp(database).catch(() => console.error('the database could not be tidied up')),
+    60_000,
+  ).unref();
+  return database;
 }
 
 const startParams = [
@@ -24,19 +28,71 @@ const startParams = [
   ...['-c', 'enable_bitmapscan=off'],
 ];
 
-/** Frees the room of rows that were replaced, for which other Postgres have a process of their own. */
-const tidyUp = async (postgres: PGlite): Promise<void> => {
-  await postgres.exec('VACUUM (ANALYZE)');
+/** A photo travels as it is. As the text that it would become, it keeps everybody waiting for seconds. */
+export const plainBytes = {
+  serializers: { [types.BYTEA]: (bytes: Uint8Array) => bytes as never },
+  parsers: { [types.BYTEA]: (text: string) => new Uint8Array(Buffer.from(text.slice(2), 'hex')) },
 };
 
-export const embeddedDatabase = (postgres: PGlite): Database => ({
-  ...queriesOf(postgres),
-  transaction: (work) => postgres.transaction((transaction) => work(queriesOf(transaction))),
-});
+/** Frees the room of rows that were replaced, and looks at what is new. Other Postgres have a process of their own for it. */
+async function tidyUp({ query }: Database): Promise<void> {
+  const untidy = await query<{ name: string }>(
+    `SELECT relid::regclass::text AS name FROM pg_stat_all_tables WHERE n_dead_tup > 10000 + 0.2 * n_live_tup
+       OR (n_mod_since_analyze > 10000 + 0.1 * n_live_tup AND schemaname <> 'pg_toast')`,
+  );
+  for (const { name } of untidy) await query(`VACUUM (ANALYZE) ${name}`);
+}
 
-const queriesOf = (connection: PGlite | Transaction): Queries => ({
+/**
+ * All wait for one another here. A Postgres that has given up, as it does when its disk is full, would keep this process busy
+ * for ever: nobody gets to it any more, and a new one goes on from what is on the disk.
+ */
+export function embeddedDatabase(open: () => Promise<PGlite>): Database {
+  let postgres: Promise<PGlite> | null = null;
+  let last: Promise<unknown> = Promise.resolve();
+  const reopen = () => {
+    postgres = open();
+    // Trying costs time, and the disk may be full for long.
+    postgres.catch(() => setTimeout(giveUp, 10_000).unref());
+    return postgres;
+  };
+  const giveUp = () => {
+    postgres = null;
+  };
+  const takeTurn = <Result>(work: (postgres: PGlite) => Promise<Result>): Promise<Result> => {
+    const turn = last.then(async () => {
+      try {
+        return await work(await (postgres ?? reopen()));
+      } catch (error) {
+        if (hasGivenUp(error)) giveUp();
+        throw error;
+      }
+    });
+    last = turn.catch(() => undefined);
+    return turn;
+  };
+  return {
+    query: (sql, values) => takeTurn((postgres) => queriesOf(postgres).query(sql, values)),
+    transaction: (work) =>
+      takeTurn(async (postgres) => {
+        await postgres.exec('BEGIN');
+        try {
+          const result = await work(queriesOf(postgres));
+          await postgres.exec('COMMIT');
+          return result;
+        } catch (error) {
+          if (!hasGivenUp(error)) await postgres.exec('ROLLBACK');
+          throw error;
+        }
+      }),
+  };
+}
+
+const hasGivenUp = (error: unknown): boolean => (error as { severity?: string }).severity === 'PANIC';
+
+const queriesOf = (postgres: PGlite): Queries => ({
   query: async <Row>(sql: string, values?: readonly unknown[]) =>
-    (await connection.query<Row>(sql, values as unknown[])).rows,
+    (await postgres.query<Row>(sql, values as unknown[])).rows,
 });
 
 interface OpenFile {

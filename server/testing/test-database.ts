@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { PGlite } from '@electric-sql/pglite';
 import type { Database } from '../database/database.ts';
-import { embeddedDatabase } from '../database/embedded.ts';
+import { embeddedDatabase, plainBytes } from '../database/embedded.ts';
 import { connectPostgres } from '../database/postgres.ts';
 import { createTables } from '../database/tables.ts';
 
@@ -9,8 +9,8 @@ import { createTables } from '../database/tables.ts';
 const image = 'node_modules/@electric-sql/pglite/test-image.tar';
 
 async function openInMemory(): Promise<PGlite> {
-  if (existsSync(image)) return PGlite.create({ loadDataDir: new Blob([readFileSync(image)]) });
-  const postgres = await PGlite.create();
+  if (existsSync(image)) return PGlite.create({ loadDataDir: new Blob([readFileSync(image)]), ...plainBytes });
+  const postgres = await PGlite.create(plainBytes);
   const dump = await postgres.dumpDataDir('none');
   const written = `${image}.${process.pid}`;
   writeFileSync(written, Buffer.from(await dump.arrayBuffer()));
@@ -19,7 +19,7 @@ async function openInMemory(): Promise<PGlite> {
 }
 
 async function openTestDatabase(url = process.env.DATABASE_URL): Promise<Database> {
-  const database = url ? connectPostgres(url) : embeddedDatabase(await openInMemory());
+  const database = url ? connectPostgres(url) : embeddedDatabase(openInMemory);
   await createTables(database);
   return database;
 }
