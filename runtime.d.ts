@@ -41,3 +41,11 @@ interface AbortSignal {
   readonly aborted: boolean;
   addEventListener(type: 'abort', listener: () => void): void;
 }
+
+/** Vite gives it to what it builds. */
+interface ImportMeta {
+  readonly env?: Readonly<Record<string, string | undefined>>;
+}
+
+/** Only where there is no `import.meta.env`. */
+declare const process: { readonly env: Readonly<Record<string, string | undefined>> };

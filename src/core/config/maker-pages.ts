@@ -1,5 +1,8 @@
+/** A build holds what it was given. The server isn't built, and is told when it starts. */
+const { VITE_MAKER_SITE } = import.meta.env ?? process.env;
+
 /** The maker's own web site, with what a store agrees to. */
-const makerSite = 'https://kovani.example';
+const makerSite = (VITE_MAKER_SITE || 'https://kovani.example').replace(/\/+$/, '');
 
 export const termsPage = `${makerSite}/syarat-layanan`;
 export const privacyPage = `${makerSite}/kebijakan-privasi`;
