@@ -30,7 +30,7 @@ import {
   type SupportContext,
 } from './support/tickets.ts';
 import { claimRecord, releaseClaim } from './sync/claims.ts';
-import { listDevices, registerDevice, savePushToken } from './sync/devices.ts';
+import { listDevices, registerDevice, removeDevice, savePushToken } from './sync/devices.ts';
 import { pull } from './sync/pull.ts';
 import { push } from './sync/push.ts';
 import { sendMessages } from './whatsapp/send.ts';
@@ -134,6 +134,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   post('/v1/sync/join-codes', requests.joinCode, makeJoinCode);
   post('/v1/sync/register', requests.register, registerDevice);
   get('/v1/sync/devices', listDevices);
+  post('/v1/sync/devices/remove', requests.removeDevice, removeDevice);
   post('/v1/sync/push', requests.push, push);
   api.get('/v1/sync/pull', async (context) =>
     context.json(await pull(context.var.device, readQuery(context, requests.pull))),

@@ -11,6 +11,7 @@ import type {
   PushTokenRequest,
   RegisterRequest,
   ReleaseRequest,
+  RemoveDeviceRequest,
   ReplyRequest,
   SendMessagesRequest,
   TicketRequest,
@@ -87,6 +88,8 @@ export const claim: Shape<ClaimRequest> = v.object({
   ttlSeconds: v.optional(v.pipe(v.number(), v.minValue(1), v.maxValue(3600))),
   holderName: v.optional(text(200)),
 });
+
+export const removeDevice: Shape<RemoveDeviceRequest> = v.object({ deviceCode: text(20) });
 
 export const release: Shape<ReleaseRequest> = v.object({ key: text(200) });
 

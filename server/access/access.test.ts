@@ -27,6 +27,25 @@ test('a token that has run out gives way to the next, also when an answer gets l
   await expect(renew()).rejects.toThrow('UNAUTHENTICATED');
 });
 
+test('a device that was silent for three months needs a code, and is the same again', async () => {
+  vi.setSystemTime(now);
+  const server = startServer();
+  const owner = await openStore(server);
+  const lost = await owner.invite();
+  const { deviceId } = await lost.register('H2');
+  const profile = { table: 'business_profile', id: 'b1', op: 'UPSERT', updatedAt: '', data: { id: 'b1' } };
+  await owner.ask('POST', 'sync/push', { changes: [profile] });
+  vi.setSystemTime(now + 3 * month);
+  owner.token = (await owner.ask<TokenAnswer>('POST', 'access/token')).token;
+  await owner.register('H1');
+  vi.setSystemTime(now + 4 * month);
+  await expect(lost.ask('POST', 'access/token')).rejects.toThrow('UNAUTHENTICATED');
+  owner.token = (await owner.ask<TokenAnswer>('POST', 'access/token')).token;
+  const { code } = await owner.ask<JoinCodeAnswer>('POST', 'sync/join-codes', { lasting: false });
+  lost.token = (await lost.ask<TokenAnswer>('POST', 'access/join', { code, businessId: 'b1' })).token;
+  expect(await lost.register('H2')).toMatchObject({ deviceId });
+});
+
 test('a code lets one further device in, for ten minutes', async () => {
   vi.setSystemTime(now);
   const server = startServer();

@@ -4,7 +4,7 @@ import { isoUtc, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 import type { Database, Queries } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
-import { addDevice, hashOf, isTokenOf } from './tokens.ts';
+import { addDevice, hashOf, readmit } from './tokens.ts';
 
 const goodMinutes = 10;
 /** Without those that people mistake for one another: 0 and O, 1 and I. */
@@ -59,8 +59,8 @@ export function joinStore(database: Database, { code, businessId }: JoinRequest,
       );
     }
     // Who comes with data may have been in this store all the time, and stays the same device.
-    const isIn = businessId && (await isTokenOf(queries, found.storeId, token));
-    return isIn ? { token } : addDevice(queries, found.storeId);
+    const readmitted = businessId ? await readmit(queries, found.storeId, token) : null;
+    return readmitted ?? addDevice(queries, found.storeId);
   });
 }
 

@@ -1,12 +1,17 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { fail } from '../../src/core/errors.ts';
 import type { KnownStoreAnswer, TokenAnswer } from '../../src/core/server-api.ts';
-import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { daysAgo, isoUtc, nowIso } from '../../src/core/time.ts';
 import type { Device } from '../context.ts';
 import type { Database, Queries } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
 
 const goodDays = 30;
+/**
+ * After it has run out. Whoever finds a phone that was lost for so long doesn't get into the store. A shop without any data
+ * here has no other device that could give it a code.
+ */
+const renewableDays = 90;
 
 export const hashOf = (secret: string): string => createHash('sha256').update(secret).digest('hex');
 
@@ -71,8 +76,15 @@ export async function requireDevice(database: Database, token: string): Promise<
   return device;
 }
 
-export const isTokenOf = async ({ query }: Queries, storeId: string, token: string): Promise<boolean> =>
-  (await query('SELECT 1 FROM tokens WHERE store_id = $1 AND hash = $2', [storeId, hashOf(token)])).length > 0;
+/** A new token for a device of the store that still has an old one, however old that is. */
+export async function readmit(queries: Queries, storeId: string, token: string): Promise<TokenAnswer | null> {
+  const [device] = await queries.query<{ id: string }>(
+    `SELECT d.id FROM tokens t JOIN devices d ON d.store_id = t.store_id AND d.id = t.device_id
+     WHERE t.store_id = $1 AND t.hash = $2 AND NOT d.removed`,
+    [storeId, hashOf(token)],
+  );
+  return device ? issueToken(queries, storeId, device.id) : null;
+}
 
 interface FoundToken extends Device {
   goodUntil: string;
@@ -84,10 +96,10 @@ async function findToken(
   token: string,
 ): Promise<{ device: Device; isGood: boolean; used: boolean }> {
   const [found] = await query<FoundToken>(
-    `SELECT d.store_id AS "storeId", d.id, d.code, t.good_until AS "goodUntil", t.used
-     FROM tokens t JOIN devices d ON d.store_id = t.store_id AND d.id = t.device_id
-     WHERE t.store_id = $1 AND t.hash = $2`,
-    [token.split('.')[0], hashOf(token)],
+    `SELECT d.store_id AS "storeId", d.id, d.code, s.created_at AS "storeSince", t.good_until AS "goodUntil", t.used
+     FROM tokens t JOIN devices d ON d.store_id = t.store_id AND d.id = t.device_id JOIN stores s ON s.id = t.store_id
+     WHERE t.store_id = $1 AND t.hash = $2 AND (t.good_until > $3 OR s.newest = 0) AND NOT d.removed`,
+    [token.split('.')[0], hashOf(token), daysAgo(renewableDays)],
   );
   const { goodUntil, used, ...device } = found ?? fail(unknownDevice());
   return { device, isGood: goodUntil > nowIso(), used };

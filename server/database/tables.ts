@@ -20,6 +20,7 @@ const tables = [
     push_token text, takes_payments boolean NOT NULL DEFAULT false,
     PRIMARY KEY (store_id, id)
   )`,
+  'ALTER TABLE devices ADD COLUMN IF NOT EXISTS removed boolean NOT NULL DEFAULT false',
   `CREATE TABLE IF NOT EXISTS tokens (
     store_id text, hash text,
     device_id text NOT NULL, good_until text NOT NULL, used boolean NOT NULL DEFAULT false,

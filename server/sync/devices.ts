@@ -1,4 +1,10 @@
-import type { DevicesAnswer, PushTokenRequest, RegisterAnswer, RegisterRequest } from '../../src/core/server-api.ts';
+import type {
+  DevicesAnswer,
+  PushTokenRequest,
+  RegisterAnswer,
+  RegisterRequest,
+  RemoveDeviceRequest,
+} from '../../src/core/server-api.ts';
 import type { Device, DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 
@@ -10,7 +16,7 @@ export function registerDevice(
   return database.transaction(async ({ query }) => {
     const [store] = await query<{ newest: number }>('SELECT newest FROM stores WHERE id = $1 FOR UPDATE', [storeId]);
     const others = await query<{ code: string | null }>(
-      'SELECT code FROM devices WHERE store_id = $1 AND id <> $2 AND last_push_at IS NOT NULL',
+      'SELECT code FROM devices WHERE store_id = $1 AND id <> $2 AND (last_push_at IS NOT NULL OR removed)',
       [storeId, id],
     );
     if (others.some(({ code }) => code === deviceCode)) {
@@ -43,10 +49,27 @@ export function requireRegistered({ code }: Device): void {
 export async function listDevices({ database, device }: DeviceContext): Promise<DevicesAnswer> {
   const list = await database.query<DevicesAnswer['list'][number]>(
     `SELECT code AS "deviceCode", name AS "deviceName", last_pull_at AS "lastPullAt" FROM devices
-     WHERE store_id = $1 AND code IS NOT NULL ORDER BY code`,
+     WHERE store_id = $1 AND code IS NOT NULL AND NOT removed ORDER BY code`,
     [device.storeId],
   );
   return { list };
+}
+
+/**
+ * Shuts out a device that was lost, and whoever has learnt a code from it. Its rows stay, and so does its code: it may have
+ * written documents that the others will see when it is found.
+ */
+export function removeDevice({ database, device }: DeviceContext, { deviceCode }: RemoveDeviceRequest): Promise<void> {
+  return database.transaction(async ({ query }) => {
+    const [removed] = await query<{ id: string }>(
+      `UPDATE devices SET removed = true, push_token = NULL WHERE store_id = $1 AND code = $2 AND id <> $3 RETURNING id`,
+      [device.storeId, deviceCode, device.id],
+    );
+    if (!removed) throw new Refusal(404, 'DEVICE_NOT_FOUND', 'HP itu tidak ada di daftar toko ini.');
+    await query('DELETE FROM tokens WHERE store_id = $1 AND device_id = $2', [device.storeId, removed.id]);
+    await query('DELETE FROM claims WHERE store_id = $1 AND device_id = $2', [device.storeId, removed.id]);
+    await query('DELETE FROM join_codes WHERE store_id = $1', [device.storeId]);
+  });
 }
 
 export async function savePushToken(

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api.ts';
+import type { Change, JoinCodeAnswer, PullAnswer, PushAnswer } from '../../src/core/server-api.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';
 
@@ -104,6 +104,20 @@ test('one change that can’t be stored doesn’t hold back the others', async (
 
 test('one device can’t keep the server busy for all others', async () => {
   await expect(push(first, Array(5001).fill(customer('a')))).rejects.toThrow('VALIDATION');
+});
+
+test('a lost device is shut out with its claims and all codes, and its own code stays its own', async () => {
+  await second.ask('POST', 'sync/claims', { key: 'points:1' });
+  const { code } = await second.ask<JoinCodeAnswer>('POST', 'sync/join-codes', { lasting: true });
+  const remove = (deviceCode: string) => first.ask('POST', 'sync/devices/remove', { deviceCode });
+  await remove('H2');
+  await expect(push(second, [])).rejects.toThrow('UNAUTHENTICATED');
+  await expect(second.ask('POST', 'access/token')).rejects.toThrow('UNAUTHENTICATED');
+  await expect(second.ask('POST', 'access/join', { code, businessId: 'b1' })).rejects.toThrow('JOIN_CODE_WRONG');
+  expect(await first.ask('POST', 'sync/claims', { key: 'points:1' })).toEqual({ granted: true });
+  expect(await first.ask('GET', 'sync/devices')).toMatchObject({ list: [{ deviceCode: 'H1' }] });
+  await expect((await first.invite()).register('H2')).rejects.toThrow('DEVICE_CODE_TAKEN');
+  await expect(remove('H1')).rejects.toThrow('DEVICE_NOT_FOUND');
 });
 
 test('a claim keeps other devices away until it is released or runs out', async () => {

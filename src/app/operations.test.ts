@@ -21,6 +21,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'isStoreOnServer',
       'loadStoreDevices',
       'makeJoinCode',
+      'removeStoreDevice',
       'reopenStore',
       'resendFailedMessages',
       'saveWhatsAppSettings',

@@ -10,7 +10,7 @@
  * POST /api/v1/access/store, without a token: opens a store on the server for the device whose owner turns sync on.
  * POST /api/v1/access/token, with a token that has run out: gives the device its next one. One that is still good comes
  * back as it is. The old one can be renewed until the new one is used: a lost answer does no harm, but keep the new
- * one before using it.
+ * one before using it. After three months without a word the server doesn't know the device any more.
  */
 export interface TokenAnswer {
   token: string;
@@ -72,6 +72,14 @@ export interface RegisterAnswer {
 /** GET /api/v1/sync/devices */
 export interface DevicesAnswer {
   list: { deviceCode: string; deviceName: string; lastPullAt: string | null }[];
+}
+
+/**
+ * POST /api/v1/sync/devices/remove: from now on the server doesn't know the device, and the store's join codes are worthless.
+ * Refused with DEVICE_NOT_FOUND, also for the device that asks.
+ */
+export interface RemoveDeviceRequest {
+  deviceCode: string;
 }
 
 export interface Change {

@@ -2,3 +2,5 @@
 export const isoUtc = (time: Date): string => time.toISOString();
 
 export const nowIso = (): string => isoUtc(new Date());
+
+export const daysAgo = (days: number): string => isoUtc(new Date(Date.now() - days * 86_400_000));

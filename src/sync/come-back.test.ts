@@ -7,6 +7,7 @@ import { addCustomer } from '../testing/test-customers.ts';
 import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openFreshDevice, startRestored } from '../testing/test-store.ts';
 
 let devices: SyncedDevices;
@@ -108,6 +109,41 @@ test('a new phone with the backup of a lost one adds what only that one knew, an
     name: 'Pak Joko',
   });
   lost.store.database.close();
+});
+
+test('a lost phone hears nothing more of the store, and comes back as another device when it is found', async () => {
+  budi = await devices.join();
+  await devices.meet();
+  const { sync } = ani.store.call;
+  expect(await sync.loadStoreDevices()).toHaveLength(2);
+  await sync.removeStoreDevice('H2');
+  expect(await sync.loadStoreDevices()).toMatchObject([{ deviceCode: 'H1' }]);
+  await devices.on(budi, (store) => sell(store, [[oil, 1000]]));
+  expect(await devices.sync(budi)).toMatchObject({ lastError: { code: 'UNAUTHENTICATED' } });
+
+  await expect(comeBack(budi, 'H2')).rejects.toMatchObject({ code: 'DEVICE_CODE_TAKEN' });
+  await budi.store.call.sync.enableSync('H3', true);
+  await expectOneShop(3);
+  workAs(ani.store, addStaff(ani.store, 'Joko', 'ADMIN'));
+  await expect(sync.removeStoreDevice('H3')).rejects.toMatchObject({ code: 'FORBIDDEN' });
+});
+
+test('a phone that was silent for months comes back with a code, and loses nothing', async () => {
+  budi = await devices.join();
+  await devices.meet();
+  await devices.on(budi, (store) => sell(store, [[oil, 1000]]));
+  for (let month = 0; month < 5; month++) {
+    devices.time += 31 * 86_400_000;
+    await devices.sync(ani);
+  }
+  expect(await devices.sync(budi)).toMatchObject({
+    lastError: { code: 'UNAUTHENTICATED' },
+    pendingCount: expect.any(Number),
+  });
+  const { deviceId } = loadSyncSettings(budi.store.database);
+  await comeBack(budi, 'H2');
+  expect(loadSyncSettings(budi.store.database).deviceId).toBe(deviceId);
+  await expectOneShop(3);
 });
 
 test('a phone that was never away stays who it is, whichever code it enters', async () => {

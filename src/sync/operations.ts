@@ -2,7 +2,7 @@ import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { comeBackByCode, isStoreOnServer, reopenStore } from './come-back.ts';
 import { disableSync, enableSync } from './enable-sync.ts';
 import { loadPushKey, sendPushToken } from './push-token.ts';
-import { loadStoreDevices, makeJoinCode } from './store-devices.ts';
+import { loadStoreDevices, makeJoinCode, removeStoreDevice } from './store-devices.ts';
 import { loadSyncStatus, watchSync } from './sync-run.ts';
 import { loadMessageCounts, resendFailedMessages } from './whatsapp-relay.ts';
 import { loadWhatsAppSettings, saveWhatsAppSettings } from './whatsapp-settings.ts';
@@ -18,6 +18,7 @@ export const operations = {
     isStoreOnServer,
     loadStoreDevices,
     makeJoinCode,
+    removeStoreDevice,
     reopenStore,
   }),
 };

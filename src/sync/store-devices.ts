@@ -1,7 +1,9 @@
 import * as v from 'valibot';
+import { writeAuditLog } from '../core/audit.ts';
+import { AppError } from '../core/errors.ts';
 import { listOf, orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { DevicesAnswer, JoinCodeAnswer } from '../core/server-api.ts';
+import type { DevicesAnswer, JoinCodeAnswer, RemoveDeviceRequest } from '../core/server-api.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { syncRequest } from './sync-request.ts';
 
@@ -18,6 +20,19 @@ export async function loadStoreDevices({ database, services }: RequestContext): 
   const request = { method: 'GET', path: '/api/v1/sync/devices' } as const;
   const answer = await syncRequest(services.serverAccess, request, devicesShape);
   return answer.list ?? answer.devices ?? [];
+}
+
+/** For a phone that was lost, or that somebody took along who has left: the server lets it into the store no more. */
+export async function removeStoreDevice(
+  { database, session, services }: RequestContext,
+  deviceCode: string,
+): Promise<void> {
+  if (session.systemRole !== 'OWNER') {
+    throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa mengeluarkan HP dari toko.');
+  }
+  const json: RemoveDeviceRequest = { deviceCode };
+  await syncRequest(services.serverAccess, { method: 'POST', path: '/api/v1/sync/devices/remove', json }, v.object({}));
+  writeAuditLog(database, session.userId, 'REMOVE_DEVICE', 'sync', { before: json });
 }
 
 const joinCodeShape = v.object({ code: v.string(), goodUntil: orNull(v.string()) });

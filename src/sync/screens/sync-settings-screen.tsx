@@ -23,7 +23,7 @@ import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { ProgressLine } from '../../core/screens/progress-line.tsx';
-import { useMay } from '../../core/screens/session.tsx';
+import { useMay, useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLongAction } from '../../core/screens/use-long-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -89,7 +89,7 @@ export function SyncSettingsScreen() {
               onClick={() => sync.run()}
             />
           )}
-          {status.enabled && mayManage && <DeviceActions />}
+          {status.enabled && mayManage && <DeviceActions ownCode={status.deviceCode} />}
           {mayManage && (
             <ActionRow
               icon={<OtherStore />}
@@ -128,10 +128,26 @@ function StatusCard({ status }: { status: SyncStatus }) {
 }
 
 /** What the owner does about the store's devices. */
-function DeviceActions() {
+function DeviceActions({ ownCode }: { ownCode: string | null }) {
   const { push, showDialog } = useNavigator();
+  const isOwner = useSession().systemRole === 'OWNER';
   const [devices, setDevices] = useState<DevicesAnswer['list']>([]);
   const load = useAction(async () => setDevices(await call.sync.loadStoreDevices()));
+  const remove = useAction(async (deviceCode: string) => {
+    const isSure = await showDialog(
+      <ConfirmDialog
+        title={`Keluarkan ${deviceCode} dari toko?`}
+        text={
+          'Untuk HP yang hilang, atau milik orang yang sudah berhenti. HP itu tidak bisa lagi mengambil atau mengirim data toko; data yang sudah dikirimnya tetap ada.\n\nKode gabung dan kode darurat di kertas tidak berlaku lagi. Buat kode darurat baru setelah ini.'
+        }
+        confirmLabel="Keluarkan"
+        isDangerous
+      />,
+    );
+    if (!isSure) return;
+    await call.sync.removeStoreDevice(deviceCode);
+    setDevices(await call.sync.loadStoreDevices());
+  });
   const disable = useAction(async () => {
     const isSure = await showDialog(
       <ConfirmDialog
@@ -152,7 +168,7 @@ function DeviceActions() {
       />
       <ActionRow icon={<Devices />} title="Perangkat di toko ini" disabled={load.busy} onClick={() => load.run()} />
       {devices.map(({ deviceCode, deviceName, lastPullAt }) => (
-        <ListItem key={deviceCode}>
+        <ListItem key={deviceCode} sx={{ flexWrap: 'wrap' }}>
           <ListItemIcon>
             <Phone />
           </ListItemIcon>
@@ -160,6 +176,11 @@ function DeviceActions() {
             primary={`${deviceCode} · ${deviceName}`}
             secondary={`terakhir ${lastPullAt === null ? '-' : formatDayMonthTime(lastPullAt)}`}
           />
+          {isOwner && deviceCode !== ownCode && (
+            <Button color="error" disabled={remove.busy} sx={{ ml: 'auto' }} onClick={() => remove.run(deviceCode)}>
+              Keluarkan HP ini
+            </Button>
+          )}
         </ListItem>
       ))}
       <ActionRow
