@@ -56,11 +56,11 @@ export async function checkSupportReplies(services: AppServices): Promise<void> 
   if (number !== undefined && !isBeingRead(services, number)) notices.set(services, { number, foundAt: nowIso() });
 }
 
-/** What the app does every minute. The answers can wait, the reports can't. */
+/** What the app does every minute. The answers and photos can wait, the reports can't. */
 export async function checkSupportWhenDue(services: AppServices): Promise<void> {
   const last = fetchedAt.get(services);
   if (last === undefined || Date.now() - last >= pauseMs) await checkSupportReplies(services);
-  else await flushSupportQueue(services);
+  else await flushSupportQueue(services, { leftPhotos: false });
 }
 
 /** Gives the numbers of the tickets with new answers. It never fails: without an answer the device keeps what it knows. */

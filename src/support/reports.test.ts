@@ -70,6 +70,7 @@ test.each<[string, Stop]>([
   ['the line is slow', { status: 408 }],
   ['the server has too much to do', { status: 429 }],
   ['the connection breaks', 'offline'],
+  ['a proxy finds it too large', { status: 413 }],
 ])('a photo stays until it has arrived when %s, and the report is not sent twice', async (_, stop) => {
   const { call } = store;
   serve({ 'PUT /TK': stop });

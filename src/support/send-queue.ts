@@ -1,6 +1,6 @@
 import { ApiHttpError, isServerBusy } from '../core/api-client.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { AppError } from '../core/errors.ts';
+import { AppError, hasCode } from '../core/errors.ts';
 import { deleteStoredPhoto, readStoredPhoto } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
 import { findQueued, loadSupportQueue, type QueueItem, removeQueued, updateQueuedReport } from './support-queue.ts';
@@ -11,15 +11,16 @@ const sending = new WeakSet<AppServices>();
 
 /**
  * Sends what waits, the oldest first. It never fails: what can't be sent now stays for the next time. While it runs, the
- * queue may grow and shrink, so each step reads it anew.
+ * queue may grow and shrink, so each step reads it anew. Photos that didn't get through with their report may be left
+ * for later: each try costs the phone's user as much as the first.
  */
-export async function flushSupportQueue(services: AppServices): Promise<void> {
+export async function flushSupportQueue(services: AppServices, { leftPhotos = true } = {}): Promise<void> {
   if (sending.has(services)) return;
   sending.add(services);
   try {
     for (const { clientId } of loadSupportQueue(services.database)) {
       const item = findQueued(services.database, clientId);
-      if (item && !item.error) await sendItem(services, item);
+      if (item && !item.error && (leftPhotos || !item.sent)) await sendItem(services, item);
     }
   } catch (error) {
     // Without a connection there is nothing to tell.
@@ -50,7 +51,7 @@ async function sendItem(services: AppServices, item: QueueItem): Promise<void> {
     }
   }
   for (const id of item.files) await sendPhoto(services, clientId, id);
-  removeQueued(database, clientId);
+  if (findQueued(database, clientId)?.files.length === 0) removeQueued(database, clientId);
 }
 
 async function sendPhoto(services: AppServices, clientId: string, id: string): Promise<void> {
@@ -64,6 +65,8 @@ async function sendPhoto(services: AppServices, clientId: string, id: string): P
       const file = { bytes, contentType: 'image/jpeg' };
       cacheTickets(database, [await changeTicket(services, { method: 'PUT', path, file, timeoutSeconds: 60 })]);
     } catch (error) {
+      // Something between here and the server finds it too large, until somebody tells it otherwise. Others needn't wait.
+      if (hasCode(error, 'HTTP_413')) return;
       if (!isRefused(error)) throw error;
     }
   }

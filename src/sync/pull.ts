@@ -48,7 +48,7 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
       ...(!page.hasMore && { ownMark: page.ownMark }),
     });
   }
-  noteSyncProgress(database, { lastPullAt: nowIso(), lastError: null, lastSkipped: refused });
+  noteSyncProgress(database, { lastPullAt: nowIso(), lastSkipped: refused });
   return { changed, hasMore };
 }
 

@@ -58,6 +58,12 @@ test.each<[what: string, answer: Answers[string], code: string]>([
   expect(asked).toHaveLength(1);
 });
 
+test('what the server has no room for waits here, and what others have done still comes', async () => {
+  addCustomer(store, 'Ani');
+  const { status } = sync({ push: () => 'STORE_FULL' });
+  expect(await status).toMatchObject({ pendingCount: 1, cursor: 9, lastError: { code: 'STORE_FULL' } });
+});
+
 test('a run without news lets screens rest, but for who reads the status or has lost the server', async () => {
   const hasTold = async (pull: Answers[string]) => {
     answerWith(store, { ...ordinary, pull });

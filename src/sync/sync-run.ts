@@ -1,3 +1,4 @@
+import { hasCode } from '../core/errors.ts';
 import { finishWork, type Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import {
@@ -93,10 +94,11 @@ async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean
   let hasMore: boolean;
   try {
     yield* finishQueueing(database);
-    const hasMoreToSend = yield* pushChanges(services);
+    const sent = yield* sendWhatFits(services);
     yield* runRepull(services);
     const pulled = yield* pullChanges(services);
-    hasMore = hasMoreToSend || pulled.hasMore;
+    noteSyncProgress(database, { lastError: sent.lastError });
+    hasMore = sent.hasMore || pulled.hasMore;
     await callHooks((hook) => hook.afterPull?.(services, pulled.changed));
   } catch (error) {
     noteSyncProgress(database, { lastError: syncErrorRecord(error) });
@@ -104,6 +106,18 @@ async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean
   }
   await keepTrackingAddress(services);
   return hasMore;
+}
+
+/** What the server has no room for waits here. This device still hears what the others do. */
+async function* sendWhatFits(
+  services: AppServices,
+): AsyncGenerator<Progress, Pick<SyncSettings, 'lastError'> & { hasMore: boolean }, void> {
+  try {
+    return { hasMore: yield* pushChanges(services), lastError: null };
+  } catch (error) {
+    if (!hasCode(error, 'STORE_FULL', 'SERVER_FULL')) throw error;
+    return { hasMore: false, lastError: syncErrorRecord(error) };
+  }
 }
 
 async function callHooks(call: (hook: SyncHook) => unknown): Promise<void> {
