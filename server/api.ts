@@ -1,4 +1,4 @@
-import { type Context, Hono } from 'hono';
+import { type Context, Hono, type MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
@@ -9,7 +9,8 @@ import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tok
 import type { DeviceContext, ServerContext } from './context.ts';
 import { publishOutlets } from './directory/public-outlets.ts';
 import { publishSyncedOutlets } from './directory/synced-outlets.ts';
-import { answerError, bearerToken, callerAddress, read, readBody, readQuery } from './http.ts';
+import { FairShares } from './fair-shares.ts';
+import { answerError, bearerToken, callerNetwork, read, readBody, readQuery, requireLength } from './http.ts';
 import { mailStatus, sendMail } from './mail.ts';
 import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
 import { readPushKey } from './push-messages/tell-devices.ts';
@@ -43,6 +44,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   const { database, settings } = server;
   const api = new Hono<ApiEnvironment>().basePath('/api');
   api.onError(answerError);
+  api.use(requireLength);
   api.use(compress({ contentTypeFilter: /^application\/json/ }), async (context, next) => {
     await next();
     context.header('Cache-Control', 'no-store');
@@ -61,7 +63,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   // For who has no token yet, or one that has run out. If somebody guesses join codes, then here.
   const strangers = new RateLimit(30, 600);
   api.use('/v1/access/*', limitBody(0.01), async (context, next) => {
-    strangers.count(callerAddress(context));
+    strangers.count(callerNetwork(context));
     await next();
   });
   api.post('/v1/access/store', async (context) => context.json(await openStore(database)));
@@ -73,32 +75,34 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   );
   api.post('/v1/access/token', async (context) => context.json(await renewToken(database, bearerToken(context))));
 
+  const shares = new FairShares(server);
+
   // Whoever needs help may have no token. Many phones share the address of their network.
   const helpSeekers = new RateLimit(600, 600);
-  const reports = new RateLimit(30, 24 * 3600, [
-    'TOO_MANY_TICKETS',
-    'Terlalu banyak laporan hari ini. Coba lagi besok atau chat WhatsApp tim Kovani.',
-  ]);
+  const reports = new RateLimit(30, 24 * 3600, tooManyReports);
+  const textsOfNetwork = new RateLimit(1000, 24 * 3600, tooManyReports);
   const tickets = '/v1/support/tickets';
   api.use(`${tickets}/*`, limitBody(8), async (context, next) => {
-    helpSeekers.count(callerAddress(context));
+    helpSeekers.count(callerNetwork(context));
     const installKey = context.req.header('x-kovani-install') ?? '';
-    context.set('support', await requireInstall(server, installKey, bearerToken(context)));
-    await next();
+    const support = await requireInstall(server, installKey, bearerToken(context));
+    context.set('support', support);
+    await shares.take(context, support.device, next);
   });
   api.use(tickets, etag());
   api.get(tickets, async (context) =>
     context.json(await listTickets(context.var.support, readQuery(context, requests.ticketList))),
   );
   api.post(tickets, async (context) => {
-    reports.count(callerAddress(context));
+    reports.count(context.var.support.install);
+    textsOfNetwork.count(callerNetwork(context));
     return context.json(await openTicket(context.var.support, await readBody(context, requests.ticket)));
   });
-  api.post(`${tickets}/:number/messages`, async (context) =>
-    context.json(
-      await replyToTicket(context.var.support, context.req.param('number'), await readBody(context, requests.reply)),
-    ),
-  );
+  api.post(`${tickets}/:number/messages`, async (context) => {
+    textsOfNetwork.count(callerNetwork(context));
+    const reply = await readBody(context, requests.reply);
+    return context.json(await replyToTicket(context.var.support, context.req.param('number'), reply));
+  });
   api.put(`${tickets}/:number/attachments/:id`, async (context) => {
     const { number, id } = context.req.param();
     const photo = new Uint8Array(await context.req.arrayBuffer());
@@ -112,31 +116,36 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   );
 
   // From here on the token says which device asks, and that alone says for which store.
-  const devices = new RateLimit(1200, 60);
+  const devices = new RateLimit(400, 20);
   api.use(async (context, next) => {
     const device = await requireDevice(database, bearerToken(context));
     devices.count(device.id);
     context.set('device', { ...server, device });
     await next();
-  }, limitBody(32));
+  });
 
+  type Answer<Request> = (device: DeviceContext, request: Request) => Promise<unknown>;
+  const answering =
+    <Request>(shape: Shape<Request>, answer: Answer<Request>) =>
+    async (context: Context<ApiEnvironment>) =>
+      Response.json((await answer(context.var.device, await readBody(context, shape))) ?? {});
   const get = (path: string, answer: (device: DeviceContext) => Promise<object>) =>
     api.get(path, async (context) => context.json(await answer(context.var.device)));
-  const post = <Request>(
-    path: string,
-    shape: Shape<Request>,
-    answer: (device: DeviceContext, request: Request) => Promise<unknown>,
-  ) =>
-    api.post(path, async (context) =>
-      Response.json((await answer(context.var.device, await readBody(context, shape))) ?? {}),
-    );
+  const post = <Request>(path: string, shape: Shape<Request>, answer: Answer<Request>) =>
+    api.post(path, limitBody(0.5), answering(shape, answer));
+
+  // What brings or takes much has its turn.
+  const fairly: MiddlewareHandler<ApiEnvironment> = (context, next) =>
+    shares.take(context, context.var.device.device, next);
+  const postMuch = <Request>(path: string, shape: Shape<Request>, answer: Answer<Request>) =>
+    api.post(path, limitBody(32), fairly, answering(shape, answer));
 
   post('/v1/sync/join-codes', requests.joinCode, makeJoinCode);
   post('/v1/sync/register', requests.register, registerDevice);
   get('/v1/sync/devices', listDevices);
   post('/v1/sync/devices/remove', requests.removeDevice, removeDevice);
-  post('/v1/sync/push', requests.push, push);
-  api.get('/v1/sync/pull', async (context) =>
+  postMuch('/v1/sync/push', requests.push, push);
+  api.get('/v1/sync/pull', fairly, async (context) =>
     context.json(await pull(context.var.device, readQuery(context, requests.pull))),
   );
   post('/v1/sync/claims', requests.claim, claimRecord);
@@ -147,12 +156,12 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   get('/v1/workshop/photos/usage', photoUsage);
   for (const [kind, path] of Object.entries(photoPaths)) {
     const nameOf = (context: Context) => photoName(kind, context.req.param('id') ?? '');
-    api.put(`${path}/:id`, async (context) =>
+    api.put(`${path}/:id`, limitBody(9), fairly, async (context) =>
       context.json(
         await storePhoto(context.var.device, nameOf(context), new Uint8Array(await context.req.arrayBuffer())),
       ),
     );
-    api.get(`${path}/:id`, async (context) => {
+    api.get(`${path}/:id`, fairly, async (context) => {
       const { type, photo } = await readPhoto(context.var.device, nameOf(context));
       return context.body(photo, 200, { 'Content-Type': type });
     });
@@ -162,17 +171,22 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     });
   }
 
-  post('/v1/devices/contacts', requests.contacts, keepContacts);
-  post('/v1/devices/report', requests.deviceReport, keepDeviceReport);
+  postMuch('/v1/devices/contacts', requests.contacts, keepContacts);
+  postMuch('/v1/devices/report', requests.deviceReport, keepDeviceReport);
   get('/v1/devices/whatsapp', readWhatsAppSettings);
   post('/v1/devices/whatsapp', requests.whatsApp, saveWhatsAppSettings);
   post('/v1/devices/whatsapp/send', requests.sendMessages, sendMessages);
-  post('/v1/devices/public-profile', requests.publicProfile, publishOutlets);
-  post('/v1/devices/public-profile/synced', requests.nothing, publishSyncedOutlets);
+  postMuch('/v1/devices/public-profile', requests.publicProfile, publishOutlets);
+  postMuch('/v1/devices/public-profile/synced', requests.nothing, publishSyncedOutlets);
   get('/v1/devices/email', mailStatus);
   post('/v1/devices/email', requests.mail, sendMail);
   return api;
 }
+
+const tooManyReports = [
+  'TOO_MANY_TICKETS',
+  'Terlalu banyak laporan hari ini. Coba lagi besok atau chat WhatsApp tim Kovani.',
+] as const;
 
 const limitBody = (megabytes: number) =>
   bodyLimit({

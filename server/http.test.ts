@@ -1,8 +1,21 @@
 import { Hono } from 'hono';
 import { afterEach, expect, test, vi } from 'vitest';
 import { createApi } from './api.ts';
-import { logRequest } from './http.ts';
+import { callerNetwork, logRequest } from './http.ts';
 import { readSettings } from './settings.ts';
+
+test.each([
+  ['203.0.113.7', '203.0.113.7'],
+  ['::ffff:203.0.113.7', '203.0.113.7'],
+  ['2001:db8:1:2::1', '2001:db8:1:2'],
+  ['2001:0DB8:1:2:ffff:3::7', '2001:db8:1:2'],
+  ['2001:db8::1', '2001:db8:0:0'],
+])('who asks from %s counts as %s', async (address, network) => {
+  const pages = new Hono().get('/', (context) => context.text(callerNetwork(context)));
+  const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
+  const answer = await pages.request('/', { headers: { 'x-forwarded-for': `made-up, ${address}` } }, connection);
+  expect(await answer.text()).toBe(network);
+});
 
 afterEach(() => {
   vi.restoreAllMocks();

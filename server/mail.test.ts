@@ -1,7 +1,9 @@
 import { type AddressInfo, createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { MailRequest } from '../src/core/server-api.ts';
-import { openStore, startServer } from './testing/test-server.ts';
+import { daysAgo } from '../src/core/time.ts';
+import { database } from './testing/test-database.ts';
+import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
 
 /** As much of a mail server as it takes to be given a mail. It knows nobody named "nobody". */
 let received = '';
@@ -35,16 +37,48 @@ const mail: MailRequest = {
   fromName: 'Bengkel Maju',
 };
 
+const start = () =>
+  startServer({
+    SMTP_URL: `smtp://127.0.0.1:${(mailServer.address() as AddressInfo).port}`,
+    MAIL_FROM: 'kasir@example.com',
+  });
+
+/** A store that has had data on the server for so long. */
+async function openOldStore(days: number): Promise<TestDevice> {
+  const device = await openStore(start());
+  const change = {
+    table: 'customers',
+    id: 'c',
+    op: 'UPSERT',
+    updatedAt: '2026-01-01T00:00:00.000Z',
+    data: { id: 'c' },
+  };
+  await device.ask('POST', 'sync/push', { changes: [change] });
+  await database.query('UPDATE stores SET created_at = $2 WHERE id = $1', [device.token.split('.')[0], daysAgo(days)]);
+  return device;
+}
+
 test('a mail goes out in the name of the shop', async () => {
-  const SMTP_URL = `smtp://127.0.0.1:${(mailServer.address() as AddressInfo).port}`;
-  const device = await openStore(startServer({ SMTP_URL, MAIL_FROM: 'kasir@example.com' }));
+  const device = await openOldStore(1);
   expect(await device.ask('GET', 'devices/email')).toEqual({ enabled: true });
-  await device.ask('POST', 'devices/email', mail);
+  await device.ask('POST', 'devices/email', { ...mail, replyTo: 'other@example.com' });
   expect(received).toMatch(/^From: Bengkel Maju <kasir@example.com>\r\nTo: ani@example.com\r\n/m);
   expect(received).toContain('Omzet: Rp1.000');
+  expect(received).not.toContain('other@example.com');
   await expect(device.ask('POST', 'devices/email', { ...mail, to: 'nobody@example.com' })).rejects.toThrow(
     'EMAIL_FAILED',
   );
+});
+
+test('who has just opened a store can’t write to anybody, and many stores can’t flood one person', async () => {
+  for (const stranger of [await openStore(start()), await openOldStore(0.9)]) {
+    await expect(stranger.ask('POST', 'devices/email', mail)).rejects.toThrow('EMAIL_TOO_EARLY');
+  }
+  const stores = [await openOldStore(2), await openOldStore(40)];
+  const send = (count: number) =>
+    (stores[count % 2] as TestDevice).ask('POST', 'devices/email', { ...mail, to: 'a@b.id' });
+  for (let count = 0; count < 20; count++) await send(count);
+  await expect(send(20)).rejects.toThrow('TOO_MANY_REQUESTS');
 });
 
 test('a server that can’t send mail says so', async () => {

@@ -1,12 +1,16 @@
 import { createTransport } from 'nodemailer';
 import type { MailRequest, MailStatusAnswer } from '../src/core/server-api.ts';
+import { daysAgo } from '../src/core/time.ts';
 import type { DeviceContext } from './context.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
+import { isProven } from './room.ts';
 import type { ServerSettings } from './settings.ts';
 
-/** A daily report and some samples; whoever opens a store can't use the server to send anything else. */
+/** A daily report and some samples: enough for a shop, and of no use to who would like to write to strangers. */
 const mailsOfStore = new RateLimit(20, 24 * 3600);
+const mailsToReader = new RateLimit(20, 24 * 3600);
+const mailsOfNewStores = new RateLimit(200, 24 * 3600);
 
 const timeouts = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
 
@@ -14,9 +18,21 @@ export const mailStatus = async ({ settings }: DeviceContext): Promise<MailStatu
   enabled: canSendMail(settings),
 });
 
-export async function sendMail({ settings, device }: DeviceContext, mail: MailRequest): Promise<void> {
+type Mail = Omit<MailRequest, 'replyTo'>;
+
+export async function sendMail({ database, settings, device }: DeviceContext, mail: Mail): Promise<void> {
   if (!canSendMail(settings)) throw new Refusal(503, 'EMAIL_DISABLED', 'Server belum disiapkan untuk mengirim email.');
+  const [synced] = await database.query('SELECT 1 FROM changes WHERE store_id = $1 LIMIT 1', [device.storeId]);
+  if (!synced || device.storeSince > daysAgo(1)) {
+    throw new Refusal(
+      403,
+      'EMAIL_TOO_EARLY',
+      'Email belum bisa dikirim. Cadangkan dulu data toko ke server (Pengaturan → Sinkronisasi), lalu tunggu satu hari.',
+    );
+  }
   mailsOfStore.count(device.storeId);
+  mailsToReader.count(mail.to.toLowerCase());
+  if (!isProven(device)) mailsOfNewStores.count('all');
   try {
     await deliver(settings, mail);
   } catch {
@@ -31,12 +47,11 @@ export const canSendMail = (settings: ServerSettings): settings is MailSettings 
 
 export async function deliver(
   { smtpUrl, mailFrom }: MailSettings,
-  { to, subject, message, replyTo, fromName }: MailRequest,
+  { to, subject, message, fromName }: Mail,
 ): Promise<void> {
   await createTransport({ url: smtpUrl, ...timeouts }).sendMail({
     from: { name: fromName, address: mailFrom },
     to: { name: '', address: to },
-    replyTo: replyTo ?? undefined,
     subject,
     text: message,
   });

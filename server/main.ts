@@ -1,5 +1,8 @@
+import { existsSync } from 'node:fs';
+import { statfs } from 'node:fs/promises';
 import { serve } from '@hono/node-server';
 import { Hono } from 'hono';
+import type { ServerContext } from './context.ts';
 import { openDatabase } from './database/open.ts';
 import { logRequest } from './http.ts';
 import { createRoutes } from './routes.ts';
@@ -7,8 +10,11 @@ import { readSettings } from './settings.ts';
 
 const { env } = process;
 const port = Number(env.PORT ?? 4173);
-const database = await openDatabase(env.DATABASE_URL, env.DATA_FOLDER ?? 'data');
-const context = { database, settings: readSettings(env) };
+const folder = env.DATA_FOLDER ?? 'data';
+const database = await openDatabase(env.DATABASE_URL, folder);
+// With another Postgres there may be no such folder.
+const watched = existsSync(folder) ? folder : '.';
+const context: ServerContext = { database, settings: readSettings(env), disk: () => statfs(watched) };
 const server = new Hono()
   .use('/api/*', logRequest)
   .use('/c/*', logRequest)

@@ -7,8 +7,8 @@ const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xe0, 1, 2, 3]);
 test('a photo reaches the other devices until it is deleted', async () => {
   const device = await openStore(startServer());
   const other = await device.invite();
-  await device.ask('PUT', 'photos/payment/p1', jpeg);
-  await device.ask('PUT', 'photos/payment/p1', jpeg);
+  const arrived = await device.ask('PUT', 'photos/payment/p1', jpeg);
+  expect(await device.ask('PUT', 'photos/payment/p1', new Uint8Array([...jpeg, 4]))).toEqual(arrived);
 
   const answer = await other.send('GET', 'photos/payment/p1');
   expect([new Uint8Array(await answer.arrayBuffer()), answer.headers.get('content-type')]).toEqual([

@@ -1,8 +1,6 @@
-import type { Row } from '../src/core/schema/contract.ts';
 import type { PhotoAnswer, PhotoUsageAnswer } from '../src/core/server-api.ts';
-import { isoUtc, nowIso } from '../src/core/time.ts';
-import { workshopDetails } from '../src/service_orders/order-details.ts';
-import { isClosed } from '../src/service_orders/order-statuses.ts';
+import { daysAgo, nowIso } from '../src/core/time.ts';
+import { closedStatuses, statusesSql } from '../src/service_orders/order-statuses.ts';
 import type { Device, DeviceContext } from './context.ts';
 import { Refusal } from './refusal.ts';
 
@@ -30,11 +28,17 @@ export function photoName(kind: string, id: string): PhotoName {
   throw new Refusal(400, 'PHOTO_ID_INVALID', 'Nama foto ini tidak bisa dipakai.');
 }
 
+/** Once it has arrived it stays as it is, whatever comes under its name. */
 export async function storePhoto(
   context: DeviceContext,
   { kind, id }: PhotoName,
   photo: Uint8Array,
 ): Promise<PhotoAnswer> {
+  const [known] = await context.database.query<PhotoAnswer>(
+    'SELECT uploaded_at AS "uploadedAt" FROM photos WHERE store_id = $1 AND kind = $2 AND id = $3',
+    [context.device.storeId, kind, id],
+  );
+  if (known) return known;
   if (photo.length === 0) throw new Refusal(400, 'FILE_REQUIRED', 'Foto kosong');
   if (photo.length > mostBytes) throw new Refusal(413, 'FILE_TOO_LARGE', 'Foto terlalu besar (maks. 8 MB)');
   const type = imageType(photo);
@@ -47,8 +51,7 @@ export async function storePhoto(
   const uploadedAt = nowIso();
   await context.database.query(
     `INSERT INTO photos (store_id, kind, id, type, photo, bytes, uploaded_at) VALUES ($1, $2, $3, $4, $5, $6, $7)
-     ON CONFLICT (store_id, kind, id) DO UPDATE
-       SET type = excluded.type, photo = excluded.photo, bytes = excluded.bytes, uploaded_at = excluded.uploaded_at`,
+     ON CONFLICT (store_id, kind, id) DO NOTHING`,
     [context.device.storeId, kind, id, type, photo, photo.length, uploadedAt],
   );
   return { uploadedAt };
@@ -56,26 +59,16 @@ export async function storePhoto(
 
 /** Photos of payments are deleted by the devices; those of an order go some time after it, unless the workshop keeps them. */
 async function removeOldPhotos({ database, device }: DeviceContext): Promise<void> {
-  const limit = isoUtc(new Date(Date.now() - keptDays * 86_400_000));
-  const old = await database.query<{ id: string; order: Row<'service_orders'> }>(
-    `SELECT photos.id, service_order.data AS order FROM photos
-       JOIN changes photo
-         ON photo.store_id = $1 AND photo.table_name = 'service_order_photos' AND photo.row_id = photos.id
-       JOIN changes service_order
-         ON service_order.store_id = $1 AND service_order.table_name = 'service_orders'
-           AND service_order.row_id = photo.data->>'order_id' AND service_order.data IS NOT NULL
-     WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2`,
-    [device.storeId, limit],
+  await database.query(
+    `DELETE FROM photos USING changes taken, changes done
+     WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2
+       AND taken.store_id = $1 AND taken.table_name = 'service_order_photos' AND taken.row_id = photos.id
+       AND done.store_id = $1 AND done.table_name = 'service_orders' AND done.row_id = taken.data->>'order_id'
+       AND done.data->>'status' IN ${statusesSql(closedStatuses)}
+       AND coalesce(done.data->>'picked_up_at', done.data->>'updated_at') < $2
+       AND coalesce(done.data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'`,
+    [device.storeId, daysAgo(keptDays)],
   );
-  const unwanted = old.filter(
-    ({ order }) =>
-      isClosed(order.status) && (order.picked_up_at ?? order.updated_at) < limit && !workshopDetails(order).keepPhotos,
-  );
-  if (unwanted.length === 0) return;
-  await database.query("DELETE FROM photos WHERE store_id = $1 AND kind = 'workshop' AND id = ANY($2::text[])", [
-    device.storeId,
-    unwanted.map(({ id }) => id),
-  ]);
 }
 
 /** What a browser might take for anything else than an image doesn't get in. */

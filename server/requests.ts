@@ -169,11 +169,10 @@ export const publicProfile: Shape<PublicProfileRequest> = v.object({
   ),
 });
 
-export const mail: Shape<MailRequest> = v.object({
+export const mail: Shape<Omit<MailRequest, 'replyTo'>> = v.object({
   to: v.pipe(text(254), v.email()),
   subject: text(500),
   message: text(100_000),
-  replyTo: v.nullable(v.pipe(text(254), v.email())),
   fromName: text(200),
 });
 

@@ -121,9 +121,9 @@ test.each(callsWith('lain'))('%s neither reads nor changes another store', async
 
 test('no call is left out', () => {
   const { routes } = createApi({ database, settings: readSettings({}) });
-  const calls = routes.filter(({ method }) => method !== 'ALL').map(({ method, path }) => `${method} ${path}`);
+  const calls = new Set(routes.filter(({ method }) => method !== 'ALL').map(({ method, path }) => `${method} ${path}`));
   const open = ['store/track/v1/config', 'geo/v1/areas/:id/subareas', 'geo/v1/countries', 'geo/v1/search'];
   expect(
     [...open.map((path) => `GET /api/${path}`), ...callsWith('').map(([call]) => call.replace(' ', ' /api'))].sort(),
-  ).toEqual(calls.sort());
+  ).toEqual([...calls].sort());
 });

@@ -12,6 +12,8 @@ const tables = [
     newest bigint NOT NULL DEFAULT 0,
     created_at text NOT NULL
   )`,
+  // What its rows take; those from before that was kept don't count.
+  'ALTER TABLE stores ADD COLUMN IF NOT EXISTS bytes bigint NOT NULL DEFAULT 0',
   `CREATE TABLE IF NOT EXISTS devices (
     store_id text, id text,
     code text, name text, role text, location_id text, app_version text,
@@ -38,9 +40,12 @@ const tables = [
   )`,
   // When the parts of the row were changed; rows from before that was kept were changed as a whole.
   'ALTER TABLE changes ADD COLUMN IF NOT EXISTS changed_at json',
+  'ALTER TABLE changes ADD COLUMN IF NOT EXISTS bytes integer',
   'CREATE INDEX IF NOT EXISTS changes_in_order ON changes (store_id, seq)',
   // Customers ask for the page of their order.
-  "CREATE INDEX IF NOT EXISTS changes_by_track_code ON changes ((data->>'track_code')) WHERE table_name = 'service_orders'",
+  `CREATE INDEX IF NOT EXISTS changes_by_newest_track_code ON changes ((data->>'track_code'), seq)
+    WHERE table_name = 'service_orders'`,
+  'DROP INDEX IF EXISTS changes_by_track_code',
   `CREATE INDEX IF NOT EXISTS changes_of_order ON changes (store_id, (data->>'order_id'))
     WHERE table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')`,
   `CREATE TABLE IF NOT EXISTS answer_tries (

@@ -29,7 +29,7 @@ export async function publishSyncedOutlets(context: DeviceContext): Promise<Publ
 const isThere = ({ deleted_at }: { deleted_at: string | null }): boolean => deleted_at === null;
 const byId = (a: { id: string }, b: { id: string }): number => compareText(a.id, b.id);
 
-/** A table's rows, or those that have one of the values in a column. */
+/** A table's rows, or those that have one of the values in a column. Nobody's page needs more than 10 MB of them. */
 async function syncedRows<Name extends TableName>(
   { database, device }: DeviceContext,
   table: Name,
@@ -37,8 +37,10 @@ async function syncedRows<Name extends TableName>(
   values: readonly string[] = [],
 ): Promise<Row<Name>[]> {
   const rows = await database.query<{ data: Row<Name> }>(
-    `SELECT data FROM changes
-     WHERE store_id = $1 AND table_name = $2 AND op = 'UPSERT' AND ($3::text IS NULL OR data->>$3 = ANY($4::text[]))`,
+    `SELECT data FROM (
+       SELECT data, sum(coalesce(bytes, 1000)) OVER (ORDER BY row_id) AS size FROM changes
+       WHERE store_id = $1 AND table_name = $2 AND op = 'UPSERT' AND ($3::text IS NULL OR data->>$3 = ANY($4::text[]))
+     ) found WHERE size < 10000000`,
     [device.storeId, table, column, values],
   );
   return rows.map(({ data }) => data);
@@ -66,12 +68,16 @@ async function readPrices(
   );
   const listPrices = new Map(variants.map(({ id, sell_price }) => [id, sell_price]));
   const changesOf = groupBy(changes.filter(isThere), ({ variant_id }) => variant_id);
+  const placeOf = (variantId: string, locationId: string) => `${variantId} ${locationId}`;
+  const byPlace = <Placed extends { variant_id: string; location_id: string; deleted_at: string | null }>(
+    rows: Placed[],
+  ) => new Map(rows.filter(isThere).map((row) => [placeOf(row.variant_id, row.location_id), row]));
+  const [pricesThere, servicesThere] = [byPlace(outletPrices), byPlace(services)];
   return (locationId) =>
     publicPriceList(shown, (variantId) => {
-      const isHere = (row: { variant_id: string; location_id: string; deleted_at: string | null }) =>
-        row.variant_id === variantId && row.location_id === locationId && isThere(row);
-      if (services.some((service) => isHere(service) && service.available !== 1)) return null;
+      const place = placeOf(variantId, locationId);
+      if ((servicesThere.get(place)?.available ?? 1) !== 1) return null;
       const change = activePriceChange(changesOf.get(variantId) ?? [], locationId, nowIso());
-      return outletPrices.find(isHere)?.price ?? change?.price ?? listPrices.get(variantId) ?? null;
+      return pricesThere.get(place)?.price ?? change?.price ?? listPrices.get(variantId) ?? null;
     });
 }

@@ -8,7 +8,8 @@ import type { ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
 import { tellOfAnswer } from '../push-messages/tell-devices.ts';
 import { Refusal } from '../refusal.ts';
-import { addRows, lockStore } from '../sync/add-rows.ts';
+import { addRows } from '../sync/add-rows.ts';
+import { lockLog } from '../sync/store-log.ts';
 import { countTry, forgetTries } from './answer-tries.ts';
 import { type FoundOrder, findOrder } from './find-order.ts';
 import { shownEstimate } from './shown-estimate.ts';
@@ -40,7 +41,7 @@ export async function answerEstimate(
   if (!found || shownEstimate(found).asked.length === 0) return;
   await requireOwnPhone(database, found, answer.digits);
   const isNoted = await database.transaction(async (queries) => {
-    await lockStore(queries, found.storeId);
+    await lockLog(queries, found.storeId);
     const current = await findOrder(queries, trackCode);
     if (!current) return false;
     const { asked, mark } = shownEstimate(current);

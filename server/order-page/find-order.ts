@@ -8,6 +8,8 @@ import { knownTimeZone } from '../time-zone.ts';
 export interface FoundOrder {
   storeId: string;
   order: Row<'service_orders'>;
+  /** It has more than a page can show: no lines, decisions and photos then. */
+  isTooLong: boolean;
   lines: Row<'service_order_lines'>[];
   approvals: Row<'service_order_approvals'>[];
   /** Those that the shop lets its customers see. */
@@ -26,15 +28,22 @@ interface LogEntry {
   data: object;
 }
 
+/** No shop's order has so many lines, decisions and photos. Who sends more must not keep the server busy with them. */
+const mostEntries = 800;
+
 const readEntries = `
   SELECT table_name AS "table", data FROM changes WHERE store_id = $1 AND data->>'order_id' = $2
     AND table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')
     AND (table_name <> 'service_order_photos'
       OR EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = 'workshop' AND id = row_id))
+    AND coalesce(bytes, 0) < 10000
+  LIMIT ${mostEntries + 1}`;
+
+const readRelated = `
+  (SELECT table_name AS "table", data FROM changes
+   WHERE store_id = $1 AND table_name = 'business_profile' AND data IS NOT NULL LIMIT 1)
   UNION ALL
-  SELECT table_name, data FROM changes WHERE store_id = $1 AND table_name = 'business_profile' AND data IS NOT NULL
-  UNION ALL
-  SELECT in_table, data FROM unnest($3::text[], $4::text[]) AS named (in_table, id), LATERAL (
+  SELECT in_table, data FROM unnest($2::text[], $3::text[]) AS named (in_table, id), LATERAL (
     SELECT data FROM changes WHERE store_id = $1 AND table_name = in_table AND row_id = named.id LIMIT 1
   ) found WHERE data IS NOT NULL`;
 
@@ -53,14 +62,15 @@ export async function findOrder({ query }: Queries, trackCode: string): Promise<
     ['settings', 'workshop'],
     ['settings', 'invite'],
   ];
-  const entries = await query<LogEntry>(readEntries, [
+  const own = await query<LogEntry>(readEntries, [storeId, order.id]);
+  const isTooLong = own.length > mostEntries;
+  const related = await query<LogEntry>(readRelated, [
     storeId,
-    order.id,
     named.map(([table]) => table),
     named.map(([, id]) => id),
   ]);
   const rowsOf = <Name extends TableName>(name: Name) =>
-    entries.filter(({ table }) => table === name).map(({ data }) => data as Row<Name>);
+    [...(isTooLong ? [] : own), ...related].filter(({ table }) => table === name).map(({ data }) => data as Row<Name>);
   const live = <Kept extends { deleted_at: string | null }>(rows: Kept[]) =>
     rows.filter(({ deleted_at }) => !deleted_at);
   const setting = (key: string) => rowsOf('settings').find((row) => row.key === key)?.value_json;
@@ -71,6 +81,7 @@ export async function findOrder({ query }: Queries, trackCode: string): Promise<
   return {
     storeId,
     order,
+    isTooLong,
     lines: rowsOf('service_order_lines').sort((a, b) => (a.created_at + a.id < b.created_at + b.id ? -1 : 1)),
     approvals: live(rowsOf('service_order_approvals')),
     photos: photosOnLink ? live(rowsOf('service_order_photos')).filter(isShown) : [],

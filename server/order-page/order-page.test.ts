@@ -11,6 +11,7 @@ import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts
 import { readSettings } from '../settings.ts';
 import { subscriptionTo } from '../testing/subscription.ts';
 import { database } from '../testing/test-database.ts';
+import { startServer, TestDevice } from '../testing/test-server.ts';
 import { createOrderPages } from './routes.ts';
 
 const pages = createOrderPages({ database, settings: readSettings({ SECRET_KEY: 'k' }) });
@@ -128,6 +129,18 @@ test('what a customer has just declined stays so: the counter reads it before it
     'Tulis alasan mengubah keputusan',
   );
   expect(getServiceOrderRow(counter.store.database, order).status).toBe('ESTIMATE');
+});
+
+test('an order that nobody could read says so, and asks nothing', async () => {
+  const device = new TestDevice(startServer(), counter.store.services.serverAccess.apiToken() ?? '');
+  const changes = Array.from({ length: 799 }, (_, line) => ({
+    ...{ table: 'service_order_lines', id: `l${line}`, op: 'UPSERT', updatedAt: '2026-01-01T00:00:00.000Z' },
+    data: { id: `l${line}`, order_id: order },
+  }));
+  await device.ask('POST', 'sync/push', { changes });
+  const { text } = await open();
+  expect(text).toContain('terlalu panjang');
+  expect(text).not.toMatch(/<form|Oli/);
 });
 
 test('prices without their tax are called so', async () => {

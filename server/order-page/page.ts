@@ -83,6 +83,7 @@ ${[stateText(found, estimate), promisedText(found)].map((text) => text && html`<
 </section>
 ${estimate.asked.length > 0 && questionSection(found, estimate, refused)}
 ${estimate.settled.length > 0 && settledSection(found, estimate)}
+${found.isTooLong && html`<section><p>Rincian order ini terlalu panjang untuk halaman ini. Tanyakan ke bengkel.</p></section>`}
 ${
   photos.length > 0 &&
   html`<section><h2>Foto kendaraan</h2>

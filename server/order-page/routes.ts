@@ -2,7 +2,7 @@ import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import type { ServerContext } from '../context.ts';
-import { answerError, callerAddress } from '../http.ts';
+import { answerError, callerAddress, callerNetwork } from '../http.ts';
 import { readPhoto } from '../photos.ts';
 import { RateLimit } from '../rate-limit.ts';
 import { Refusal } from '../refusal.ts';
@@ -13,14 +13,14 @@ import { contentSecurityPolicy, messagePage, orderPage } from './page.ts';
 /** The pages on which a shop's customers follow their orders and answer estimates. The code in the address opens one. */
 export function createOrderPages(server: ServerContext): Hono {
   const pages = new Hono().basePath('/c');
-  const visitors = new RateLimit(300, 60);
+  const visitors = new RateLimit(100, 10);
   pages.use(compress(), async (context, next) => {
     context.header('Cache-Control', 'no-store');
     context.header('Content-Security-Policy', contentSecurityPolicy);
     context.header('Referrer-Policy', 'no-referrer');
     context.header('X-Content-Type-Options', 'nosniff');
     context.header('X-Robots-Tag', 'noindex');
-    visitors.count(callerAddress(context));
+    visitors.count(callerNetwork(context));
     await next();
   });
   pages.onError((error, context) => {

@@ -3,7 +3,7 @@ import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 import { contact as contactShape } from '../requests.ts';
 
-/** Keeps the people of a store, each as the device knew them that changed them last. */
+/** Keeps the people of a store, each as the device knew them that changed them last. No shop has half a million. */
 export async function keepContacts(
   { database, device }: DeviceContext,
   { contacts }: { contacts: unknown[] },
@@ -16,6 +16,7 @@ export async function keepContacts(
   await database.query(
     `INSERT INTO contacts (store_id, kind, id, updated_at, contact)
      SELECT $1, c->>'kind', c->>'localId', c->>'updatedAt', c FROM json_array_elements($2::text::json) c
+     WHERE (SELECT count(*) FROM contacts WHERE store_id = $1) < 500000
      ON CONFLICT (store_id, kind, id) DO UPDATE SET updated_at = excluded.updated_at, contact = excluded.contact
        WHERE contacts.updated_at <= excluded.updated_at`,
     [device.storeId, JSON.stringify(known)],

@@ -8,7 +8,7 @@ import { nowIso } from '../../src/core/time.ts';
 import { categoryLabel, supportStatusLabels } from '../../src/support/ticket.ts';
 import type { ServerContext } from '../context.ts';
 import type { Database } from '../database/database.ts';
-import { answerError, callerAddress, readForm } from '../http.ts';
+import { answerError, callerNetwork, readForm } from '../http.ts';
 import { tellOfReply } from '../push-messages/tell-devices.ts';
 import { RateLimit } from '../rate-limit.ts';
 import { Refusal } from '../refusal.ts';
@@ -29,7 +29,7 @@ export function createSupportDesk(server: ServerContext): Hono {
   const visitors = new RateLimit(300, 600);
   desk.use(
     async (context, next) => {
-      visitors.count(callerAddress(context));
+      visitors.count(callerNetwork(context));
       await next();
       context.header('Cache-Control', 'no-store');
       context.header('X-Content-Type-Options', 'nosniff');

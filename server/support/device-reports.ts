@@ -1,5 +1,5 @@
 import type { DeviceReport } from '../../src/core/server-api.ts';
-import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { daysAgo, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 
 /** What the app promises to its users. */
@@ -29,6 +29,11 @@ export async function keepDeviceReport(
       );
     }
     // Of all stores: one that no longer reports was promised the same.
-    await query('DELETE FROM device_errors WHERE last_at < $1', [isoUtc(new Date(Date.now() - keptDays * 86_400_000))]);
+    await query('DELETE FROM device_errors WHERE last_at < $1', [daysAgo(keptDays)]);
+    await query(
+      `DELETE FROM device_errors WHERE store_id = $1 AND device_id = $2 AND hash IN (
+         SELECT hash FROM device_errors WHERE store_id = $1 AND device_id = $2 ORDER BY last_at DESC OFFSET 500)`,
+      [storeId, id],
+    );
   });
 }

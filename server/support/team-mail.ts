@@ -20,7 +20,6 @@ export function tellTeam(
     to: supportMail,
     subject: `${number} ${category}`,
     message: [text, '', ...about.filter(Boolean)].join('\n'),
-    replyTo: null,
     fromName: 'Kovani Bengkel',
   };
   deliver(settings, mail).catch(() => console.error(`no mail about ticket ${number}`));

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api.ts';
+import { daysAgo } from '../../src/core/time.ts';
 import { readSettings } from '../settings.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
@@ -38,6 +39,7 @@ test('a report, its photo and the answers to it find their way', async () => {
   // The first answer got lost.
   expect(await device.ask('POST', 'support/tickets', report)).toMatchObject({ number });
   await device.ask('PUT', `support/tickets/${number}/attachments/p1`, jpeg);
+  await device.ask('PUT', `support/tickets/${number}/attachments/p1`, new Uint8Array([...jpeg, 2]));
 
   const page = await (await visitDesk(`/${number}`)).text();
   expect(page).toContain('&lt;b&gt;Ani&lt;/b&gt;');
@@ -102,7 +104,7 @@ test('photos are deleted 90 days after the last that happened to their report', 
 
 test('a token that the server has forgotten keeps nobody from asking for help, one that has run out is renewed', async () => {
   const device = await openStore(startServer());
-  await database.query("UPDATE tokens SET good_until = '' WHERE device_id = $1", [device.id]);
+  await database.query('UPDATE tokens SET good_until = $2 WHERE device_id = $1', [device.id, daysAgo(1)]);
   await expect(device.ask('GET', 'support/tickets')).rejects.toThrow('TOKEN_EXPIRED');
   await database.query('DELETE FROM tokens WHERE device_id = $1', [device.id]);
   expect(await device.ask('GET', 'support/tickets')).toEqual({ tickets: [] });

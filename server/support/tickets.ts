@@ -1,12 +1,13 @@
 import { randomInt } from 'node:crypto';
 import { fail, hasCode } from '../../src/core/errors.ts';
 import type { ReplyRequest, TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api.ts';
-import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { daysAgo, nowIso } from '../../src/core/time.ts';
 import { hashOf, requireDevice } from '../access/tokens.ts';
 import type { Device, ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
 import { imageType } from '../photos.ts';
 import { Refusal } from '../refusal.ts';
+import { isProven, serverIsFull } from '../room.ts';
 import { tellTeam } from './team-mail.ts';
 
 /** An installation that asks for help. */
@@ -19,8 +20,8 @@ export interface SupportContext extends ServerContext {
 const reopenDays = 14;
 /** As long as photos of orders and payments stay on the server. */
 const photoDays = 90;
-
-const daysAgo = (days: number): string => isoUtc(new Date(Date.now() - days * 86_400_000));
+/** Of all reports together. Anybody can make one: beyond that, only shops that the server has known for long add to it. */
+const mostPhotoBytes = 2_000_000_000;
 
 /** A token that the server doesn't know any more must not keep anybody from reporting just that. */
 export async function requireInstall(server: ServerContext, key: string, token: string): Promise<SupportContext> {
@@ -146,22 +147,29 @@ export async function replyToTicket(
   return readTicket(database, place);
 }
 
+/** Once it has arrived it stays as it is, whatever comes under its name. */
 export async function keepTicketPhoto(
-  { database, install }: SupportContext,
+  { database, install, device }: SupportContext,
   number: string,
   id: string,
   photo: Uint8Array,
 ): Promise<TicketAnswer> {
   if (imageType(photo) === null) throw new Refusal(415, 'FILE_TYPE_INVALID', 'File ini bukan foto JPEG atau PNG.');
   const place = { install, number };
-  const { status } = await readTicket(database, place);
+  const ticket = await readTicket(database, place);
+  const known = ticket.messages.flatMap(({ attachments }) => attachments).find((attachment) => attachment.id === id);
+  if (!known) throw new Refusal(404, 'PHOTO_NOT_FOUND', 'Foto tidak ditemukan');
+  if (known.uploaded || known.removed) return ticket;
+  const [all] = await database.query<{ bytes: number }>(
+    'SELECT coalesce(sum(octet_length(photo)), 0)::bigint AS bytes FROM support_photos',
+  );
+  if (!isProven(device) && all && all.bytes > mostPhotoBytes) throw serverIsFull();
   await database.transaction(async (queries) => {
-    const kept = await queries.query(
-      'UPDATE support_photos SET photo = $4, removed = false WHERE install = $1 AND number = $2 AND id = $3 RETURNING id',
+    await queries.query(
+      'UPDATE support_photos SET photo = $4 WHERE install = $1 AND number = $2 AND id = $3 AND photo IS NULL',
       [install, number, id, photo],
     );
-    if (kept.length === 0) throw new Refusal(404, 'PHOTO_NOT_FOUND', 'Foto tidak ditemukan');
-    await setStatus(queries, place, status);
+    await setStatus(queries, place, ticket.status);
   });
   return readTicket(database, place);
 }

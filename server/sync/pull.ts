@@ -1,5 +1,5 @@
 import type { PullAnswer } from '../../src/core/server-api.ts';
-import { nowIso } from '../../src/core/time.ts';
+import { isoUtc, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 import { requireRegistered } from './devices.ts';
 import { hasOwnTime, type LoggedRow } from './logged-row.ts';
@@ -13,21 +13,27 @@ export interface PullRequest {
   tables?: string[];
 }
 
-/** One statement, so that the page, the mark and the log's end belong to one moment. */
+/** One statement, so that the page, the mark and the log's end belong to one moment. A page ends after some 2 MB. */
 const readPage = `
   SELECT stores.newest, devices.own_mark AS "ownMark", page.*
   FROM stores JOIN devices ON devices.store_id = stores.id AND devices.id = $2
   LEFT JOIN LATERAL (
-    SELECT table_name AS "table", row_id AS id, seq, op, updated_at AS "updatedAt", data, device_id AS "deviceId"
-    FROM changes
-    WHERE store_id = stores.id AND seq > $3 AND (device_id IS DISTINCT FROM $2 OR seq > $4)
-      AND ($5::text[] IS NULL OR table_name = ANY($5))
-    ORDER BY seq LIMIT $6
+    SELECT * FROM (
+      SELECT *, count(*) OVER () AS found, sum(size) OVER (ORDER BY seq) - size AS before
+      FROM (
+        SELECT table_name AS "table", row_id AS id, seq, op, updated_at AS "updatedAt", data, device_id AS "deviceId",
+          coalesce(bytes, octet_length(data::text), 0) AS size
+        FROM changes
+        WHERE store_id = stores.id AND seq > $3 AND (device_id IS DISTINCT FROM $2 OR seq > $4)
+          AND ($5::text[] IS NULL OR table_name = ANY($5))
+        ORDER BY seq LIMIT $6
+      ) next
+    ) sized WHERE before < 2000000
   ) page ON true
   WHERE stores.id = $1
   ORDER BY page.seq`;
 
-type PageRow = { newest: number; ownMark: number } & (LoggedRow | { seq: null });
+type PageRow = { newest: number; ownMark: number } & ((LoggedRow & { found: number }) | { seq: null });
 
 export async function pull(
   { database, device }: DeviceContext,
@@ -52,12 +58,12 @@ export async function pull(
     return { table, id, op, updatedAt, data, ...(deviceId !== null && !mayBeLost && { deviceId }) };
   });
   const last = page.at(-1);
-  if (rows.length > limit && last) return { changes, nextCursor: last.seq, hasMore: true, ownMark: null };
-  await database.query('UPDATE devices SET last_pull_at = $3 WHERE store_id = $1 AND id = $2', [
-    device.storeId,
-    device.id,
-    nowIso(),
-  ]);
+  if (last && last.found > page.length) return { changes, nextCursor: last.seq, hasMore: true, ownMark: null };
+  // Phones ask every half minute, and each write waits for the disk.
+  await database.query(
+    `UPDATE devices SET last_pull_at = $3 WHERE store_id = $1 AND id = $2 AND coalesce(last_pull_at, '') < $4`,
+    [device.storeId, device.id, nowIso(), isoUtc(new Date(Date.now() - 5 * 60_000))],
+  );
   // Some tables alone don't say that the device has all of its own.
   return { changes, nextCursor: end.newest, hasMore: false, ownMark: tables ? null : end.ownMark };
 }

@@ -104,6 +104,49 @@ test('one change that can’t be stored doesn’t hold back the others', async (
 
 test('one device can’t keep the server busy for all others', async () => {
   await expect(push(first, Array(5001).fill(customer('a')))).rejects.toThrow('VALIDATION');
+  const millions = `{"changes":[[${'{},'.repeat(500_000)}{}]]}`;
+  expect((await first.send('POST', 'sync/push', new TextEncoder().encode(millions))).status).toBe(400);
+  const large = { 'content-length': '30000000' };
+  const answers = await Promise.all([1, 2, 3].map(() => first.send('POST', 'sync/push', { changes: [] }, large)));
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 429]);
+});
+
+test('a row over a megabyte is left out, also when it grows piece by piece, and a page ends after two', async () => {
+  const withNote = (id: string, column: string, length: number) => ({
+    ...customer(id),
+    data: { id, updated_at: updatedAt, [column]: 'x'.repeat(length) },
+  });
+  const { ignored } = await push(first, [withNote('a', 'notes', 1_000_000), withNote('b', 'notes', 600_000)]);
+  expect(ignored).toEqual([{ table: 'customers', reason: 'INVALID' }]);
+  const later = '2026-01-02T00:00:00.000Z';
+  const more = { ...withNote('b', 'more', 600_000), updatedAt: later, changedAt: { more: later } };
+  expect((await push(first, [more])).ignored).toMatchObject([{ reason: 'INVALID' }]);
+
+  await push(
+    first,
+    ['c', 'd', 'e', 'f'].map((id) => withNote(id, 'notes', 600_000)),
+  );
+  const page = await pull(second, 'cursor=0&limit=500');
+  expect([idsOf(page), page.hasMore]).toEqual([['b', 'c', 'd', 'e'], true]);
+  expect(await pull(second, `cursor=${page.nextCursor}&limit=500`)).toMatchObject({
+    changes: [{ id: 'f' }],
+    hasMore: false,
+  });
+});
+
+test('a store that has taken all of its room keeps what it has, and can still be read', async () => {
+  await push(first, [customer('a')]);
+  const almostFull = 'UPDATE stores SET bytes = 5999999900 WHERE id = $1';
+  await database.query(almostFull, [first.token.split('.')[0]]);
+  await expect(push(first, [customer('b')])).rejects.toThrow('STORE_FULL');
+  expect(idsOf(await pull(second, 'cursor=0&limit=500'))).toEqual(['a']);
+});
+
+test('a phone whose clock stands in the year 10000 keeps no other from changing its rows', async () => {
+  const at = '+010000-01-01T00:00:00.000Z';
+  await push(first, [{ ...customer('a'), updatedAt: at, data: { id: 'a', updated_at: at } }]);
+  await push(second, [{ ...customer('a'), data: { id: 'a', updated_at: updatedAt, name: 'Budi' } }]);
+  expect((await pull(first, 'cursor=0&limit=500')).changes).toMatchObject([{ data: { name: 'Budi' } }]);
 });
 
 test('a lost device is shut out with its claims and all codes, and its own code stays its own', async () => {

@@ -2,14 +2,15 @@ import { randomUUID } from 'node:crypto';
 import type { JoinCodeAnswer, RegisterAnswer, TokenAnswer } from '../../src/core/server-api.ts';
 import type { SendRequest } from '../../src/platform/http.ts';
 import { createApi } from '../api.ts';
+import type { ServerContext } from '../context.ts';
 import { readSettings } from '../settings.ts';
 import { database } from './test-database.ts';
 
 type Server = (...request: Parameters<SendRequest>) => Promise<Response>;
 
 /** A server as devices reach it, but without a network: an app in a test can send its requests here. */
-export function startServer(environment: Record<string, string> = {}): Server {
-  const api = createApi({ database, settings: readSettings(environment) });
+export function startServer(environment: Record<string, string> = {}, disk?: ServerContext['disk']): Server {
+  const api = createApi({ database, settings: readSettings(environment), disk });
   const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
   return async (url, { timeoutSeconds, ...request }) => api.request(url, request as RequestInit, connection);
 }

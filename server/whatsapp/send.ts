@@ -1,5 +1,5 @@
 import type { SendMessagesAnswer, SendMessagesRequest } from '../../src/core/server-api.ts';
-import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { daysAgo, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 import { postMessage } from './cloud-api.ts';
@@ -19,7 +19,7 @@ export async function sendMessages(
   }
   await database.query('DELETE FROM sent_messages WHERE store_id = $1 AND sent_at < $2', [
     device.storeId,
-    isoUtc(new Date(Date.now() - rememberedDays * 86_400_000)),
+    daysAgo(rememberedDays),
   ]);
   const sent = await database.query<{ id: string }>(
     'SELECT id FROM sent_messages WHERE store_id = $1 AND id = ANY($2::text[])',

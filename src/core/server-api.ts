@@ -98,7 +98,10 @@ export interface Change {
   formerAt?: string;
 }
 
-/** POST /api/v1/sync/push: at most 5000 changes and 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. */
+/**
+ * POST /api/v1/sync/push: at most 5000 changes and 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. With
+ * STORE_FULL or SERVER_FULL there is no room for what was sent: it has to wait, and everything can still be read.
+ */
 export interface PushRequest {
   changes: Change[];
   ownMark?: number | null;
@@ -106,7 +109,7 @@ export interface PushRequest {
 
 export interface PushAnswer {
   ownMark: number | null;
-  /** STALE: the server has a newer version, which the next pull brings. INVALID: nothing that can be stored. */
+  /** STALE: the server has a newer version, which the next pull brings. INVALID: can't be stored, such as a row over 1 MB. */
   ignored: { table: string; reason: 'STALE' | 'INVALID' }[];
 }
 
@@ -220,11 +223,15 @@ export interface MailStatusAnswer {
   enabled: boolean;
 }
 
-/** POST /api/v1/devices/email. Refused with EMAIL_DISABLED and EMAIL_FAILED. */
+/**
+ * POST /api/v1/devices/email. Refused with EMAIL_DISABLED and EMAIL_FAILED, and with EMAIL_TOO_EARLY until the store's data
+ * have been on the server for a day.
+ */
 export interface MailRequest {
   to: string;
   subject: string;
   message: string;
+  /** Nobody answers a report: the server passes it over. */
   replyTo: string | null;
   fromName: string;
 }

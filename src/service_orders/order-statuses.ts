@@ -34,7 +34,9 @@ export const unfinishedStatuses = ['RECEIVED', 'ESTIMATE', 'APPROVED', 'IN_PROGR
 export const openStatuses = [...unfinishedStatuses, 'READY'] as const;
 
 /** Nothing of the order can be changed any more. */
-export const isClosed = (status: string): boolean => status === 'PICKED_UP' || status === 'CANCELLED';
+export const closedStatuses = ['PICKED_UP', 'CANCELLED'] as const;
+
+export const isClosed = (status: string): boolean => (closedStatuses as readonly string[]).includes(status);
 
 /** A list of statuses for SQL: they are fixed words. */
 export const statusesSql = (statuses: readonly OrderStatus[]): string => `('${statuses.join("', '")}')`;
