@@ -50,7 +50,7 @@ test('the owner pays a bill, brings cash to the company and finds both in the ca
 });
 
 test('the owner pays more than the books know of, and a count puts the drawer and its account right', async () => {
-  await page.getByRole('button', { name: 'Hitung uang laci' }).click();
+  await page.getByRole('button', { name: 'Hitung uang laci', exact: true }).click();
   // Or else the shop's own change would be a surplus in somebody's name.
   await page.getByText('Ada uang kembalian di laci sekarang?').waitFor();
   await page.getByLabel('Uang di laci').fill('50000');
@@ -67,7 +67,7 @@ test('the owner pays more than the books know of, and a count puts the drawer an
   await page.getByText('Total pengeluaran hari ini').waitFor();
   await page.goBack();
 
-  await page.getByRole('button', { name: 'Hitung uang laci' }).click();
+  await page.getByRole('button', { name: 'Hitung uang laci', exact: true }).click();
   await page.getByTestId('count-expected').getByText('-Rp100.000').waitFor();
   await page.getByTestId('count-amount').fill('70000');
   await page.getByTestId('count-save').click();

@@ -20,11 +20,11 @@ const prepaid = { mode: 'PREPAID', paidInFull: true, prepaidSale: {} };
 test.each<[Partial<OrderPaymentSummary>, string | undefined, string | undefined]>([
   [{ status: 'NONE' }, undefined, undefined],
   [{ status: 'PAID', dueAmount: 5 }, 'LUNAS', 'success'],
-  [{ status: 'UNPAID' }, 'Belum lunas Rp70.000', 'warning'],
-  [{}, 'Belum lunas Rp70.000', 'warning'],
-  [{ paidInFull: true }, 'Kurang bayar Rp70.000', 'error'],
-  [{ status: 'OVERPAID', dueAmount: 0, overpaidAmount: 4000 }, 'Lebih bayar Rp4.000', 'primary'],
-  [{ billedTotal: 0, dueAmount: 0 }, 'Belum lunas', 'warning'],
+  [{ status: 'UNPAID' }, 'Belum lunas Rp70.000', 'owed'],
+  [{}, 'Belum lunas Rp70.000', 'owed'],
+  [{ paidInFull: true }, 'Kurang bayar Rp70.000', 'owed'],
+  [{ status: 'OVERPAID', dueAmount: 0, overpaidAmount: 4000 }, 'Lebih bayar Rp4.000', 'info'],
+  [{ billedTotal: 0, dueAmount: 0 }, 'Belum lunas', 'owed'],
 ])('the badge of %o is "%s"', (change, text, tone) => {
   const badge = paymentBadge(payment(change));
   expect([badge?.text, badge?.tone]).toEqual([text, tone]);

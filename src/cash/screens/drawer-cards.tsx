@@ -3,9 +3,8 @@ import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
 import CardActions from '@mui/material/CardActions';
-import CardContent from '@mui/material/CardContent';
 import Typography from '@mui/material/Typography';
-import { useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useMay } from '../../core/screens/session.tsx';
@@ -13,7 +12,6 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { drawerTodayText } from '../drawer-day-text.ts';
 import type { DrawerNotices } from '../drawer-notices.ts';
-import type { DrawerToday } from '../drawer-screens.ts';
 import { CashMoveDialog } from './cash-move-dialog.tsx';
 import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 import { useDrawerCounts } from './use-drawer-counts.tsx';
@@ -28,7 +26,7 @@ export function DrawerCards({ notices }: DrawerCardsProps) {
   return (
     <>
       {modeChange && <ModeChangeNotice text={modeChange} />}
-      {(isCountDue || usesDailyDrawer) && <DailyDrawerCards notices={notices} />}
+      {(isCountDue || usesDailyDrawer) && <DailyDrawerCard isCountDue={isCountDue} />}
     </>
   );
 }
@@ -50,63 +48,39 @@ function ModeChangeNotice({ text }: { text: string }) {
   );
 }
 
-function DailyDrawerCards({ notices: { isCountDue, usesDailyDrawer } }: DrawerCardsProps) {
+/** What should be in the drawer, told once: after closing time it asks for a count in the same place. */
+function DailyDrawerCard({ isCountDue }: { isCountDue: boolean }) {
   const drawer = useRead(call.cash.loadDrawerToday);
   const { openDailyDrawerCount } = useDrawerCounts();
-  const cash = drawer ? formatRupiah(drawer.cashInDrawer) : '…';
-  return (
-    <>
-      {isCountDue && <CountReminder cash={cash} onCount={openDailyDrawerCount} />}
-      {usesDailyDrawer && <DrawerCard drawer={drawer} cash={cash} onCount={openDailyDrawerCount} />}
-    </>
-  );
-}
-
-function CountReminder({ cash, onCount }: { cash: string; onCount: () => void }) {
-  const skip = useAction(call.cash.skipCloseStoreReminderToday);
-  return (
-    <Card elevation={1}>
-      <CardContent>
-        <Typography>Tutup toko? Hitung uang laci supaya selisih ketahuan. Uang di laci seharusnya {cash}.</Typography>
-      </CardContent>
-      <CardActions sx={{ justifyContent: 'flex-end' }}>
-        <Button disabled={skip.busy} onClick={() => skip.run()}>
-          Lewati hari ini
-        </Button>
-        <Button variant="contained" onClick={onCount}>
-          Hitung sekarang
-        </Button>
-      </CardActions>
-    </Card>
-  );
-}
-
-interface DrawerCardProps {
-  drawer: DrawerToday | undefined;
-  cash: string;
-  onCount: () => void;
-}
-
-function DrawerCard({ drawer, cash, onCount }: DrawerCardProps) {
   const { push, showDialog } = useNavigator();
   const mayCount = useMay('shift.manage');
+  const skip = useAction(call.cash.skipCloseStoreReminderToday);
+  const today = drawer && (drawer.current ? drawerTodayText(drawer.current) : 'Belum ada uang hari ini.');
   return (
     <Card elevation={1}>
-      <CardActionArea onClick={() => push(<ShiftDrawerScreen />)}>
-        <CardContent sx={{ pb: 1 }}>
-          <Typography>Uang di laci</Typography>
-          <Typography variant="h5" component="p" sx={{ fontWeight: 700 }}>
-            {cash}
-          </Typography>
-          <Typography variant="body2" color="textSecondary" sx={{ minHeight: { xs: '3em', sm: '1.5em' } }}>
-            {drawer && (drawer.current ? drawerTodayText(drawer.current) : 'Belum ada uang hari ini.')}
-          </Typography>
-        </CardContent>
+      <CardActionArea onClick={() => push(<ShiftDrawerScreen />)} sx={{ px: 2, pt: 1, pb: mayCount ? 0 : 1 }}>
+        <AmountRow
+          label="Uang di laci"
+          value={
+            <span style={{ fontSize: '1.25rem', fontWeight: 700 }}>
+              {drawer ? formatRupiah(drawer.cashInDrawer) : '…'}
+            </span>
+          }
+        />
+        <Typography variant="body2" color="textSecondary" sx={{ minHeight: { xs: '3em', sm: '1.5em' } }}>
+          {isCountDue ? 'Tutup toko? Hitung uang laci supaya selisih ketahuan.' : today}
+        </Typography>
       </CardActionArea>
       {mayCount && (
-        <CardActions sx={{ pt: 0 }}>
-          <Button onClick={onCount}>Hitung uang laci</Button>
-          <Button onClick={() => showDialog(<CashMoveDialog direction="OUT" />)}>Kas keluar</Button>
+        <CardActions sx={{ py: 0 }}>
+          <Button onClick={openDailyDrawerCount}>Hitung uang laci</Button>
+          {isCountDue ? (
+            <Button disabled={skip.busy} onClick={() => skip.run()}>
+              Lewati hari ini
+            </Button>
+          ) : (
+            <Button onClick={() => showDialog(<CashMoveDialog direction="OUT" />)}>Kas keluar</Button>
+          )}
         </CardActions>
       )}
     </Card>

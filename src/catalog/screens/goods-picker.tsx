@@ -61,7 +61,7 @@ export function GoodsPicker() {
             icon={<Goods />}
             title={variantLabelOfRow(row)}
             details={detailsOf(row)}
-            amount={<Add />}
+            trailing={<Add />}
             data-testid={`gp-item-${row.variantId}`}
             onClick={() => close({ row, unit: null })}
           />

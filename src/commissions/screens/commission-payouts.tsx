@@ -60,7 +60,7 @@ function PayoutRow({ payout, onClick }: { payout: CommissionPayoutRow; onClick: 
       icon={<Paid />}
       title={isVoided ? <s>{title}</s> : title}
       details={details.join(' · ')}
-      amount={<ChevronRight />}
+      trailing={<ChevronRight />}
       onClick={onClick}
     />
   );

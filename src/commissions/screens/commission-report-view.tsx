@@ -1,4 +1,4 @@
-import Typography from '@mui/material/Typography';
+import Box from '@mui/material/Box';
 import { AmountRow, LargeAmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import type { PeriodSelection } from '../../core/periods.ts';
@@ -61,14 +61,12 @@ function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onCli
       title={name}
       details={details.filter(Boolean).join(' · ')}
       alert={repeated.length > 0}
-      amount={
-        <>
-          {formatRupiah(commissionTotal)}
-          <Typography variant="body2" color={isSettled ? 'success' : 'textSecondary'} sx={{ whiteSpace: 'pre' }}>
-            {isSettled && 'Sudah dibayar'}
-            {!isSettled && (payouts.length > 0 ? `Sebagian\nsisa ${formatRupiah(due)}` : 'Belum dibayar')}
-          </Typography>
-        </>
+      amount={formatRupiah(commissionTotal)}
+      state={
+        <Box component="span" sx={{ color: isSettled ? 'success.main' : undefined }}>
+          {isSettled && 'Sudah dibayar'}
+          {!isSettled && (payouts.length > 0 ? `Sebagian\nsisa ${formatRupiah(due)}` : 'Belum dibayar')}
+        </Box>
       }
       onClick={onClick}
     />

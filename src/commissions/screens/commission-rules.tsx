@@ -42,7 +42,7 @@ function RuleRow({ rule, onClick }: { rule: CommissionRuleRow; onClick: () => vo
           ? `${formatRuleValue(rule)} dari nilai layanan (setelah diskon)`
           : `${formatRupiah(value)} per ${tradeWords.unit}`
       }
-      amount={!active && 'Nonaktif'}
+      state={!active && 'Nonaktif'}
       onClick={onClick}
     />
   );

@@ -76,14 +76,8 @@ export function DebtItem({ debt, name, references, selected, id, onClick }: Debt
       alert={daysOverdue > 0}
       title={name}
       details={[number, ...references, debtStatusLabel(debt)].filter(Boolean).join(' · ')}
-      amount={
-        <>
-          {formatRupiah(status === 'OPEN' ? amount - paidAmount : amount)}
-          <Typography variant="body2" color="textSecondary">
-            {debtStatusWord(status)}
-          </Typography>
-        </>
-      }
+      amount={formatRupiah(status === 'OPEN' ? amount - paidAmount : amount)}
+      state={debtStatusWord(status)}
       selected={selected}
       data-testid={id}
       onClick={onClick}

@@ -1,32 +1,50 @@
 import Box from '@mui/material/Box';
 import ListItemButton, { type ListItemButtonProps } from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
+import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
 
 interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
   icon: ReactNode;
+  /** Who or what it is about. */
   title: ReactNode;
+  /** The rest, with " · " between its parts. */
   details: string;
   /** Somebody should look at this. */
   alert?: boolean;
-  /** What the row comes to: money or a quantity. */
-  amount: ReactNode;
+  /** What it comes to: money or a quantity. */
+  amount?: ReactNode;
+  /** How it stands, in a word or two. */
+  state?: ReactNode;
+  /** An icon that says what a tap does. */
+  trailing?: ReactNode;
 }
 
-/** A row of a long list that opens what it names. */
-export const ListRow = ({ icon, title, details, alert = false, amount, ...button }: ListRowProps) => (
-  <ListItemButton divider sx={{ gap: 1 }} {...button}>
+/** A row of a long list that opens what it names. Its first line and its state can be read while walking by. */
+export const ListRow = ({ icon, title, details, alert, amount, state, trailing, ...button }: ListRowProps) => (
+  <ListItemButton divider {...button} sx={{ gap: 1, ...button.sx }}>
     <ListItemIcon sx={{ minWidth: '2rem' }}>{icon}</ListItemIcon>
-    <TextAndAmount amount={amount}>
-      <ListItemText
-        primary={title}
-        secondary={details}
-        slotProps={{ secondary: { color: alert ? 'late.main' : undefined } }}
-      />
-    </TextAndAmount>
+    <Box sx={{ flexGrow: 1, minWidth: 0, py: 0.25, overflowWrap: 'anywhere' }}>
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, fontWeight: 600 }}>
+        <Box sx={{ flex: '1 1 9rem', minWidth: 0 }}>{title}</Box>
+        {amount && <Box sx={{ ml: 'auto', whiteSpace: 'nowrap', fontWeight: 700 }}>{amount}</Box>}
+      </Box>
+      <Typography component="div" variant="body2" sx={{ color: alert ? 'late.main' : 'text.secondary' }}>
+        {state && <Box sx={{ float: 'right', ml: 1, textAlign: 'right', whiteSpace: 'pre' }}>{state}</Box>}
+        <Parts text={details} />
+      </Typography>
+    </Box>
+    {trailing}
   </ListItemButton>
 );
+
+/** Lines break between the parts of a text, and within one only where it is longer than a line: no number is torn. */
+const Parts = ({ text }: { text: string }) =>
+  text.split(' · ').map((part, index, parts) => (
+    <Box key={part} component="span" sx={{ display: 'inline-block', whiteSpace: 'pre-wrap' }}>
+      {index < parts.length - 1 ? `${part} · ` : part}
+    </Box>
+  ));
 
 interface TextAndAmountProps {
   amount: ReactNode;

@@ -1,5 +1,4 @@
 import Box from '@mui/material/Box';
-import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { OneLine } from './one-line.tsx';
@@ -17,29 +16,18 @@ export function RevenueCard({ id, title, amount, isOfAllOutlets, figures }: Reve
   return (
     <Box
       data-testid={id}
-      sx={{
-        p: 2,
-        borderRadius: '16px',
-        color: 'secondary.onContainer',
-        bgcolor: 'secondary.container',
-      }}
+      sx={{ px: 2, py: 1.5, borderRadius: '16px', color: 'secondary.onContainer', bgcolor: 'secondary.container' }}
     >
-      <Typography sx={{ fontWeight: 600 }}>{title}</Typography>
-      <Typography variant="body2">Omzet (setelah retur){isOfAllOutlets && ' · semua cabang'}</Typography>
-      <OneLine text={amount} size={34} />
+      <Typography variant="body2">
+        <strong>{title}</strong> · Omzet (setelah retur){isOfAllOutlets && ' · semua cabang'}
+      </Typography>
+      <OneLine text={amount} size={30} />
       {figures.length > 0 && (
-        <Stack
-          direction="row"
-          sx={{ mt: 1.5, gap: 1.5, alignItems: 'center' }}
-          divider={<Divider orientation="vertical" sx={{ height: 36, borderColor: 'currentColor', opacity: 0.4 }} />}
-        >
+        <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', columnGap: 2 }}>
           {figures.map(({ label, value }) => (
-            <Box key={label} sx={{ flex: 1, minWidth: 0 }}>
-              <Typography noWrap variant="body2">
-                {label}
-              </Typography>
-              <OneLine text={value} size={20} />
-            </Box>
+            <Typography key={label} variant="body2">
+              {label} <strong>{value}</strong>
+            </Typography>
           ))}
         </Stack>
       )}

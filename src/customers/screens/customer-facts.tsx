@@ -4,8 +4,8 @@ import Mail from '@mui/icons-material/EmailOutlined';
 import Address from '@mui/icons-material/HomeOutlined';
 import Notes from '@mui/icons-material/NotesOutlined';
 import Phone from '@mui/icons-material/PhoneOutlined';
+import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
-import Typography from '@mui/material/Typography';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { ContactButtons } from '../../core/screens/contact-buttons.tsx';
@@ -61,9 +61,9 @@ function OpenDebts({ customer, status }: { customer: CustomerView; status: Credi
         .join(' · ')}
       alert={overLimit}
       amount={
-        <Typography component="span" color={outstanding > 0 ? 'owed.main' : undefined} sx={{ fontWeight: 700 }}>
+        <Box component="span" sx={{ color: outstanding > 0 ? 'owed.main' : undefined }}>
           {formatRupiah(outstanding)}
-        </Typography>
+        </Box>
       }
       disabled={!maySee}
       data-testid="customer-receivables"

@@ -34,7 +34,7 @@ export function StockTransferListScreen() {
             icon={<Truck />}
             title={`${number} · ${fromName} → ${toName}`}
             details={`${transferStatusLabel(status)} · ${itemCount} barang · ${formatDayMonthTime(createdAt)}`}
-            amount={<ChevronRight />}
+            trailing={<ChevronRight />}
             data-testid={`stock-transfer-${number}`}
             onClick={() => open(id)}
           />

@@ -19,7 +19,7 @@ export function DebtLinkInboxCard({ count }: { count: number }) {
         icon={<Unread color="secondary" />}
         title={`Dari tautan rincian (${count})`}
         details="Bukti transfer atau permintaan yang perlu Anda cek"
-        amount={<ChevronRight />}
+        trailing={<ChevronRight />}
         data-testid="link-inbox-card"
         onClick={() => push(<DebtLinkInboxScreen />)}
       />

@@ -17,8 +17,7 @@ export const VehicleRow = ({ vehicle, owner, ...button }: VehicleRowProps) => (
     icon={<VehicleIcon type={vehicle.type} />}
     title={vehicle.plate}
     details={[vehicleDescription(vehicle), owner].filter(Boolean).join(' · ')}
-    amount={<ChevronRight />}
-    sx={{ '& .MuiListItemText-primary': { fontWeight: 700 } }}
+    trailing={<ChevronRight />}
     {...button}
   />
 );

@@ -6,7 +6,7 @@ import IconButton from '@mui/material/IconButton';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
-import { clampLines, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
@@ -85,12 +85,9 @@ function StaffRow({ user, ...button }: StaffRowProps) {
       icon={<PersonAvatar name={name} active={active} />}
       title={name}
       details={details.filter(Boolean).join(' · ')}
-      amount={isSelf ? 'Anda' : <ChevronRight />}
-      sx={{
-        gap: 2,
-        color: active ? undefined : 'text.secondary',
-        '& .MuiListItemText-secondary': clampLines(2),
-      }}
+      state={isSelf && 'Anda'}
+      trailing={!isSelf && <ChevronRight />}
+      sx={{ gap: 2, color: active ? undefined : 'text.secondary' }}
       {...button}
     />
   );

@@ -75,7 +75,7 @@ function SupportRow({ ticket, selected, onClick }: SupportRowProps) {
       title={number ?? 'Menunggu dikirim'}
       details={ticketDetails(ticket)}
       alert={sendError !== null}
-      amount={
+      state={
         unread > 0 && (
           <StatusLabel tone="info" bold id={`support-unread-${number}`}>
             Baru

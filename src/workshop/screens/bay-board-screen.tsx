@@ -41,11 +41,7 @@ function BayCard({ card: { id, number, plate, status, daysIn, isOverdue } }: { c
         </Typography>
         <Typography>{orderStatusOnScreen(status)}</Typography>
         <Typography color="textSecondary">{daysIn === 0 ? 'Masuk hari ini' : `${daysIn} hari di bengkel`}</Typography>
-        {isOverdue && (
-          <Typography color="late.main" sx={{ fontWeight: 700 }}>
-            Terlambat
-          </Typography>
-        )}
+        {isOverdue && <Typography sx={{ color: 'late.main', fontWeight: 700 }}>Terlambat</Typography>}
       </CardActionArea>
     </Card>
   );

@@ -1,6 +1,5 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
-import Stack from '@mui/material/Stack';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
@@ -22,12 +21,8 @@ export function OrderPayments({ order }: { order: ServiceOrderView }) {
           icon={<Receipt />}
           title={`Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`}
           details="Lihat struk, kirim WA, retur, atau batalkan"
-          amount={
-            <Stack direction="row" sx={{ alignItems: 'center' }}>
-              {formatRupiah(grandTotal)}
-              <ChevronRight />
-            </Stack>
-          }
+          amount={formatRupiah(grandTotal)}
+          trailing={<ChevronRight />}
           onClick={() => push(<SaleDetailPanel id={id} />)}
         />
       ))}

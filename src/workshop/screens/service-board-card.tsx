@@ -70,7 +70,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
         )}
         {staffNames.length > 0 && <Typography>Mekanik: {staffNames.join(', ')}</Typography>}
         {questions && <Typography sx={{ color: 'warning.main', fontWeight: 600 }}>{questions}</Typography>}
-        <Typography variant="body2" color={isOverdue ? 'late.main' : 'textSecondary'}>
+        <Typography variant="body2" sx={{ color: isOverdue ? 'late.main' : 'text.secondary' }}>
           {boardTimeText(card)}
         </Typography>
       </CardActionArea>

@@ -1,4 +1,3 @@
-import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
@@ -80,15 +79,10 @@ function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
       title={details.plate}
       details={facts.filter(Boolean).join(' · ')}
       alert={order.isOverdue}
-      amount={
-        <Stack sx={{ alignItems: 'flex-end', gap: 0.5 }}>
-          {mayTakeMoney && formatRupiah(total)}
-          <StatusChip status={status} labels={statusLabelsOnScreen} />
-        </Stack>
-      }
+      amount={mayTakeMoney && formatRupiah(total)}
+      state={<StatusChip status={status} labels={statusLabelsOnScreen} />}
       selected={selected}
       onClick={onClick}
-      sx={{ gap: 1, '& .MuiListItemText-primary': { fontWeight: 700 } }}
     />
   );
 }
