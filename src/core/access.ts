@@ -21,6 +21,13 @@ export const hasPermission = (context: RequestContext, permission: Permission): 
 export const sessionHasPermission = (session: UserSession, permission: Permission): boolean =>
   session.permissions.includes(permission);
 
+/** Somebody who works on vehicles and takes no money. */
+export const isMechanic = (session: UserSession): boolean =>
+  sessionHasPermission(session, 'services.operate') && !sessionHasPermission(session, 'sales.checkout');
+
+/** Who is credited with work that this user notes or begins; null for those who only write it down for others. */
+export const ownWorkOf = (session: UserSession): string | null => (isMechanic(session) ? session.userId : null);
+
 /** The context in which background jobs work for the owner; null before there is one. */
 export function ownerRequestContext(services: AppServices): RequestContext | null {
   const { database } = services;

@@ -26,6 +26,7 @@ import {
 } from './order-records.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
+import { mechanicOf } from './take-on-work.ts';
 
 interface NewLine {
   /** Given where two devices may add the same line: it is there once. */
@@ -59,12 +60,14 @@ export function changeOrderLines(
     const before = serviceOrderLines(database, orderId);
     const decided = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
     const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order) };
-    const added = normalizeOrderLines(context, add, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
+    const mechanicId = mechanicOf(order, before);
+    const wanted = add.map((line) => ({ ...line, staffUserId: line.staffUserId ?? mechanicId }));
+    const added = normalizeOrderLines(context, wanted, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
     let isChanged = added.length > 0;
-    for (const { id, ...wanted } of change) {
+    for (const { id, ...to } of change) {
       const line = before.find((stored) => stored.id === id);
       if (!line) throw notFoundError('Baris order');
-      const difference = differenceOf(line, changedOrderLine(context, line, wanted, terms));
+      const difference = differenceOf(line, changedOrderLine(context, line, to, terms));
       if (difference === null) continue;
       if (decided.has(id) && changesBill(difference)) {
         throw invalidError(
@@ -139,6 +142,11 @@ function noteChangedLines(
   const total = estimateTotalOfLines(lines);
   if ((order.status === 'RECEIVED' || order.status === 'ESTIMATE') && total !== order.estimate_total) {
     after.estimate_total = total;
+  }
+  // An order goes along with its work, when all of that is given to somebody else.
+  const handedOver = changes.change?.find(({ staffUserId }) => staffUserId !== undefined);
+  if (handedOver && !lines.some(({ staff_user_id }) => staff_user_id === order.assignee_user_id)) {
+    after.assignee_user_id = handedOver.staffUserId;
   }
   if (Object.keys(after).length > 0) {
     updateWhere(database, 'service_orders', after, 'id = ?', [order.id]);

@@ -21,6 +21,7 @@ import { nextStatuses, type OrderStatus, orderStatusLabel } from './order-status
 import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
 import { readyNoticeText } from './ready-notice.ts';
 import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';
+import { takeOnWork } from './take-on-work.ts';
 
 /** What the screen shows next. */
 export interface StatusChangeOutcome {
@@ -67,6 +68,7 @@ export function changeServiceOrderStatus(
         ? `Menunggu part pesanan: ${missing.map(({ description }) => description).join(', ')}`
         : (note ?? `${orderStatusLabel(order.status)} → ${orderStatusLabel(status)}`);
     addServiceOrderEvent(context, orderId, { at: now, status, note: story });
+    if (status !== 'ESTIMATE' && status !== 'APPROVED') takeOnWork(context, order, now);
 
     const notice = status === 'READY' ? finishWork(context, { ...order, ...change }, now) : null;
     const warnings = status === 'IN_PROGRESS' ? noteMissingStock(context, order, now) : [];

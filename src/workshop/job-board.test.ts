@@ -71,6 +71,7 @@ test('mechanics see their own jobs until they ask for all', async () => {
   workAs(store, budi);
   const jobs = async (showAll: boolean) => numbers(boardCards(await store.call.workshop.loadMyBoard(showAll)));
   expect(await jobs(false)).toEqual(['given to Budi', 'shared']);
+  expect(await store.call.workshop.loadMyBoard(false)).toMatchObject({ unassignedCount: 1 });
   expect(await jobs(true)).toEqual(['given to Budi', 'shared', 'of somebody else']);
 });
 

@@ -11,29 +11,39 @@ import { linesOfOrders } from '../service_orders/order-records.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
 import { queuePositions } from './queue.ts';
-import type { BayGroup, BoardCard, WorkshopBoard } from './workshop-board.ts';
+import { type BayGroup, type BoardCard, isUnassigned, type WorkshopBoard } from './workshop-board.ts';
 
 /** Every vehicle that is here. */
 export const loadWorkshopBoard = (context: RequestContext): WorkshopBoard =>
   boardOf(buildBoardCards(context, listed(context, 'open', 'ready')));
 
+interface MyBoard extends WorkshopBoard {
+  /** How many vehicles wait for a mechanic to take them on. */
+  unassignedCount: number;
+}
+
 /** What there is to do for who asks, or for everybody. */
-export function loadMyBoard(context: RequestContext, showAll: boolean): WorkshopBoard {
+export function loadMyBoard(context: RequestContext, showAll: boolean): MyBoard {
   const orders = listed(context, 'open');
-  return boardOf(buildBoardCards(context, showAll ? orders : ordersOfUser(context, orders)));
+  const cards = buildBoardCards(context, orders);
+  const own = ordersOfUser(context, orders);
+  return {
+    ...boardOf(showAll ? cards : cards.filter(({ id }) => own.has(id))),
+    unassignedCount: cards.filter(isUnassigned).length,
+  };
 }
 
 function ordersOfUser(
   { database, session: { userId } }: RequestContext,
   orders: readonly ServiceOrderListItem[],
-): ServiceOrderListItem[] {
+): Set<string> {
   const shared = database.selectAll<{ id: string }>(
     `SELECT order_id AS id FROM service_order_lines
      WHERE order_id IN (SELECT value FROM json_each(?)) AND staff_user_id = ?`,
     [JSON.stringify(orders.map(({ id }) => id)), userId],
   );
-  const ids = new Set(shared.map(({ id }) => id));
-  return orders.filter(({ id, assigneeUserId }) => assigneeUserId === userId || ids.has(id));
+  const given = orders.filter(({ assigneeUserId }) => assigneeUserId === userId);
+  return new Set([...shared, ...given].map(({ id }) => id));
 }
 
 /** The lifts in their order, then those that were since taken away but still have a job, then what needs none. */
@@ -71,14 +81,15 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
   const today = ymdText(new Date());
 
   const cards = orders.map((order): BoardCard => {
-    const { id, number, kind, status, receivedAt, promisedAt, isOverdue } = order;
+    const { id, number, kind, status, receivedAt, promisedAt, isOverdue, assigneeUserId } = order;
     const { plate, brand, model, complaint, queueNo, bay, vehicleType } = order.details;
     const lines = linesOf.get(id) ?? [];
     const approvals = approvalsOf.get(id) ?? [];
     const latest = latestApprovalsByLine(approvals);
     const { declined, unpriced } = splitLinesByApproval(kind, lines, approvals);
     const work = lines.filter((line) => !declined.includes(line.id));
-    const staff = work.flatMap(({ staff_user_id }) => names.get(staff_user_id ?? '') ?? []);
+    const mechanics = work.length > 0 ? work.map((line) => line.staff_user_id ?? assigneeUserId) : [assigneeUserId];
+    const staff = mechanics.flatMap((mechanic) => names.get(mechanic ?? '') ?? []);
     return {
       id,
       number,

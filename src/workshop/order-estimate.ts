@@ -104,7 +104,10 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
-  const facts = { mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) };
+  const facts = {
+    ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },
+    mechanicId: order.assignee_user_id,
+  };
   return {
     lines: orderLineRows(lines, facts).map((row) => {
       const { id, variant_id } = row.line;

@@ -33,6 +33,7 @@ test('a row tells what a line is, who does it and where it stands, and mechanics
     latest,
     awaiting: new Set(lines.filter((line) => isAwaitingApproval('WORKSHOP', line, latest)).map((line) => line.id)),
     staffNames: new Map([[budi, 'Budi']]),
+    mechanicId: null,
   };
   const none = { isDeclined: false, decision: null, part: null, warranty: null, amount: null };
   const nobody = 'Mekanik: belum ditentukan';

@@ -16,6 +16,8 @@ export interface OrderLineFacts {
   /** The lines that wait for a decision. */
   awaiting: ReadonlySet<string>;
   staffNames: ReadonlyMap<string, string>;
+  /** Who does what names no mechanic of its own. */
+  mechanicId: string | null;
 }
 
 interface Remark {
@@ -68,8 +70,8 @@ function quantityText({ qty_milli, unit_price }: OrderLine, withPrice: boolean):
   return qty_milli === 1000 ? '' : quantity;
 }
 
-const mechanicText = ({ staff_user_id }: OrderLine, { staffNames }: OrderLineFacts): string =>
-  `Mekanik: ${staffNames.get(staff_user_id ?? '') ?? 'belum ditentukan'}`;
+const mechanicText = ({ staff_user_id }: OrderLine, { staffNames, mechanicId }: OrderLineFacts): string =>
+  `Mekanik: ${staffNames.get(staff_user_id ?? mechanicId ?? '') ?? 'belum ditentukan'}`;
 
 function decisionRemark({ id }: OrderLine, { summary, awaiting, latest }: OrderLineFacts): Remark | null {
   if (summary.unpriced.includes(id)) return { text: 'Perlu harga', tone: 'error' };

@@ -1,3 +1,4 @@
+import { ownWorkOf } from '../core/access.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
@@ -15,7 +16,7 @@ export function recordFinding(context: RequestContext, orderId: string, text: st
     description,
     qtyMilli: 1000,
     unitPrice: 0,
-    staffUserId: context.session.userId,
+    staffUserId: ownWorkOf(context.session),
     needsPrice: true,
     packageVariantId: null,
     packageName: null,

@@ -42,6 +42,9 @@ export const boardCards = ({ queued, inProgress, waitingForParts, ready }: Works
   ...ready,
 ];
 
+/** Whoever of the mechanics begins it takes it on. */
+export const isUnassigned = ({ staffNames }: BoardCard): boolean => staffNames.length === 0;
+
 export const overdueCardCount = (board: WorkshopBoard): number =>
   boardCards(board).filter(({ isOverdue }) => isOverdue).length;
 

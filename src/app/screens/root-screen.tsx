@@ -1,5 +1,5 @@
 import { NavigatorView } from 'kovani_mobile_ui';
-import { sessionHasPermission } from '../../core/access.ts';
+import { isMechanic, sessionHasPermission } from '../../core/access.ts';
 import { call } from '../../core/screens/call.ts';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
@@ -61,7 +61,3 @@ function RootScreen({ root }: { root: RootState | undefined }) {
 function Home({ session, ...store }: StoreFacts & { session: UserSession }) {
   return isMechanic(session) ? <MechanicHome {...store} /> : <HomeMenu {...store} />;
 }
-
-/** Somebody who works on vehicles and takes no money. */
-const isMechanic = (session: UserSession): boolean =>
-  sessionHasPermission(session, 'services.operate') && !sessionHasPermission(session, 'sales.checkout');

@@ -5,6 +5,7 @@ import { serviceOrderLines } from '../../service_orders/order-records.ts';
 import { saveWorkshopSettings } from '../../store/workshop-settings.ts';
 import { addOrder } from '../../testing/test-orders.ts';
 import { expectRefusals, storedData } from '../../testing/test-sales.ts';
+import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { checkRowId } from './inspection-checks.ts';
 import { findingLineDescription, inspectionSummary } from './inspection-grades.ts';
@@ -68,13 +69,15 @@ test('a point keeps its newest grade, and photos count from before it has one', 
 });
 
 test('findings become lines for the cashier to price, and again when those were removed', async () => {
+  const budi = addStaff(store, 'Budi', 'PETUGAS');
+  workAs(store, budi);
   const propose = () => store.call.workshop.findingsToEstimate(order);
   const lines = () => serviceOrderLines(store.database, order);
   expect(await propose()).toBe(0);
   await grade(entry('body', 'ATTENTION'), entry('brake_front', 'URGENT', 'kampas 2 mm'), entry('ac'));
   expect(await propose()).toBe(2);
   expect(lines()).toMatchObject([
-    { description: 'Rem depan (segera): kampas 2 mm', needs_price: 1, staff_user_id: store.context.session.userId },
+    { description: 'Rem depan (segera): kampas 2 mm', needs_price: 1, staff_user_id: budi },
     { description: 'Body / lecet (perlu perhatian)', unit_price: 0 },
   ]);
   expect(await propose()).toBe(0);

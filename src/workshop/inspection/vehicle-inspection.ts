@@ -1,3 +1,4 @@
+import { ownWorkOf } from '../../core/access.ts';
 import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
@@ -137,7 +138,7 @@ export function findingsToEstimate(context: RequestContext, orderId: string): nu
       description: findingLineDescription(finding.label, finding.grade, finding.note),
       qtyMilli: 1000,
       unitPrice: 0,
-      staffUserId: session.userId,
+      staffUserId: ownWorkOf(session),
       needsPrice: true,
       packageVariantId: null,
       packageName: null,

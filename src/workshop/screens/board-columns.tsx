@@ -14,6 +14,8 @@ export interface BoardColumn {
   key: string;
   title: string;
   cards: readonly BoardCard[];
+  /** What stands in the place of cards. */
+  empty?: ReactNode;
 }
 
 interface BoardColumnsProps {
@@ -49,7 +51,7 @@ const ColumnsSideBySide = ({ id, columns, cardHeight, children }: BoardColumnsPr
         >
           {headOf(column)}
         </Typography>
-        <CardList id={`${id}-${column.key}`} cards={column.cards} cardHeight={cardHeight}>
+        <CardList id={`${id}-${column.key}`} cards={column.cards} empty={column.empty} cardHeight={cardHeight}>
           {children}
         </CardList>
       </Stack>
@@ -68,21 +70,29 @@ function ColumnTabs({ id, columns, cardHeight, opened, children }: BoardColumnsP
           <Tab key={column.key} value={column.key} label={headOf(column)} data-testid={`${id}-tab-${column.key}`} />
         ))}
       </Tabs>
-      <CardList key={shown.key} id={`${id}-${shown.key}`} cards={shown.cards} cardHeight={cardHeight}>
+      <CardList
+        key={shown.key}
+        id={`${id}-${shown.key}`}
+        cards={shown.cards}
+        empty={shown.empty}
+        cardHeight={cardHeight}
+      >
         {children}
       </CardList>
     </Stack>
   );
 }
 
-interface CardListProps extends Pick<BoardColumn, 'cards'>, Pick<BoardColumnsProps, 'cardHeight' | 'children'> {
+interface CardListProps
+  extends Pick<BoardColumn, 'cards' | 'empty'>,
+    Pick<BoardColumnsProps, 'cardHeight' | 'children'> {
   id: string;
 }
 
-const CardList = ({ id, cards, cardHeight, children }: CardListProps) => (
+const CardList = ({ id, cards, empty = 'Kosong', cardHeight, children }: CardListProps) => (
   <Box data-testid={id} sx={{ flexGrow: 1, minHeight: 0 }}>
     <RefreshableScroll>
-      <LongList rows={cards} idOf={(card) => card.id} rowHeight={cardHeight} empty="Kosong">
+      <LongList rows={cards} idOf={(card) => card.id} rowHeight={cardHeight} empty={empty}>
         {(card) => <Box sx={{ px: 1, pt: 1 }}>{children(card)}</Box>}
       </LongList>
     </RefreshableScroll>

@@ -2,23 +2,41 @@ import Button from '@mui/material/Button';
 import { type ReactNode, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useReadByTheClock } from '../../core/screens/use-read.ts';
-import type { WorkshopBoard } from '../workshop-board.ts';
+import { type BoardCard, isUnassigned, type WorkshopBoard } from '../workshop-board.ts';
 import type { BoardColumn } from './board-columns.tsx';
 import { BoardScreen } from './board-screen.tsx';
 
 /** What a mechanic has to do. */
 export function MyJobsScreen({ actions }: { actions: ReactNode }) {
-  const [showAll, setShowAll] = useState(false);
-  const board = useReadByTheClock(call.workshop.loadMyBoard, showAll);
+  const [shown, setShown] = useState<'mine' | 'unassigned' | 'all'>('mine');
+  const board = useReadByTheClock(call.workshop.loadMyBoard, shown !== 'mine');
+  const free = shown === 'mine' ? (board?.unassignedCount ?? 0) : 0;
+  const noJobs = free > 0 && (
+    <>
+      {free} kendaraan belum punya mekanik
+      <br />
+      <Button data-testid="jobs-unassigned" onClick={() => setShown('unassigned')}>
+        Lihat
+      </Button>
+    </>
+  );
+  const columnsOf = (jobs: WorkshopBoard): BoardColumn[] => {
+    const cardsOf = (cards: readonly BoardCard[]) => (shown === 'unassigned' ? cards.filter(isUnassigned) : cards);
+    return [
+      { key: 'todo', title: 'Belum mulai', cards: cardsOf(jobs.queued), ...(noJobs && { empty: noJobs }) },
+      { key: 'working', title: 'Dikerjakan', cards: cardsOf(jobs.inProgress) },
+      { key: 'parts', title: 'Menunggu part', cards: cardsOf(jobs.waitingForParts) },
+    ];
+  };
   return (
     <BoardScreen
-      title="Pekerjaan saya"
+      title={shown === 'unassigned' ? 'Belum punya mekanik' : 'Pekerjaan saya'}
       board={board}
       columnsOf={columnsOf}
       actions={
         <>
-          <Button data-testid="jobs-all" onClick={() => setShowAll(!showAll)}>
-            {showAll ? 'Punya saya' : 'Semua'}
+          <Button data-testid="jobs-all" onClick={() => setShown(shown === 'mine' ? 'all' : 'mine')}>
+            {shown === 'mine' ? 'Semua' : 'Punya saya'}
           </Button>
           {actions}
         </>
@@ -26,9 +44,3 @@ export function MyJobsScreen({ actions }: { actions: ReactNode }) {
     />
   );
 }
-
-const columnsOf = ({ queued, inProgress, waitingForParts }: WorkshopBoard): BoardColumn[] => [
-  { key: 'todo', title: 'Belum mulai', cards: queued },
-  { key: 'working', title: 'Dikerjakan', cards: inProgress },
-  { key: 'parts', title: 'Menunggu part', cards: waitingForParts },
-];

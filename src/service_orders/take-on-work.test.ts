@@ -1,0 +1,57 @@
+import { beforeEach, expect, test } from 'vitest';
+import { lineInput } from '../testing/test-intakes.ts';
+import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { getServiceOrderRow, serviceOrderLines } from './order-records.ts';
+
+let store: TestStore;
+let agus: string;
+let budi: string;
+let order: string;
+beforeEach(() => {
+  store = openWorkshop();
+  [agus, budi] = [addStaff(store, 'Agus', 'PETUGAS'), addStaff(store, 'Budi', 'PETUGAS')];
+  order = addOrder(store, { status: 'APPROVED' });
+});
+
+const begin = () => store.call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+const add = (description: string) =>
+  store.call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description })] });
+const mechanics = () => [
+  getServiceOrderRow(store.database, order).assignee_user_id,
+  ...serviceOrderLines(store.database, order).map(({ staff_user_id }) => staff_user_id),
+];
+
+test('a mechanic who begins takes on what nobody has, and what is added later', async () => {
+  addOrderLine(store, order, { staff_user_id: budi });
+  addOrderLine(store, order);
+  const { session } = store.context;
+  workAs(store, agus);
+  await begin();
+  workAs(store, session.userId);
+  await add('Ganti busi');
+  // Noted at the counter, for the mechanic who has called it out.
+  await store.call.workshop.recordFinding(order, 'Rantai kendur');
+  expect(mechanics()).toEqual([agus, budi, agus, agus, agus]);
+  const { events } = await store.call.workshop.loadServiceOrder(order);
+  expect(events.map(({ note }) => note)).toContain('Dikerjakan oleh Agus');
+});
+
+test('a cashier who begins an order for others takes on nothing, and what is added is for who has the rest', async () => {
+  addOrderLine(store, order);
+  await begin();
+  expect(mechanics()).toEqual([null, null]);
+  addOrderLine(store, order, { staff_user_id: budi });
+  await add('Ganti busi');
+  expect(mechanics()).toEqual([null, null, budi, budi]);
+});
+
+test('an order that the wrong mechanic has begun goes along with its work', async () => {
+  const line = addOrderLine(store, order);
+  workAs(store, agus);
+  await begin();
+  await store.call.serviceOrders.changeOrderLines(order, { change: [{ id: line, staffUserId: budi }] });
+  expect(mechanics()).toEqual([budi, budi]);
+  expect((await store.call.workshop.loadMyBoard(false)).inProgress).toEqual([]);
+});
