@@ -298,6 +298,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
       'createPartFromOrder',
       'expandServicePackage',
+      'linesForVehicle',
       'loadLinePicker',
       'loadPriceList',
       'miscLineVariant',

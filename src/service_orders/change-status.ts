@@ -10,6 +10,7 @@ import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.t
 import { estimateTotalOfLines } from './line-totals.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
+import { isWorkshopKind } from './order-kinds.ts';
 import {
   addServiceOrderEvent,
   getServiceOrderRow,
@@ -129,7 +130,7 @@ export const queueOrderAutoMessage = (
 ): boolean => phone !== null && sendByRelay(context, { to: phone, body, refType: 'service_order', refId: orderId });
 
 function noteMissingStock(context: RequestContext, order: ServiceOrder, now: string): string[] {
-  if (order.kind !== 'WORKSHOP' && order.kind !== 'WARRANTY') return [];
+  if (!isWorkshopKind(order.kind)) return [];
   const warnings = stockWarningTexts(stockAllocationForOrder(context.database, order));
   if (warnings.length > 0) {
     addServiceOrderEvent(context, order.id, { at: now, note: `Peringatan stok part: ${warnings.join('; ')}` });

@@ -18,6 +18,9 @@ export const orderKinds = {
 
 export type OrderKind = keyof typeof orderKinds;
 
+/** Work on a vehicle, paid or under warranty. */
+export const isWorkshopKind = (kind: string): boolean => kind === 'WORKSHOP' || kind === 'WARRANTY';
+
 /** An order of a kind that only later versions know is treated like any bag of laundry. */
 export const orderKindRules = (kind: string): OrderKindRules =>
   Object.hasOwn(orderKinds, kind) ? orderKinds[kind as OrderKind] : orderKinds.LAUNDRY;

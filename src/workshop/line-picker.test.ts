@@ -3,9 +3,11 @@ import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { lineInput } from '../testing/test-intakes.ts';
 import { addGoods, addProduct, addService, withVariants } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { PickedLine } from './picked-line.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -55,6 +57,29 @@ test('a vehicle is offered the work that the outlet does on its kind, and all pa
     'Ganti oli',
     'Oli mesin',
   ]);
+});
+
+test('what was picked for another kind of vehicle follows this one', async () => {
+  const [forMotorcycles, forCars] = addWork('Servis rem', { Motor: 35_000, 'Mobil kecil': 150_000 });
+  const [premium] = addWork('Cuci', { Premium: 50_000, Biasa: 20_000 });
+  const pads = addGoods(store, { name: 'Kampas', sellPrice: 80_000 });
+  const partOf = { package_variant_id: forCars, part_variant_id: pads, ...stamps };
+  insertRow(store.database, 'service_package_parts', { id: 'p', qty_milli: 1000, ...partOf });
+  const picked = (variantId: string, price: number): PickedLine => ({
+    line: lineInput({ variantId, staffUserId: 'agus' }),
+    isPart: false,
+    price,
+  });
+  const lines = [picked(forMotorcycles, 35_000), picked(premium, 50_000)];
+  const onType = (given: PickedLine[], type: string) => store.call.workshop.linesForVehicle(given, type);
+  const onCar = await onType(lines, 'CAR_SMALL');
+  expect(onCar.map(({ line, price }) => [line.variantId, line.staffUserId, price])).toEqual([
+    [forCars, 'agus', 150_000],
+    [pads, null, 80_000],
+    [premium, 'agus', 50_000],
+  ]);
+  expect(await onType(onCar, 'CAR_SMALL')).toEqual(onCar);
+  expect((await onType(onCar, 'MOTOR')).map(({ price }) => price)).toEqual([35_000, 50_000]);
 });
 
 test('a package brings its parts, and one with a fixed price costs no more than that', async () => {

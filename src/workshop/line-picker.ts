@@ -21,8 +21,8 @@ import {
   servicePackageParts,
 } from '../service_orders/service-packages.ts';
 import { serviceLinePricing } from '../service_orders/service-price.ts';
-import { type PickedLine, pickedPackage } from './picked-line.ts';
-import { type OfferedService, servicesForVehicle } from './service-catalog.ts';
+import { type PickedLine, pickedPackage, pickedService } from './picked-line.ts';
+import { type OfferedService, servicesForVehicle, servicesInPlace } from './service-catalog.ts';
 
 interface LinePicker {
   /** Services that bring parts with them. */
@@ -82,6 +82,26 @@ export function expandServicePackage({ database }: RequestContext, variantId: st
     price: sellPrice,
   }));
   return pickedPackage(work, parts);
+}
+
+/** What was picked for another kind of vehicle, as it is done on this one. A package brings the parts that fit. */
+export function linesForVehicle(
+  context: RequestContext,
+  lines: readonly PickedLine[],
+  vehicleType: string,
+): PickedLine[] {
+  const { database } = context;
+  const services = servicesInPlace(database, vehicleType);
+  return lines.flatMap((picked) => {
+    const { variantId, packageVariantId, staffUserId, qtyMilli } = picked.line;
+    const former = packageVariantId ?? variantId ?? '';
+    const service = services.get(former);
+    if (!service || service.variantId === former) return picked;
+    if (variantId !== former) return [];
+    const isPackage = partsOfPackages(database, [service.variantId]).size > 0;
+    const [work, ...parts] = isPackage ? expandServicePackage(context, service.variantId) : [pickedService(service)];
+    return work ? [{ ...work, line: { ...work.line, staffUserId, qtyMilli } }, ...parts] : [];
+  });
 }
 
 /** The variant of work or goods that somebody only writes down. */

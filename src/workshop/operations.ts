@@ -20,7 +20,13 @@ import { groupOrdersByBay, loadMyBoard, loadWorkshopBoard } from './job-board.ts
 import { loadJobCard } from './job-card.ts';
 import { setKeepPhotos } from './keep-photos.ts';
 import { loadKeyTag } from './key-tag.ts';
-import { createPartFromOrder, expandServicePackage, loadLinePicker, miscLineVariant } from './line-picker.ts';
+import {
+  createPartFromOrder,
+  expandServicePackage,
+  linesForVehicle,
+  loadLinePicker,
+  miscLineVariant,
+} from './line-picker.ts';
 import { workshopMechanics } from './mechanics.ts';
 import { setOrderBay } from './order-bay.ts';
 import { loadServiceOrder } from './order-view.ts';
@@ -77,6 +83,7 @@ export const operations = {
   ...forRight('catalog.view', {
     createPartFromOrder,
     expandServicePackage,
+    linesForVehicle,
     loadLinePicker,
     loadPriceList,
     miscLineVariant,

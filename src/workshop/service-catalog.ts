@@ -24,14 +24,27 @@ export interface OfferedService {
 
 /** What this outlet does on such vehicles. */
 export const servicesForVehicle = (database: AppDatabase, vehicleType: string): OfferedService[] =>
-  variantsHere(database).flatMap((ofItem) => {
-    const own = ofItem.filter(({ variantName }) => vehicleTypeOfVariantName(variantName) === vehicleType);
-    // Without a variant of its own such a vehicle gets what every other gets.
-    const [fitting] = own.length > 0 ? own : ofItem;
-    if (!fitting?.isOffered || !own.every(({ isOffered }) => isOffered)) return [];
-    const { variantId, itemName, variantName, price } = fitting;
-    return [{ variantId, itemName, label: fullVariantName(itemName, variantName), price }];
-  });
+  variantsHere(database).flatMap((ofItem) => serviceForVehicle(ofItem, vehicleType));
+
+/** The same by the variants that other kinds of vehicle have for it. */
+export const servicesInPlace = (database: AppDatabase, vehicleType: string): Map<string, OfferedService> =>
+  new Map(
+    variantsHere(database).flatMap((ofItem) => {
+      const others = ofItem.filter(({ variantName }) => vehicleTypeOfVariantName(variantName) !== null);
+      const services = serviceForVehicle(ofItem, vehicleType);
+      return services.flatMap((service) => others.map(({ variantId }) => [variantId, service] as const));
+    }),
+  );
+
+/** Nothing, where the outlet doesn't do it on such vehicles. */
+function serviceForVehicle(ofItem: readonly VariantHere[], vehicleType: string): OfferedService[] {
+  const own = ofItem.filter(({ variantName }) => vehicleTypeOfVariantName(variantName) === vehicleType);
+  // Without a variant of its own such a vehicle gets what every other gets.
+  const [fitting] = own.length > 0 ? own : ofItem;
+  if (!fitting?.isOffered || !own.every(({ isOffered }) => isOffered)) return [];
+  const { variantId, itemName, variantName, price } = fitting;
+  return [{ variantId, itemName, label: fullVariantName(itemName, variantName), price }];
+}
 
 /** The services that this outlet does for at least one kind of vehicle. */
 export const offeredServices = (database: AppDatabase): { itemId: string; name: string }[] =>

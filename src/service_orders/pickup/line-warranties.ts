@@ -4,6 +4,7 @@ import { updateWhere } from '../../core/database/rows.ts';
 import { isoDatePlusDays } from '../../core/due-dates.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
 import { workshopDetails } from '../order-details.ts';
+import { isWorkshopKind } from '../order-kinds.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 
 interface WarrantyTerms {
@@ -13,7 +14,10 @@ interface WarrantyTerms {
   km: number | null;
 }
 
-/** From the pickup on, work and parts are under warranty: until a day, and until the vehicle has gone so far. */
+/**
+ * From the pickup on, work and parts are under warranty: until a day, and until the vehicle has gone so far. What a claim
+ * has done again for nothing keeps the warranty that it had.
+ */
 export function setLineWarranties(
   database: AppDatabase,
   order: ServiceOrder,
@@ -21,11 +25,12 @@ export function setLineWarranties(
   at: string,
 ): void {
   const { vehicleId, vehicleType, odometer } = workshopDetails(order);
-  if (order.kind !== 'WORKSHOP' || !vehicleId) return;
+  if (!isWorkshopKind(order.kind) || !vehicleId) return;
+  const sold = order.kind === 'WORKSHOP' ? lines : lines.filter(({ unit_price }) => unit_price > 0);
   const { warranty, mode } = workshopSettings(database);
   const usual = warranty[vehicleModeOfType(vehicleType, mode)];
   const termsOf = warrantyTermsOf(database, lines);
-  for (const { id, variant_id } of lines) {
+  for (const { id, variant_id } of sold) {
     const own = termsOf.get(variant_id ?? '') ?? { itemType: 'SERVICE', days: null, km: null };
     const isLeftToRule = own.days === null && own.km === null && own.itemType === 'SERVICE';
     const { days, km } = isLeftToRule ? usual : own;

@@ -4,9 +4,11 @@ import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
-import { SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
+import Typography from '@mui/material/Typography';
+import { MaxWidthContainer, Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
 import { type ReactElement, useState } from 'react';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
+import type { VehicleType } from '../../core/config/vehicle-types.ts';
 import { AppError } from '../../core/errors.ts';
 import { formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -15,13 +17,40 @@ import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { FreeLineDialog, QuantityDialog } from '../../pos/screens/order-line-dialogs.tsx';
 import { type PickedLine, pickedFreeLine, pickedPart, pickedService } from '../picked-line.ts';
 import { NewPartDialog } from './new-part-dialog.tsx';
 
+interface AddServicePartScreenProps {
+  /** Null until somebody has said it: then it is asked for first, as the prices go by it. */
+  vehicleType: string | null;
+  onVehicleType?: (type: VehicleType) => void;
+}
+
 /** Picks one thing for an order: work, a package with its parts, or goods. Closes with the lines that it comes to. */
-export function AddServicePartScreen({ vehicleType }: { vehicleType: string }) {
+export function AddServicePartScreen({ vehicleType: known, onVehicleType }: AddServicePartScreenProps) {
+  const [chosen, setChosen] = useState<VehicleType | null>(null);
+  const vehicleType = chosen ?? known;
+  if (vehicleType !== null) return <LinePicker vehicleType={vehicleType} />;
+  const choose = (type: VehicleType) => {
+    setChosen(type);
+    onVehicleType?.(type);
+  };
+  return (
+    <Screen title={title}>
+      <MaxWidthContainer>
+        <Typography sx={{ mb: 1.5, fontWeight: 700 }}>Untuk kendaraan apa? Harga jasa mengikuti jenisnya.</Typography>
+        <VehicleTypePicker value={null} onChange={choose} />
+      </MaxWidthContainer>
+    </Screen>
+  );
+}
+
+const title = 'Tambah jasa / part';
+
+function LinePicker({ vehicleType }: { vehicleType: string }) {
   const close = useClose<PickedLine[]>();
   const { push, showDialog } = useNavigator();
   const [search, setSearch] = useState('');
@@ -55,7 +84,7 @@ export function AddServicePartScreen({ vehicleType }: { vehicleType: string }) {
 
   return (
     <ListScreen
-      title="Tambah jasa / part"
+      title={title}
       actions={
         <IconButton aria-label="Scan barcode part" data-testid="add-scan" onClick={() => scan.run()}>
           <Scan />

@@ -9,12 +9,15 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { useEffect, useEffectEvent } from 'react';
 import { scaleMilli } from '../../catalog/quantities.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useMay } from '../../core/screens/session.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
 import type { Form } from '../../core/screens/use-form.ts';
 import { type DepositMethod, depositMethods, type IntakeForm, vehicleOnForm } from '../intake-form.ts';
 import type { PickedLine } from '../picked-line.ts';
@@ -28,9 +31,12 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
   const mayTakeMoney = useMay('sales.checkout');
   const mayPick = useMay('catalog.view');
   const { lines, approveInStore } = form.values;
+  useFittingLines(form, vehicleOnForm(form.values, known).type);
   const add = async () => {
-    const vehicleType = vehicleOnForm(form.current(), known).type ?? 'OTHER';
-    const picked = await push<PickedLine[]>(<AddServicePartScreen vehicleType={vehicleType} />);
+    const { type } = vehicleOnForm(form.current(), known);
+    const picked = await push<PickedLine[]>(
+      <AddServicePartScreen vehicleType={type} onVehicleType={(chosen) => form.change({ type: chosen })} />,
+    );
     if (picked) form.change({ lines: [...form.current().lines, ...picked] });
   };
   return (
@@ -70,6 +76,26 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
     </>
   );
 }
+
+/** What was picked follows when the vehicle turns out to be of another kind. */
+function useFittingLines(form: Form<IntakeForm>, vehicleType: string | null): void {
+  const fit = useAction(async () => {
+    const { lines } = form.current();
+    const fitting = await fittingLines(lines, vehicleType);
+    // Whoever has changed them meanwhile has seen which vehicle it is.
+    if (fitting !== lines && form.current().lines === lines) form.change({ lines: fitting });
+  });
+  const begin = useEffectEvent(fit.run);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only another kind of vehicle has other prices
+  useEffect(() => void begin(), [vehicleType]);
+}
+
+/** What was picked, at the prices of such a vehicle. */
+export const fittingLines = async (
+  lines: readonly PickedLine[],
+  vehicleType: string | null,
+): Promise<readonly PickedLine[]> =>
+  lines.length === 0 || vehicleType === null ? lines : call.workshop.linesForVehicle(lines, vehicleType);
 
 /** Names a line also among several of one description. */
 function lineId(lines: readonly PickedLine[], index: number): string {

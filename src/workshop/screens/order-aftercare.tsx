@@ -5,6 +5,7 @@ import Stack from '@mui/material/Stack';
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { isWorkshopKind } from '../../service_orders/order-kinds.ts';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import type { ServiceOrderView } from '../order-view.ts';
 import { WarrantyClaimScreen } from './warranty-claim-screen.tsx';
@@ -22,7 +23,7 @@ export function OrderAftercare({ order: { id, kind, status, money, details } }: 
   };
   return (
     <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1, '& > *': { flex: '1 1 14rem' } }}>
-      {kind === 'WORKSHOP' && vehicleId && (
+      {isWorkshopKind(kind) && vehicleId && (
         <Button variant="outlined" startIcon={<Claim />} data-testid="order-claim" onClick={() => claim(vehicleId)}>
           Klaim garansi
         </Button>

@@ -81,7 +81,7 @@ const Totals = ({ totals, label }: { totals: EstimateTotals; label: string }) =>
 function EstimateButtons({ order: { id, details, estimate } }: { order: ServiceOrderView }) {
   const { push, showDialog } = useNavigator();
   const add = useAction(async () => {
-    const picked = await push<PickedLine[]>(<AddServicePartScreen vehicleType={details.vehicleType ?? 'OTHER'} />);
+    const picked = await push<PickedLine[]>(<AddServicePartScreen vehicleType={details.vehicleType} />);
     if (picked) await call.serviceOrders.changeOrderLines(id, { add: picked.map(({ line }) => line) });
   });
   return (

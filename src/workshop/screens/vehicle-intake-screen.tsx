@@ -9,11 +9,11 @@ import { useMay } from '../../core/screens/session.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
-import { emptyIntake, type IntakeForm, intakeFromForm } from '../intake-form.ts';
+import { emptyIntake, type IntakeForm, intakeFromForm, vehicleOnForm } from '../intake-form.ts';
 import type { IntakeStart } from '../intake-start.ts';
 import { IntakeVehicle } from './intake-vehicle.tsx';
 import { IntakeVisit } from './intake-visit.tsx';
-import { IntakeWork } from './intake-work.tsx';
+import { fittingLines, IntakeWork } from './intake-work.tsx';
 
 const title = 'Kendaraan masuk';
 
@@ -37,7 +37,8 @@ function IntakeFields({ start }: { start: IntakeStart }) {
   const workOrder = usePrintOrShare(call.workshop.loadWorkOrder);
 
   const save = async (values: IntakeForm) => {
-    const request = intakeFromForm(values, { known, mode, mayTakeMoney });
+    const lines = await fittingLines(values.lines, vehicleOnForm(values, known).type);
+    const request = intakeFromForm({ ...values, lines }, { known, mode, mayTakeMoney });
     const { odometer, deposit } = request;
     const last = known?.odometer ?? null;
     if (odometer !== null && last !== null && odometer > last + farFromLastReading) {

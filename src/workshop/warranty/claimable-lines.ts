@@ -26,7 +26,7 @@ export function claimableLines({ database }: RequestContext, vehicleId: string, 
   const today = localDateOf(nowIso());
   const orders = database.selectAll<PaidOrder>(
     `SELECT o.*, s.number AS sale_number FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
-     WHERE o.kind = 'WORKSHOP' AND o.status = 'PICKED_UP' AND json_extract(o.details_json, '$.vehicleId') = ?
+     WHERE o.kind IN ('WORKSHOP', 'WARRANTY') AND o.status = 'PICKED_UP' AND json_extract(o.details_json, '$.vehicleId') = ?
      ORDER BY o.picked_up_at DESC`,
     [vehicleId],
   );

@@ -6,6 +6,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { billableServiceOrderLines } from '../../service_orders/billable-lines.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
+import { isWorkshopKind } from '../../service_orders/order-kinds.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../../service_orders/order-records.ts';
 import { getVehicle } from '../../service_orders/vehicles/vehicle-records.ts';
 import { insertServiceOrder } from '../create-order.ts';
@@ -34,14 +35,23 @@ export function createWarrantyClaim(
   if (problem.length > 1000) throw invalidError('Keluhan / kerusakan maksimal 1000 karakter', 'problem');
   const { database } = context;
   return runInTransaction(database, () => {
-    const { plate, customer_id } = getVehicle(database, vehicleId);
+    const { plate, type: vehicleType, customer_id } = getVehicle(database, vehicleId);
     const { order, lines } = claimedLines(context, vehicleId, lineIds, odometer);
     const saleNumber = saleNumberOf(database, order.sale_id);
     const { id, number } = insertServiceOrder(context, {
       id: uuidV7(),
       kind: 'WARRANTY',
       customerId: customer_id ?? order.customer_id,
-      details: { saleNumber, saleId: order.sale_id, problem, vehicleId, plate, claimLineIds: lineIds, odometer },
+      details: {
+        saleNumber,
+        saleId: order.sale_id,
+        problem,
+        vehicleId,
+        plate,
+        vehicleType,
+        claimLineIds: lineIds,
+        odometer,
+      },
       lines: lines.map(({ variant_id, description, qty_milli }) => ({
         variantId: variant_id,
         description,
@@ -75,7 +85,8 @@ function claimedLines(
     throw invalidError('Klaim garansi hanya untuk item dari satu nota');
   }
   const order = getServiceOrderRow(database, first.order_id);
-  if (order.kind !== 'WORKSHOP' || order.status !== 'PICKED_UP' || workshopDetails(order).vehicleId !== vehicleId) {
+  const isServed = isWorkshopKind(order.kind) && order.status === 'PICKED_UP';
+  if (!isServed || workshopDetails(order).vehicleId !== vehicleId) {
     throw invalidError('Item ini bukan dari servis kendaraan ini yang sudah diambil');
   }
   const { billed } = billableServiceOrderLines(database, order).summary;

@@ -3,7 +3,8 @@ import type { RowChange } from '../../core/schema/contract.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { lineInput } from '../../testing/test-intakes.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
 import { addService } from '../../testing/test-products.ts';
 import { expectRefusals } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
@@ -60,6 +61,32 @@ test('work under warranty comes back as an order that costs nothing', async () =
     { description: 'Las', unit_price: 0 },
     { description: 'Servis rem', variant_id: brakes, unit_price: 0, qty_milli: 2000 },
   ]);
+});
+
+test('what is sold on a claim costs and is good for as much as on any order of such a vehicle', async () => {
+  const { call } = store;
+  await call.workshop.saveWorkshopSettings({
+    mode: 'BOTH',
+    warranty: { MOTOR: { days: 7, km: 500 }, CAR: { days: 30, km: 1000 } },
+  });
+  const car = addVehicle(store, { plate: 'B 2 A', type: 'CAR_SMALL', customerId: addCustomer(store, 'Budi') });
+  const line = addWarranty(addDoneOrder({ details: { vehicleId: car } } as never), 'Rem');
+  const { id } = await call.workshop.createWarrantyClaim({
+    ...{ vehicleId: car, lineIds: [line], problem: 'Bunyi', odometer: 20_000 },
+  });
+  expect((await call.workshop.loadServiceOrder(id)).details.vehicleType).toBe('CAR_SMALL');
+  const add = [lineInput({ variantId: addService(store, 'Servis AC', 200_000) })];
+  const [sold] = await call.serviceOrders.changeOrderLines(id, { add });
+  await call.serviceOrders.changeServiceOrderStatus(id, 'IN_PROGRESS');
+  await call.serviceOrders.changeServiceOrderStatus(id, 'READY');
+  await call.serviceOrders.pickUpOrder(id, pickup(200_000));
+  const claimable = await call.workshop.claimableLines(car, 20_000);
+  expect(claimable.map(({ description, terms }) => [description, terms])).toEqual([
+    ['Servis AC', expect.stringContaining('21.000 km atau 31/03/2026')],
+    ['Rem', expect.anything()],
+  ]);
+  const again = { vehicleId: car, lineIds: [String(sold)], problem: 'Panas', odometer: null };
+  await expect(call.workshop.createWarrantyClaim(again)).resolves.toBeDefined();
 });
 
 test('what keeps a claim from being taken is told, and leaves everything as it was', async () => {
