@@ -278,6 +278,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadWorkshopBoard',
       'lookUpPlate',
       'markSpecialPartArrived',
+      'missingParts',
       'newLinkApprovalNotices',
       'newestLinkAnswer',
       'noteReminderSent',

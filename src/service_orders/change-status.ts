@@ -96,7 +96,7 @@ function requireStep(context: RequestContext, { status, kind }: ServiceOrder, wa
 }
 
 /** Parts that were ordered for the customer and have not come yet. */
-function pendingSpecialOrderParts({ database }: RequestContext, orderId: string): OrderLine[] {
+export function pendingSpecialOrderParts({ database }: RequestContext, orderId: string): OrderLine[] {
   const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
   return serviceOrderLines(database, orderId).filter(
     ({ id, special_order, part_arrived_at }) =>

@@ -30,6 +30,7 @@ import {
 import { workshopMechanics } from './mechanics.ts';
 import { setOrderBay } from './order-bay.ts';
 import { loadServiceOrder } from './order-view.ts';
+import { missingParts } from './parts/missing-parts.ts';
 import { loadPartOrderStart } from './parts/part-order-start.ts';
 import { markSpecialPartArrived, orderSpecialPart, queuePartArrivedNotice } from './parts/special-parts.ts';
 import { supplierOrderMessage, waitingSpecialOrderLines } from './parts/supplier-orders.ts';
@@ -109,6 +110,7 @@ export const operations = {
     loadInspection,
     loadPartOrderStart,
     markSpecialPartArrived,
+    missingParts,
     newestLinkAnswer,
     newLinkApprovalNotices,
     orderSpecialPart,

@@ -74,6 +74,20 @@ test('an ordered part stops the work, is asked of its supplier, and is told of w
   );
 });
 
+test('an order tells what it still waits for, until that is here or wanted no more', async () => {
+  const { workshop, serviceOrders } = store.call;
+  const missing = () => workshop.missingParts(order);
+  await workshop.requestPartsForOrder(order, 'Kabel gas Beat');
+  expect(await missing()).toEqual(['Kabel gas Beat']);
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await workshop.orderSpecialPart(order, line, nowhere);
+  const declined = addOrderLine(store, order, { description: 'Busi', special_order: 1 });
+  addLineApproval(store, declined, 'DECLINED');
+  expect(await missing()).toEqual(['Kampas rem']);
+  await workshop.markSpecialPartArrived(order, line);
+  expect(await missing()).toEqual([]);
+});
+
 test('only what the customer wants and has paid enough for is ordered', async () => {
   saveWorkshopSettings(store.context, { partDeposit: { required: true, percent: 30 } });
   const supplierId = addSupplier(store);

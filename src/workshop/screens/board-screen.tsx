@@ -6,6 +6,7 @@ import { useOrderNotices } from '../../service_orders/screens/use-order-notices.
 import { overdueCardCount, type WorkshopBoard } from '../workshop-board.ts';
 import { type BoardColumn, BoardColumns } from './board-columns.tsx';
 import { ServiceBoardCard } from './service-board-card.tsx';
+import { useReadyCheck } from './use-ready-check.tsx';
 
 interface BoardScreenProps {
   title: string;
@@ -19,7 +20,9 @@ interface BoardScreenProps {
 /** Jobs in columns; a tap moves each on to the next. */
 export function BoardScreen({ title, board, columnsOf, opened, actions }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
+  const mayBeReady = useReadyCheck();
   const advance = useAction(async (orderId: string, status: OrderStatus) => {
+    if (status === 'READY' && !(await mayBeReady(orderId))) return;
     await changeStatusAndNotify(orderId, status);
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
     await new Promise((resolve) => setTimeout(resolve, 400));

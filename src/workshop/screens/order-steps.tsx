@@ -19,6 +19,7 @@ import type { OrderStep } from '../order-road.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { NextServiceDialog } from './next-service-dialog.tsx';
 import { PartRequestDialog } from './part-request-dialog.tsx';
+import { useReadyCheck } from './use-ready-check.tsx';
 
 interface StepButton {
   id: string;
@@ -43,8 +44,10 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { showDialog } = useNavigator();
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
   const pickUp = usePickup();
+  const mayBeReady = useReadyCheck();
 
   const finish = async () => {
+    if (!(await mayBeReady(id))) return;
     const start = road.nextService;
     if (start && !(await showDialog<boolean>(<NextServiceDialog orderId={id} start={start} />))) return;
     await changeStatusAndNotify(id, 'READY');
