@@ -28,7 +28,8 @@ export function splitLinesByApproval(
     const decision = latest.get(line.id)?.decision;
     if (kind === 'WORKSHOP' && line.needs_price === 1) summary.unpriced.push(line.id);
     else if (decision === 'DECLINED') summary.declined.push(line.id);
-    else if (latest.size > 0 && decision !== 'APPROVED' && isApprovableLine(kind, line)) summary.pending.push(line.id);
+    else if (approvals.length > 0 && decision !== 'APPROVED' && isApprovableLine(kind, line))
+      summary.pending.push(line.id);
     else summary.billed.push(line.id);
   }
   return summary;

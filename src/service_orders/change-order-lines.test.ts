@@ -111,6 +111,21 @@ test('what the customer has decided about stays, and what comes later is asked f
   ]);
 });
 
+test('another price for what was agreed asks the customer anew, and keeps who does the work', async () => {
+  const staffUserId = addStaff(store, 'Budi', 'PETUGAS');
+  const [id] = (await add({ description: 'Servis', unitPrice: 350_000, staffUserId })) as [string];
+  addLineApproval(store, id, 'APPROVED');
+  const estimate = async () => (await store.call.workshop.loadServiceOrder(order)).estimate;
+  expect(await estimate()).toMatchObject({ blocker: null });
+  await change({ change: [{ id, unitPrice: 35_000 }] });
+  expect(await estimate()).toMatchObject({
+    blocker: 'Masih ada 1 item yang menunggu keputusan pelanggan. Tandai setuju atau tolak dulu.',
+    lines: [{ isDeclined: false, line: { unit_price: 35_000, staff_user_id: staffUserId } }],
+  });
+  await store.call.workshop.recordLineDecisions(order, [{ lineId: id, decision: 'APPROVED' }], 'PHONE');
+  expect(await estimate()).toMatchObject({ blocker: null });
+});
+
 test('a line that stays as it was is not judged again by what the catalogue says today', async () => {
   updateWhere(store.database, 'items', { min_qty_milli: 2000 }, "name = 'Tune up'", []);
   const id = addOrderLine(store, order, {

@@ -11,7 +11,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
-import { isApprovableLine, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { isApprovableLine, latestApprovalsByLine, serviceOrderApprovals, withdrawApprovals } from './line-approvals.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
 import { changedDetails, workshopDetails } from './order-details.ts';
 import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
@@ -69,10 +69,13 @@ export function changeOrderLines(
       if (!line) throw notFoundError('Baris order');
       const difference = differenceOf(line, changedOrderLine(context, line, to, terms));
       if (difference === null) continue;
-      if (decided.has(id) && changesBill(difference)) {
-        throw invalidError(
-          `"${line.description}" sudah diputuskan pelanggan — harga & jumlahnya tidak bisa diubah. Tambahkan sebagai item baru.`,
-        );
+      if (changesBill(difference)) {
+        if (decided.get(id)?.decision === 'DECLINED') {
+          throw invalidError(
+            `"${line.description}" sudah diputuskan pelanggan — harga & jumlahnya tidak bisa diubah. Tambahkan sebagai item baru.`,
+          );
+        }
+        withdrawApprovals(database, id, now);
       }
       updateWhere(database, 'service_order_lines', difference, 'id = ?', [id]);
       isChanged = true;

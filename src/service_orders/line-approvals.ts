@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { OrderLine } from './order-records.ts';
 
@@ -7,14 +8,18 @@ export type LineApproval = Row<'service_order_approvals'>;
 
 /** The decisions that still stand, the oldest first. */
 export const serviceOrderApprovals = (database: AppDatabase, orderId: string): LineApproval[] =>
-  approvalsOfOrders(database, [orderId]);
+  approvalsOfOrders(database, [orderId]).filter(({ deleted_at }) => deleted_at === null);
 
+/** Also those about another price than the line has now: who was once asked is asked about all. */
 export const approvalsOfOrders = (database: AppDatabase, orderIds: readonly string[]): LineApproval[] =>
   database.selectAll(
-    `SELECT * FROM service_order_approvals WHERE order_id IN (SELECT value FROM json_each(?)) AND deleted_at IS NULL
-     ORDER BY at, id`,
+    'SELECT * FROM service_order_approvals WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY at, id',
     [JSON.stringify(orderIds)],
   );
+
+/** Asks the customer once more: what they agreed to was something else. */
+export const withdrawApprovals = (database: AppDatabase, lineId: string, at: string): void =>
+  updateWhere(database, 'service_order_approvals', { deleted_at: at }, 'line_id = ? AND deleted_at IS NULL', [lineId]);
 
 /** The decision that counts, by line. Of two at the same time every device takes the same one. */
 export function latestApprovalsByLine(approvals: readonly LineApproval[]): Map<string, LineApproval> {

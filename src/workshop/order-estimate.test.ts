@@ -35,9 +35,9 @@ test('each line offers what still fits it', async () => {
     ['free', 'edit', 'staff', 'split', 'remove'],
     ['hair', 'approve', 'decline', 'edit', 'staff', 'remove'],
     ['part', 'approve', 'decline', 'edit', 'staff', 'order', 'remove'],
-    ['ordered', 'decline', 'staff', 'arrived'],
-    ['here', 'decline', 'staff'],
-    ['agreed', 'decline', 'staff', 'split'],
+    ['ordered', 'decline', 'edit', 'staff', 'arrived'],
+    ['here', 'decline', 'edit', 'staff'],
+    ['agreed', 'decline', 'edit', 'staff', 'split'],
     ['declined part', 'approve', 'staff'],
   ]);
 });

@@ -59,7 +59,7 @@ interface LineState {
   decision: string | undefined;
 }
 
-/** What fits a line, in the order in which it is offered. What the customer has decided about stays as it was asked. */
+/** What fits a line, in the order in which it is offered. */
 function orderLineActions(
   { qty_milli, special_order, part_arrived_at }: OrderLine,
   { isPart, isDecidable, decision }: LineState,
@@ -71,7 +71,8 @@ function orderLineActions(
   const fits: Record<OrderLineAction, boolean> = {
     approve: canChange && isDecidable && decision !== 'APPROVED',
     decline: canChange && isDecidable && isWanted,
-    edit: canChange && isUndecided,
+    // Another price is a new question for the customer.
+    edit: canChange && isWanted,
     staff: canChange,
     split: canChange && !isPart && qty_milli >= 2 && isWanted,
     order: canChange && isPart && !isOrdered && isWanted,

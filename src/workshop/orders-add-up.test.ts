@@ -36,6 +36,8 @@ interface Noted {
   id: string;
   customerId: string;
   lines: Map<string, NotedLine>;
+  /** The customer has decided about something: from then on everything is asked. */
+  wasAsked: boolean;
   /** How often the estimate has changed. */
   changes: number;
   deposit: number;
@@ -70,13 +72,10 @@ const prices = [0, 999, 50_000, 75_001];
 const quantities = [333, 500, 1000, 2500];
 
 /** What the customer has agreed to: everything while nobody was asked, and later also what costs nothing. */
-function billedLines({ lines }: Noted): NotedLine[] {
-  const all = [...lines.values()];
-  const wasAsked = all.some(({ decision }) => decision !== null);
-  return all.filter(
+const billedLines = ({ lines, wasAsked }: Noted): NotedLine[] =>
+  [...lines.values()].filter(
     ({ decision, price }) => decision === 'APPROVED' || (decision === null && (!wasAsked || price === 0)),
   );
-}
 
 const costOf = (order: Noted): number =>
   billedLines(order).reduce((sum, { price, qtyMilli }) => sum + Math.floor((price * qtyMilli) / 1000 + 0.5), 0);
@@ -103,6 +102,7 @@ const newOrder = (store: TestStore, customerId: string): Noted => ({
   id: addOrder(store, { customer_id: customerId }),
   customerId,
   lines: new Map(),
+  wasAsked: false,
   changes: 0,
   deposit: 0,
   sale: null,
@@ -143,7 +143,10 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
     await call.serviceOrders.changeOrderLines(order.id, { change: [{ id, unitPrice, qtyMilli }] });
     const isSame = unitPrice === line.price && qtyMilli === line.qtyMilli;
     if (!isSame && (unitPrice > 0 || line.price > 0)) order.changes++;
-    order.lines.set(id, { ...line, price: unitPrice, qtyMilli, isFinding: line.isFinding && unitPrice === 0 });
+    // What the customer agreed to was something else.
+    const decision = isSame ? line.decision : null;
+    const isFinding = line.isFinding && unitPrice === 0;
+    order.lines.set(id, { ...line, price: unitPrice, qtyMilli, isFinding, decision });
   },
   async removeLine({ call }, order, random) {
     const [id, line] = oneOf(random, [...order.lines]);
@@ -157,6 +160,7 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
     const reason = 'Berubah pikiran';
     await call.workshop.recordLineDecisions(order.id, [{ lineId, decision }], 'PHONE', { reason });
     line.decision = decision;
+    order.wasAsked = true;
   },
   async orderPart({ call }, order, random) {
     const [id, line] = oneOf(random, [...order.lines]);
@@ -213,6 +217,7 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
       if (line.price > 0 && line.decision === null) {
         await call.workshop.recordLineDecisions(order.id, [{ lineId, decision: 'APPROVED' }], 'IN_STORE', {});
         line.decision = 'APPROVED';
+        order.wasAsked = true;
       }
     }
     for (const status of ['ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'READY'] as const) {

@@ -63,7 +63,10 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
   return (row) => void open.run(row);
 }
 
-function choiceFor(action: OrderLineAction, { line }: EstimateLine): Omit<Choice<OrderLineAction>, 'answer'> {
+function choiceFor(
+  action: OrderLineAction,
+  { line, answeredVia }: EstimateLine,
+): Omit<Choice<OrderLineAction>, 'answer'> {
   switch (action) {
     case 'approve':
       return { icon: Approve, label: 'Pelanggan setuju', id: 'line-approve' };
@@ -73,7 +76,8 @@ function choiceFor(action: OrderLineAction, { line }: EstimateLine): Omit<Choice
     }
     case 'edit': {
       const label = line.needs_price === 1 ? 'Beri harga' : 'Ubah harga / jumlah';
-      return { icon: Edit, label, id: 'line-edit' };
+      const hint = answeredVia === null ? null : 'Pelanggan ditanya lagi, karena yang disetujui bukan harga itu';
+      return { icon: Edit, label, hint, id: 'line-edit' };
     }
     case 'staff':
       return { icon: Mechanic, label: 'Ganti mekanik', id: 'line-mechanic' };
