@@ -266,6 +266,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'dueServiceReminders',
       'findingsToEstimate',
       'groupOrdersByBay',
+      'lastOdometer',
       'loadInspection',
       'loadIntakeDone',
       'loadIntakeStart',

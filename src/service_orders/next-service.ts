@@ -9,17 +9,28 @@ import type { ServiceOrder } from './order-records.ts';
 
 type Served = Pick<WorkshopOrderDetails, 'vehicleType' | 'odometer' | 'nextService'>;
 
-/** When the vehicle should come again by the workshop's rule. A distance needs to know where it starts. */
+/** When the vehicle should come again by the workshop's rule. */
 function defaultNextService(
-  { vehicleType, odometer }: Served,
-  { reminder, mode }: WorkshopSettings,
+  served: Served,
+  settings: WorkshopSettings,
   today: DayKey,
 ): Pick<NextService, 'date' | 'km'> {
-  const { km, months } = reminder[vehicleModeOfType(vehicleType, mode)];
-  return {
-    date: months > 0 ? addMonthsClamped(today, months) : null,
-    km: km > 0 && odometer !== null ? odometer + km : null,
-  };
+  const { months } = settings.reminder[vehicleModeOfType(served.vehicleType, settings.mode)];
+  return { date: months > 0 ? addMonthsClamped(today, months) : null, km: defaultNextKm(served, settings) };
+}
+
+/** A distance needs to know where it starts. */
+function defaultNextKm({ vehicleType, odometer }: Served, { reminder, mode }: WorkshopSettings): number | null {
+  const { km } = reminder[vehicleModeOfType(vehicleType, mode)];
+  return km > 0 && odometer !== null ? odometer + km : null;
+}
+
+/** What was reckoned from a reading follows when that is put right; what somebody has chosen stays. */
+export function followReading(before: Served, after: Served, settings: WorkshopSettings): NextService | null {
+  const { nextService } = before;
+  const km = defaultNextKm(after, settings);
+  const isOutdated = nextService?.km === defaultNextKm(before, settings) && nextService?.km !== km;
+  return nextService && isOutdated ? { ...nextService, km } : nextService;
 }
 
 /** What the form begins with: what was agreed already, and the rule for the rest. */

@@ -1,8 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
-import { getServiceOrderRow } from '../service_orders/order-records.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
+import { saveWorkshopSettings } from '../store/workshop-settings.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
+import { addOrder, pickup } from '../testing/test-orders.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { NotedDetails } from './change-details.ts';
@@ -37,14 +39,15 @@ test('a change touches what it names, clears what it empties and keeps what othe
   expect(storedData(store)).toEqual(after);
 });
 
-test('a new reading of the odometer reaches the vehicle, and a lower one says why', async () => {
+test('a new reading of the odometer reaches the vehicle, and one below the visit before says why', async () => {
+  addOrder(store, { received_at: '2026-01-01', details: { vehicleId: 'v', odometer: 11_000 } });
   await change({ bay: 'Lift 2' });
   expect(vehicle()).toEqual({ odometer: 12_000, version: 1 });
   await change({ odometer: 12_500 });
   expect(vehicle()).toEqual({ odometer: 12_500, version: 2 });
   await expect(change({ odometer: 10 })).rejects.toMatchObject({
     code: 'INVALID',
-    message: expect.stringContaining('KM terakhir (12.500 km)'),
+    message: expect.stringContaining('KM terakhir (11.000 km)'),
   });
   await change({ odometer: 10, odometerReset: 'ganti' });
   expect(vehicle()).toEqual({ odometer: 10, version: 3 });
@@ -54,6 +57,53 @@ test('a new reading of the odometer reaches the vehicle, and a lower one says wh
   });
   // The reason was for that reading, and for no other.
   await expect(change({ odometer: 5 })).rejects.toMatchObject({ code: 'INVALID' });
+});
+
+test('what follows from a mistyped reading is right with the right one', async () => {
+  vi.setSystemTime('2026-03-01T03:00:00Z');
+  saveWorkshopSettings(store.context, {
+    reminder: { MOTOR: { km: 2000, months: 0 }, CAR: { km: 0, months: 0 } },
+    warranty: { MOTOR: { days: 7, km: 500 }, CAR: { days: 0, km: 0 } },
+  });
+  const { workshop, serviceOrders } = store.call;
+  const request = intake({ odometer: 120_000, lines: [lineInput({ description: 'Rem', unitPrice: 50_000 })] });
+  order = request.id;
+  await workshop.postVehicleIntake({ ...request, approveNow: true });
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  await change({ odometer: 12_000 });
+  const { known } = await workshop.lookUpPlate('B 1234 XYZ');
+  expect(known?.vehicle).toMatchObject({ odometer: 12_000, next_service_km: 14_000 });
+  await serviceOrders.pickUpOrder(order, pickup(50_000));
+  expect(serviceOrderLines(store.database, order)).toMatchObject([{ warranty_until_km: 12_500 }]);
+  vi.useRealTimers();
+});
+
+test('a vehicle that turns out to be a car costs what cars do, and its customer is asked again', async () => {
+  const { workshop } = store.call;
+  const name = 'Servis kopling';
+  await workshop.saveWorkshopSettings({ mode: 'BOTH' });
+  await workshop.saveServicePackage({ itemId: null, name, prices: { MOTOR: 35_000, CAR_SMALL: 150_000 } });
+  const [service] = (await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: name })).services;
+  const clutch = lineInput({ variantId: String(service?.variantId) });
+  const request = intake({ lines: [clutch, lineInput({ description: 'Las', unitPrice: 9_000 })], approveNow: true });
+  await workshop.postVehicleIntake(request);
+  await workshop.changeWorkshopDetails(request.id, { vehicleType: 'CAR_SMALL' });
+  const { estimate } = await workshop.loadServiceOrder(request.id);
+  expect(estimate.lines.map(({ line, decision }) => [line.description, line.unit_price, decision?.text])).toEqual([
+    ['Servis kopling - Mobil kecil', 150_000, 'Menunggu keputusan'],
+    ['Las', 9_000, 'Disetujui · di tempat'],
+  ]);
+  expect((await workshop.lookUpPlate('B 1234 XYZ')).known?.vehicle.type).toBe('CAR_SMALL');
+});
+
+test('a customer can be promised another time, but none before the vehicle came', async () => {
+  const { received_at } = getServiceOrderRow(store.database, order);
+  await store.call.workshop.changeWorkshopDetails(order, { promisedAt: '2999-01-01T00:00:00.000Z' });
+  expect(getServiceOrderRow(store.database, order)).toMatchObject({ promised_at: '2999-01-01T00:00:00.000Z' });
+  await expect(
+    store.call.workshop.changeWorkshopDetails(order, { promisedAt: `1999${received_at.slice(4)}` }),
+  ).rejects.toMatchObject({ field: 'promisedAt' });
 });
 
 test.each<[Partial<WorkshopOrderDetails>, string]>([

@@ -84,6 +84,12 @@ const checks: { [Key in keyof WorkshopOrderDetails]: Check<WorkshopOrderDetails[
   keepPhotos: unchecked,
 };
 
+export function checkPromise(promisedAt: string | null, receivedAt: string): void {
+  if (promisedAt !== null && promisedAt < receivedAt) {
+    throw invalidError('Tanggal janji selesai tidak boleh sebelum tanggal terima', 'promisedAt');
+  }
+}
+
 /** Judges what is given, and gives it as it is stored. A new order gives all of it. */
 export function checkWorkshopDetails<Given extends Partial<WorkshopOrderDetails>>(given: Given): Given {
   const fields = (Object.keys(checks) as (keyof WorkshopOrderDetails)[]).filter((field) => field in given);

@@ -1,7 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { invalidError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -15,7 +14,7 @@ import { orderKindRules } from '../service_orders/order-kinds.ts';
 import { normalizeOrderLines, type OrderLineInput } from '../service_orders/order-line-input.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
 import { newTrackCode } from '../service_orders/track-link.ts';
-import { checkWorkshopDetails } from './check-details.ts';
+import { checkPromise, checkWorkshopDetails } from './check-details.ts';
 import { requireFreeServiceAllowed } from './stamp-card.ts';
 import { type Reading, updateVehicleOdometer } from './vehicle-odometer.ts';
 
@@ -56,9 +55,7 @@ export function insertServiceOrder(
   const { database, session } = context;
   const customer = getLiveCustomer(database, customerId);
   const now = nowIso();
-  if (promisedAt !== null && promisedAt < now) {
-    throw invalidError('Tanggal janji selesai tidak boleh sebelum tanggal terima', 'promisedAt');
-  }
+  checkPromise(promisedAt, now);
   const locationId = currentLocationId(database);
   const lines = normalizeOrderLines(context, inputs, { locationId, trusted });
   const { prefix, isTracked } = orderKindRules(kind);

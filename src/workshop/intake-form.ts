@@ -5,7 +5,7 @@ import type { WorkshopMode } from '../core/identity.ts';
 import type { CustomerView } from '../customers/customer-view.ts';
 import { validatePlate } from '../service_orders/vehicles/plates.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
-import { validateOdometer } from './odometer.ts';
+import { type OdometerForm, odometerFromForm, wholeNumberFromField } from './odometer.ts';
 import type { PickedLine } from './picked-line.ts';
 import type { VehicleIntakeRequest } from './vehicle-intake.ts';
 
@@ -21,7 +21,7 @@ export interface VehicleFields {
 }
 
 /** Everything that the front desk fills in when a vehicle comes in. */
-export interface IntakeForm extends VehicleFields {
+export interface IntakeForm extends VehicleFields, OdometerForm {
   /** Becomes that of the order. */
   id: string;
   plate: string;
@@ -31,9 +31,6 @@ export interface IntakeForm extends VehicleFields {
   customer: Pick<CustomerView, 'id' | 'name' | 'phone'> | null;
   ownerName: string;
   ownerPhone: string;
-  odometer: string;
-  odometerIsReset: boolean;
-  odometerReason: string;
   complaint: string;
   fuel: string | null;
   belongings: string;
@@ -114,18 +111,6 @@ export const isOwnerAsked = ({ isEditing, customer }: IntakeForm, known: Vehicle
 export const isCarIntake = (form: IntakeForm, known: Vehicle | null, mode: WorkshopMode): boolean =>
   vehicleModeOfType(vehicleOnForm(form, known).type, mode) === 'CAR';
 
-/** "12.500" as 12500; null when it is no number. */
-export function wholeNumberFromField(text: string): number | null {
-  const digits = text.replace(/[.\s]/g, '');
-  return /^\d+$/.test(digits) ? Number(digits) : null;
-}
-
-/** Shows less than last time: typed wrongly, or the odometer is another one. */
-export function isBelowLastReading({ odometer }: Pick<IntakeForm, 'odometer'>, known: Vehicle | null): boolean {
-  const km = wholeNumberFromField(odometer);
-  return km !== null && known?.odometer != null && km < known.odometer;
-}
-
 interface IntakeFacts {
   known: Vehicle | null;
   mode: WorkshopMode;
@@ -141,17 +126,7 @@ export function intakeFromForm(form: IntakeForm, { known, mode, mayTakeMoney }: 
   if (plateProblem) throw validationError(plateProblem, 'plate');
   const { type } = vehicle;
   if (type === null) throw validationError('Pilih jenis kendaraan', 'type');
-  const odometer = wholeNumberFromField(form.odometer);
-  const isReset = form.odometerIsReset && isBelowLastReading(form, known);
-  const odometerReset = isReset ? form.odometerReason : null;
-  const odometerProblem = validateOdometer({
-    km: odometer,
-    last: known?.odometer,
-    isReset,
-    reason: odometerReset,
-    isRequired: type !== 'OTHER',
-  });
-  if (odometerProblem) throw validationError(odometerProblem, isReset ? 'odometerReason' : 'odometer');
+  const reading = odometerFromForm(form, known?.odometer ?? null, type !== 'OTHER');
   if (complaint.trim().length < 3) throw validationError('Isi keluhan pelanggan', 'complaint');
 
   const asksOwner = isOwnerAsked(form, known) && customer === null;
@@ -162,8 +137,7 @@ export function intakeFromForm(form: IntakeForm, { known, mode, mayTakeMoney }: 
     customerId: customer?.id ?? null,
     ownerName: asksOwner ? form.ownerName : null,
     ownerPhone: asksOwner ? form.ownerPhone : null,
-    odometer,
-    odometerReset,
+    ...reading,
     complaint,
     fuel: isCar ? form.fuel : null,
     belongings: isCar ? form.belongings : null,

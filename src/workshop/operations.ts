@@ -50,6 +50,7 @@ import { loadWorkshopSettings } from './settings-page.ts';
 import { splitLine } from './split-line.ts';
 import { loadStampCard, saveStampCard } from './stamp-card-settings.ts';
 import { postVehicleIntake } from './vehicle-intake.ts';
+import { lastOdometer } from './vehicle-odometer.ts';
 import { claimableLines } from './warranty/claimable-lines.ts';
 import { createWarrantyClaim } from './warranty/create-claim.ts';
 import { loadWorkOrder } from './work-order.ts';
@@ -64,6 +65,7 @@ export const operations = {
     changeWorkshopDetails,
     dueServiceReminders,
     groupOrdersByBay,
+    lastOdometer,
     loadIntakeDone,
     loadIntakeStart,
     loadKeyTag,

@@ -1,9 +1,11 @@
 import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
-import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
+import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
+import { ordersOfVehicle } from '../service_orders/order-records.ts';
+import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
 import { validateOdometer } from './odometer.ts';
 
 export type Reading = Pick<WorkshopOrderDetails, 'vehicleId' | 'odometer'>;
@@ -20,9 +22,10 @@ export function updateVehicleOdometer(
 ): void {
   if (!vehicleId || odometer === null) return;
   if (before?.odometer === odometer && before.vehicleId === vehicleId) return;
-  const vehicle = database.selectOne<Row<'vehicles'>>('SELECT * FROM vehicles WHERE id = ?', [vehicleId]);
+  const vehicle = findVehicleRow(database, vehicleId);
   if (!vehicle) return;
-  const last = vehicle.odometer;
+  const isCorrection = before?.vehicleId === vehicleId && before.odometer !== null;
+  const last = isCorrection ? odometerBefore(database, vehicleId, orderId) : vehicle.odometer;
   const problem = validateOdometer({ km: odometer, last, isReset: reason !== null, reason });
   if (problem !== null) throw invalidError(problem, 'odometer');
   if (last !== null && odometer < last) {
@@ -33,5 +36,23 @@ export function updateVehicleOdometer(
       note: reason,
     });
   }
-  if (odometer !== last) updateWhere(database, 'vehicles', { odometer }, 'id = ?', [vehicleId]);
+  // What a later visit has told the vehicle stays.
+  if (isCorrection && vehicle.odometer !== before.odometer) return;
+  if (odometer !== vehicle.odometer) updateWhere(database, 'vehicles', { odometer }, 'id = ?', [vehicleId]);
 }
+
+/** What the vehicle showed at the visit before an order: a reading that was mistyped is no measure for the right one. */
+function odometerBefore(database: AppDatabase, vehicleId: string, orderId: string): number | null {
+  const orders = ordersOfVehicle(database, vehicleId);
+  const earlier = orders.slice(orders.findIndex(({ id }) => id === orderId) + 1);
+  const readings = earlier
+    .filter(({ status }) => status !== 'CANCELLED')
+    .map((order) => workshopDetails(order).odometer);
+  return readings.find((reading) => reading !== null) ?? null;
+}
+
+/** With what the next reading is compared: that of the last visit, or of the one before the given order. */
+export const lastOdometer = ({ database }: RequestContext, vehicleId: string, orderId: string | null): number | null =>
+  orderId === null
+    ? (findVehicleRow(database, vehicleId)?.odometer ?? null)
+    : odometerBefore(database, vehicleId, orderId);

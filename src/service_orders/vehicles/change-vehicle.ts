@@ -12,7 +12,7 @@ export const editVehicle = (context: RequestContext, vehicleId: string, edit: Ve
 export const changeVehicleOwner = (context: RequestContext, vehicleId: string, customerId: string): void =>
   changeVehicle(context, vehicleId, { customerId });
 
-function changeVehicle(context: RequestContext, vehicleId: string, change: Partial<VehicleInput>): void {
+export function changeVehicle(context: RequestContext, vehicleId: string, change: Partial<VehicleInput>): void {
   runInTransaction(context.database, () => {
     const { plate, type, brand, model, color, year, note, odometer, customer_id } = getVehicle(
       context.database,

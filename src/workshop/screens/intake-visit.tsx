@@ -2,7 +2,6 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import Close from '@mui/icons-material/Close';
 import Event from '@mui/icons-material/EventOutlined';
 import IconButton from '@mui/material/IconButton';
-import InputAdornment from '@mui/material/InputAdornment';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
@@ -10,15 +9,14 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { groupThousands } from '../../core/formats.ts';
-import { CheckRow } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { Vehicle } from '../../service_orders/vehicles/vehicle-records.ts';
 import { fuelLabels } from '../fuel-labels.ts';
-import { type IntakeForm, isBelowLastReading, isCarIntake, vehicleOnForm, withComplaint } from '../intake-form.ts';
+import { type IntakeForm, isCarIntake, vehicleOnForm, withComplaint } from '../intake-form.ts';
 import type { IntakeStart } from '../intake-start.ts';
+import { OdometerFields } from './odometer-fields.tsx';
 import { PromisedTimeDialog } from './promised-time-dialog.tsx';
 
 export interface IntakePartProps {
@@ -35,7 +33,12 @@ export function IntakeVisit({ form, start, known }: IntakePartProps) {
   return (
     <>
       <SectionHeader title="KM & keluhan" />
-      <OdometerFields form={form} known={known} />
+      <OdometerFields
+        id="entry-km"
+        label={vehicleOnForm(values, known).type === 'OTHER' ? 'KM saat masuk (boleh kosong)' : 'KM saat masuk'}
+        form={form}
+        last={known?.odometer ?? null}
+      />
       <ChipRow>
         {usualComplaints.map((complaint) => (
           <ChoiceChip
@@ -67,42 +70,6 @@ export function IntakeVisit({ form, start, known }: IntakePartProps) {
     </>
   );
 }
-
-function OdometerFields({ form, known }: Pick<IntakePartProps, 'form' | 'known'>) {
-  const { values } = form;
-  const isBelow = isBelowLastReading(values, known);
-  const last = known?.odometer == null ? undefined : `KM terakhir ${groupThousands(known.odometer)} km`;
-  const isWrong = isBelow && !values.odometerIsReset;
-  return (
-    <Stack>
-      <TextField
-        label={vehicleOnForm(values, known).type === 'OTHER' ? 'KM saat masuk (boleh kosong)' : 'KM saat masuk'}
-        {...form.field('odometer', last)}
-        {...(isWrong && { error: true, helperText: belowLast(last) })}
-        slotProps={{
-          input: { endAdornment: <InputAdornment position="end">km</InputAdornment> },
-          htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'entry-km' },
-        }}
-      />
-      {isBelow && <CheckRow id="entry-km-reset" label="Odometer diganti / rusak" {...form.toggle('odometerIsReset')} />}
-      {isBelow && values.odometerIsReset && (
-        <TextField
-          label="Alasan (wajib)"
-          {...form.field('odometerReason')}
-          slotProps={{ htmlInput: { 'data-testid': 'entry-km-reason' } }}
-        />
-      )}
-    </Stack>
-  );
-}
-
-const belowLast = (last: string | undefined) => (
-  <>
-    Lebih kecil dari KM terakhir
-    <br />
-    {last}
-  </>
-);
 
 function CarFields({ form }: { form: Form<IntakeForm> }) {
   const { fuel } = form.values;

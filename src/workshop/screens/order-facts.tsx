@@ -1,12 +1,14 @@
 import Calendar from '@mui/icons-material/CalendarTodayOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import StampCard from '@mui/icons-material/ConfirmationNumberOutlined';
+import Edit from '@mui/icons-material/EditOutlined';
 import NextService from '@mui/icons-material/EventRepeatOutlined';
 import History from '@mui/icons-material/History';
 import Note from '@mui/icons-material/NotesOutlined';
 import Person from '@mui/icons-material/PersonOutlined';
 import Claim from '@mui/icons-material/VerifiedUserOutlined';
 import Box from '@mui/material/Box';
+import ButtonBase from '@mui/material/ButtonBase';
 import Card from '@mui/material/Card';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
@@ -18,18 +20,32 @@ import type { ReactElement, ReactNode } from 'react';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { useAction } from '../../core/screens/use-action.ts';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import { washCardProgressText } from '../../core/stamp-progress.ts';
 import { VehicleScreen } from '../../service_orders/screens/vehicle-screen.tsx';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
 import type { ServiceOrderView } from '../order-view.ts';
+import { OrderDetailsDialog } from './order-details-dialog.tsx';
+import { PromisedTimeDialog } from './promised-time-dialog.tsx';
 
 /** Who brought what, when, and why. */
 export function OrderFacts({ order }: { order: ServiceOrderView }) {
-  const { details, customerId, customerName, customerPhone, receivedAt, promisedAt, stampCard, claim, note } = order;
+  const { id, details, customerId, customerName, customerPhone, receivedAt, promisedAt, stampCard, claim, note } =
+    order;
   const { vehicleId, vehicleType, complaint, odometer, nextService, freeService } = details;
-  const { push } = useNavigator();
+  const { push, showDialog } = useNavigator();
   const isNamed = !isWalkInCustomer(customerId);
+  const change = useAction(async () => {
+    const lastKm = vehicleId === null ? null : await call.workshop.lastOdometer(vehicleId, id);
+    await showDialog(<OrderDetailsDialog order={order} lastKm={lastKm} />);
+  });
+  const promise = useAction((at: string) => call.workshop.changeWorkshopDetails(id, { promisedAt: at }));
+  const changePromise = async () => {
+    const chosen = await showDialog<string>(<PromisedTimeDialog promisedAt={promisedAt} />);
+    if (chosen !== undefined) await promise.run(chosen);
+  };
   const due = nextService && serviceDueText(nextService.date, nextService.km);
   return (
     <Card variant="outlined">
@@ -38,14 +54,19 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
           <span>{isNamed ? customerName : 'Pelanggan umum (tanpa nama)'}</span>
           {isNamed && order.money && <span>{customerPhone}</span>}
         </Fact>
-        <Fact icon={<Calendar />}>
+        <Fact id="order-dates" icon={<Calendar />} onChange={order.canChange ? changePromise : null}>
           <span>Masuk {formatDayMonthTime(receivedAt)}</span>
           {promisedAt !== null && order.canChange && (
             <Strong isAlarming={order.isOverdue}>Janji selesai {formatDayMonthTime(promisedAt)}</Strong>
           )}
+          {promisedAt === null && order.canChange && <span>Janji selesai: belum ada</span>}
         </Fact>
         {order.vehicleFacts.length > 0 && (
-          <Fact id="order-details" icon={<VehicleIcon type={vehicleType ?? 'OTHER'} />}>
+          <Fact
+            id="order-details"
+            icon={<VehicleIcon type={vehicleType ?? 'OTHER'} />}
+            onChange={order.canChange ? () => change.run() : null}
+          >
             {order.vehicleFacts.map(({ label, value }) => (
               <span key={label}>
                 {label}: {isAboutWork(label) ? <Strong>{value}</Strong> : value}
@@ -102,18 +123,32 @@ const Strong = ({ isAlarming = false, children }: { isAlarming?: boolean; childr
 interface FactProps {
   icon: ReactElement;
   id?: string;
+  /** Null for those who may not change it; left out where nobody does. */
+  onChange?: (() => void) | null;
   /** They stand side by side as far as they fit. */
   children: ReactNode;
 }
 
-const Fact = ({ icon, id, children }: FactProps) => (
-  <Stack direction="row" data-testid={id} sx={{ gap: 1.5, color: 'text.secondary' }}>
+const Fact = ({ icon, id, onChange = null, children }: FactProps) => (
+  <Stack
+    direction="row"
+    data-testid={id}
+    {...(onChange && { component: ButtonBase, onClick: onChange })}
+    sx={{
+      gap: 1.5,
+      minHeight: onChange ? 48 : 0,
+      color: 'text.secondary',
+      alignItems: 'flex-start',
+      textAlign: 'start',
+    }}
+  >
     {icon}
     <Typography
       component="div"
       sx={{
         display: 'flex',
         flexWrap: 'wrap',
+        flexGrow: 1,
         columnGap: 2,
         minWidth: 0,
         color: 'text.primary',
@@ -123,5 +158,6 @@ const Fact = ({ icon, id, children }: FactProps) => (
     >
       {children}
     </Typography>
+    {onChange && <Edit color="action" />}
   </Stack>
 );

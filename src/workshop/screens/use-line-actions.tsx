@@ -76,7 +76,7 @@ function choiceFor(
     }
     case 'edit': {
       const label = line.needs_price === 1 ? 'Beri harga' : 'Ubah harga / jumlah';
-      const hint = answeredVia === null ? null : 'Pelanggan ditanya lagi, karena yang disetujui bukan harga itu';
+      const hint = answeredVia === null ? null : 'Pelanggan ditanya lagi soal harga barunya';
       return { icon: Edit, label, hint, id: 'line-edit' };
     }
     case 'staff':

@@ -1,4 +1,3 @@
-import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useClose } from 'kovani_mobile_ui';
@@ -9,15 +8,19 @@ import { CheckRow } from '../../core/screens/fields.tsx';
 import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { wholeNumberFromField } from '../intake-form.ts';
+import { odometerFromForm, wholeNumberFromField } from '../odometer.ts';
+import { OdometerFields } from './odometer-fields.tsx';
 
 /** Takes back work that is under warranty. Closes with the id of its new order. */
 export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
   const close = useClose<string>();
   const { showMessage } = useFeedback();
-  const form = useForm({ odometer: '', problem: '', chosen: [] as string[] }, async ({ problem }) => {
+  const lastKm = useRead(call.workshop.lastOdometer, vehicleId, null) ?? null;
+  const empty = { odometer: '', odometerIsReset: false, odometerReason: '', problem: '', chosen: [] as string[] };
+  const form = useForm(empty, async ({ problem, ...reading }) => {
     if (chosen.length === 0) throw validationError('Pilih item yang diklaim');
-    const claim = { vehicleId, lineIds: chosen.map(({ id }) => id), problem, odometer: km };
+    const lineIds = chosen.map(({ id }) => id);
+    const claim = { vehicleId, lineIds, problem, ...odometerFromForm(reading, lastKm) };
     const { id, number } = await call.workshop.createWarrantyClaim(claim);
     close(id);
     showMessage(`Klaim garansi ${number} dibuat — gratis untuk pelanggan`);
@@ -35,13 +38,12 @@ export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
   };
   return (
     <FormScreen title="Klaim garansi" form={form} submitLabel="Buat klaim garansi" submitId="claim-save" maxWidth={600}>
-      <TextField
+      <OdometerFields
+        id="claim-km"
         label="KM sekarang"
-        {...form.field('odometer', 'Garansi KM dicek dengan angka ini')}
-        slotProps={{
-          input: { endAdornment: <InputAdornment position="end">km</InputAdornment> },
-          htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'claim-km' },
-        }}
+        form={form}
+        last={lastKm}
+        hint="Garansi KM dicek dengan angka ini"
       />
       <SectionHeader title="Pilih item yang diklaim" />
       {lines?.length === 0 && <Typography>Belum ada servis bergaransi untuk kendaraan ini.</Typography>}

@@ -19,6 +19,8 @@ export interface WarrantyClaim {
   /** What the customer complains about. */
   problem: string;
   odometer: number | null;
+  /** Why the odometer shows less than last time. */
+  odometerReset?: string | null;
 }
 
 /** The vehicle comes back with work that is under warranty: an order that does the same again, for nothing. */
@@ -26,7 +28,7 @@ export function createWarrantyClaim(
   context: RequestContext,
   claim: WarrantyClaim,
 ): Pick<ServiceOrder, 'id' | 'number'> {
-  const { vehicleId, odometer } = claim;
+  const { vehicleId, odometer, odometerReset = null } = claim;
   const lineIds = [...new Set(claim.lineIds)];
   const problem = claim.problem.trim();
   if (lineIds.length === 0) throw invalidError('Pilih item yang diklaim');
@@ -51,6 +53,7 @@ export function createWarrantyClaim(
         vehicleType,
         claimLineIds: lineIds,
         odometer,
+        odometerReset,
       },
       lines: lines.map(({ variant_id, description, qty_milli }) => ({
         variantId: variant_id,

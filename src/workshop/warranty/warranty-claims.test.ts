@@ -121,4 +121,5 @@ test('what keeps a claim from being taken is told, and leaves everything as it w
     ],
   ]);
   await store.call.workshop.createWarrantyClaim(claim);
+  await store.call.workshop.createWarrantyClaim({ ...claim, odometer: 500, odometerReset: 'Diganti' });
 });

@@ -1,0 +1,57 @@
+import TextField from '@mui/material/TextField';
+import { useClose } from 'kovani_mobile_ui';
+import { groupThousands } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
+import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { useForm } from '../../core/screens/use-form.ts';
+import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
+import { odometerFromForm } from '../odometer.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+import { OdometerFields } from './odometer-fields.tsx';
+
+interface OrderDetailsDialogProps {
+  order: ServiceOrderView;
+  /** What the vehicle showed at the visit before. */
+  lastKm: number | null;
+}
+
+/** Puts right what was noted as the vehicle came in, and takes down what was found since. */
+export function OrderDetailsDialog({ order: { id, details }, lastKm }: OrderDetailsDialogProps) {
+  const close = useClose();
+  const known = {
+    type: details.vehicleType,
+    odometer: details.odometer === null ? '' : groupThousands(details.odometer),
+    odometerIsReset: details.odometerReset !== null,
+    odometerReason: details.odometerReset ?? '',
+    complaint: details.complaint,
+    diagnosis: details.diagnosis ?? '',
+  };
+  const form = useForm(known, async ({ type, complaint, diagnosis, ...reading }) => {
+    // Only what is another now: a colleague may be changing the rest.
+    await call.workshop.changeWorkshopDetails(id, {
+      ...(type !== known.type && { vehicleType: type }),
+      ...(reading.odometer !== known.odometer && odometerFromForm(reading, lastKm, known.odometer !== '')),
+      ...(complaint !== known.complaint && { complaint }),
+      ...(diagnosis !== known.diagnosis && { diagnosis }),
+    });
+    close();
+  });
+  return (
+    <FormDialog form={form} title="Ubah data order" submitLabel="Simpan" submitId="details-save">
+      <VehicleTypePicker {...form.choice('type')} />
+      <OdometerFields id="details-km" label="KM saat masuk" form={form} last={lastKm} />
+      <TextField
+        label="Keluhan pelanggan"
+        multiline
+        {...form.field('complaint')}
+        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'details-complaint' } }}
+      />
+      <TextField
+        label="Diagnosa mekanik"
+        multiline
+        {...form.field('diagnosis')}
+        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'details-diagnosis' } }}
+      />
+    </FormDialog>
+  );
+}
