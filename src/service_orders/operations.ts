@@ -1,4 +1,5 @@
 import { forRight } from '../core/door.ts';
+import { changeOrderCustomer, namelessOrders } from './change-customer.ts';
 import { changeOrderLines } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
 import { trackLinkStatus } from './link-status.ts';
@@ -19,6 +20,7 @@ import { searchVehicles } from './vehicles/vehicle-search.ts';
 /** What screens ask of this room. */
 export const operations = {
   ...forRight('services.operate', { changeOrderLines, changeServiceOrderStatus, loadOrderList }),
+  ...forRight('services.operate', { changeOrderCustomer, namelessOrders }),
   ...forRight('services.operate', { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto }),
   ...forRight('services.manage', { fetchPhotoUsage, loadPhotoStorage }),
   ...forRight('services.operate', {

@@ -38,6 +38,8 @@ export interface PickupBill {
   /** What the customer may spend beyond the deposit. */
   credit: number;
   mayPayLater: boolean;
+  /** With a name the customer could. */
+  couldPayLater: boolean;
   methods: PaymentMethod[];
   /** As in `CartBill`. */
   checksLater: boolean;
@@ -59,6 +61,7 @@ export function loadPickupBill(
   const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
   const agreed = serviceOrderDiscount(order);
   const isNamed = !isWalkInCustomer(customerId);
+  const hasDebts = isModuleOn(database, 'finance');
   const isPrepaid = payment.mode === 'PREPAID';
   const { customer } = loyaltySnapshot(database, customerId, payment.billedTotal - payment.depositUsed);
   return {
@@ -69,7 +72,8 @@ export function loadPickupBill(
     savings: isPrepaid ? null : serviceOrderQuotaPreview(context, order, useQuota),
     quotaUnit: quotaUnitLabel(database, customerId),
     credit: isNamed && !isPrepaid ? freeCreditBalance(database, customerId) : 0,
-    mayPayLater: isNamed && isModuleOn(database, 'finance'),
+    mayPayLater: isNamed && hasDebts,
+    couldPayLater: !isNamed && hasDebts,
     methods,
     checksLater,
     needsApproval: {

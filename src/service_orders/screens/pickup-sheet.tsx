@@ -1,4 +1,6 @@
+import PersonAdd from '@mui/icons-material/PersonAddOutlined';
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
@@ -22,6 +24,7 @@ import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tende
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
 import { PrepaidChanges } from './prepaid-changes.tsx';
+import { useOrderCustomer } from './use-order-customer.tsx';
 
 /** Takes what is still to be paid for an order and hands it over. Closes with what came of it. */
 export function PickupSheet({ orderId }: { orderId: string }) {
@@ -56,6 +59,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
   const [excessMethod, setExcessMethod] = useState<ExcessMethod>(bill.isNamed ? 'STORE_CREDIT' : 'CASH');
 
+  const name = useOrderCustomer(orderId);
   const { payment, credit, mayPayLater } = bill;
   const entered = enteredPayment({ total: payment.dueAmount, credit, mayPayLater }, entry);
   const needsExcessApproval = bill.needsApproval.excess && excessMethod !== 'STORE_CREDIT';
@@ -153,6 +157,11 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
             checked={entry.paysLater}
             onChange={(paysLater) => change({ paysLater })}
           />
+        )}
+        {entered.due > 0 && bill.couldPayLater && name && (
+          <Button startIcon={<PersonAdd />} data-testid="pickup-name" onClick={() => name.run()}>
+            Isi nama pelanggan, supaya sisanya bisa jadi piutang
+          </Button>
         )}
         {bill.points && (
           <AmountRow

@@ -14,6 +14,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
 import { PlateCorrectionDialog } from './plate-correction-dialog.tsx';
+import { useNamelessOrders } from './use-order-customer.tsx';
 import { VehicleContents } from './vehicle-contents.tsx';
 import { VehicleEditDialog } from './vehicle-edit-dialog.tsx';
 
@@ -64,11 +65,13 @@ function useOwnerChange(vehicleId: string): (() => void) | null {
   const mayChoose = useMay('customers.view');
   const pickCustomer = useCustomerPicker();
   const { showMessage } = useFeedback();
+  const nameOrders = useNamelessOrders();
   const change = useAction(async () => {
     const customer = await pickCustomer();
     if (!customer) return;
     await call.serviceOrders.changeVehicleOwner(vehicleId, customer.id);
     showMessage('Pemilik diganti');
+    await nameOrders(vehicleId, customer);
   });
   return mayChoose ? () => void change.run() : null;
 }

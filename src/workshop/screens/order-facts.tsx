@@ -24,6 +24,7 @@ import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import { washCardProgressText } from '../../core/stamp-progress.ts';
+import { useOrderCustomer } from '../../service_orders/screens/use-order-customer.tsx';
 import { VehicleScreen } from '../../service_orders/screens/vehicle-screen.tsx';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
 import type { ServiceOrderView } from '../order-view.ts';
@@ -37,6 +38,7 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
   const { vehicleId, vehicleType, complaint, odometer, nextService, freeService } = details;
   const { push, showDialog } = useNavigator();
   const isNamed = !isWalkInCustomer(customerId);
+  const name = useOrderCustomer(id);
   const change = useAction(async () => {
     const lastKm = vehicleId === null ? null : await call.workshop.lastOdometer(vehicleId, id);
     await showDialog(<OrderDetailsDialog order={order} lastKm={lastKm} />);
@@ -50,7 +52,7 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
   return (
     <Card variant="outlined">
       <Stack sx={{ gap: 1.25, p: 2 }}>
-        <Fact icon={<Person />}>
+        <Fact id="order-customer" icon={<Person />} onChange={order.canChange && name ? () => name.run() : null}>
           <span>{isNamed ? customerName : 'Pelanggan umum (tanpa nama)'}</span>
           {isNamed && order.money && <span>{customerPhone}</span>}
         </Fact>

@@ -1,0 +1,40 @@
+import { beforeEach, expect, test } from 'vitest';
+import { walkInCustomer } from '../core/config/walk-in-customer.ts';
+import { customerCreditBalance } from '../customers/store-credit.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
+
+let store: TestStore;
+let vehicleId: string;
+let order: string;
+beforeEach(() => {
+  store = openWorkshop();
+  vehicleId = addVehicle(store, {});
+  order = addOrder(store, { status: 'READY', details: { vehicleId } });
+  addOrderLine(store, order);
+});
+
+const balances = (...customers: string[]) => customers.map((id) => customerCreditBalance(store.database, id));
+
+test('an order that began without a name gets one, with its deposit, and its customer may owe the rest', async () => {
+  const { serviceOrders, workshop } = store.call;
+  await serviceOrders.receiveDownPayment(order, { amount: 30_000, method: 'CASH' });
+  expect(await serviceOrders.namelessOrders(vehicleId)).toMatchObject([{ id: order }]);
+  const [budi, siti] = [addCustomer(store, 'Budi'), addCustomer(store, 'Siti')];
+  await serviceOrders.changeOrderCustomer(order, budi);
+  expect(balances(walkInCustomer.id, budi)).toEqual([0, 30_000]);
+  expect(await serviceOrders.namelessOrders(vehicleId)).toEqual([]);
+  expect((await workshop.lookUpPlate('B 1234 XYZ')).known?.vehicle.customer_id).toBe(budi);
+
+  // It was the wrong one, and then the right one after all.
+  for (const customer of [siti, budi, siti]) await serviceOrders.changeOrderCustomer(order, customer);
+  expect(balances(walkInCustomer.id, budi, siti)).toEqual([0, 0, 30_000]);
+  await serviceOrders.pickUpOrder(order, pickup(0, { allowPayLater: true }));
+  expect(balances(siti)).toEqual([0]);
+  expect((await workshop.loadServiceOrder(order)).money?.payment).toMatchObject({
+    paidAmount: 30_000,
+    dueAmount: 20_000,
+  });
+});
