@@ -12,6 +12,7 @@ import { addServiceOrderEvent, getServiceOrderRow } from '../service_orders/orde
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { checkPromise, checkWorkshopDetails } from './check-details.ts';
 import { followVehicleType } from './follow-vehicle-type.ts';
+import { requireFreeLift } from './lifts.ts';
 import { updateVehicleOdometer } from './vehicle-odometer.ts';
 
 /** What people note about the vehicle and its work. The rest of the details belongs to the steps that keep it. */
@@ -43,6 +44,7 @@ export function changeWorkshopDetails(
     const reading = 'odometer' in change ? { odometerReset: null, ...change } : change;
     const checked = checkWorkshopDetails(reading);
     const after = { ...before, ...checked };
+    if (after.bay !== before.bay) requireFreeLift(database, order, after.bay);
     updateVehicleOdometer(context, orderId, after, before);
     const nextService = followReading(before, after, workshopSettings(database));
     const { complaint, ...others } = checked;

@@ -15,6 +15,7 @@ import { normalizeOrderLines, type OrderLineInput } from '../service_orders/orde
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
 import { newTrackCode } from '../service_orders/track-link.ts';
 import { checkPromise, checkWorkshopDetails } from './check-details.ts';
+import { requireFreeLift } from './lifts.ts';
 import { requireFreeServiceAllowed } from './stamp-card.ts';
 import { type Reading, updateVehicleOdometer } from './vehicle-odometer.ts';
 
@@ -34,7 +35,9 @@ export function createWorkshopOrder(
 ): ServiceOrder {
   return runInTransaction(context.database, () => {
     const details = checkWorkshopDetails(order.details);
-    if (details.freeService) requireFreeServiceAllowed(context.database, details.vehicleId);
+    const { database } = context;
+    requireFreeLift(database, { id: order.id, location_id: currentLocationId(database) }, details.bay);
+    if (details.freeService) requireFreeServiceAllowed(database, details.vehicleId);
     return insertServiceOrder(context, { ...order, kind: 'WORKSHOP', details });
   });
 }

@@ -4,6 +4,7 @@ import { writeSetting } from '../core/settings.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { intake } from '../testing/test-intakes.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { syncAs } from '../testing/test-outlets.ts';
 import { storedData } from '../testing/test-sales.ts';
@@ -28,6 +29,8 @@ test('a lift holds one vehicle of its outlet until the work is done', async () =
   await put(first, ' Lift 1 ');
   await put(first, 'Lift 1');
   await expect(put(second, 'Lift 1')).rejects.toThrow('Lift 1 sedang dipakai WO-1');
+  const { postVehicleIntake } = store.call.workshop;
+  await expect(postVehicleIntake(intake({ bay: 'Lift 1' }))).rejects.toMatchObject({ field: 'bay' });
   await put(second, 'Lift 2');
   await put(second, null);
   updateWhere(store.database, 'service_orders', { status: 'READY' }, 'id = ?', [first]);

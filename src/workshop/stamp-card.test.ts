@@ -35,6 +35,8 @@ test('finished visits with a service of the catalogue earn stamps, and a free on
   visit(service, { details: { vehicleId: 'another' } });
   expect(stamps()).toBe(1);
   visit(service);
+  // The service that would have been free was not done.
+  visit(null, { details: { freeService: true } });
   expect(serviceStampCardStatus(store.database, vehicleId)).toEqual({ stamps: 2, needed: 2, full: true });
   visit(service, { details: { freeService: true } });
   expect(stamps()).toBe(0);
