@@ -126,6 +126,14 @@ test('another price for what was agreed asks the customer anew, and keeps who do
   expect(await estimate()).toMatchObject({ blocker: null });
 });
 
+test('a finding is done for nothing when somebody says so', async () => {
+  const [id] = (await add({ description: 'Baut kendur', needsPrice: true })) as [string];
+  await change({ change: [{ id, unitPrice: 0 }] });
+  expect(lines()).toMatchObject([{ needs_price: 1 }]);
+  await change({ change: [{ id, unitPrice: 0, needsPrice: false }] });
+  expect(lines()).toMatchObject([{ needs_price: 0, unit_price: 0 }]);
+});
+
 test('a line that stays as it was is not judged again by what the catalogue says today', async () => {
   updateWhere(store.database, 'items', { min_qty_milli: 2000 }, "name = 'Tune up'", []);
   const id = addOrderLine(store, order, {

@@ -9,6 +9,7 @@ import Approve from '@mui/icons-material/ThumbUpOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
@@ -39,7 +40,10 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
     edit: async ({ line, mayChangePrice }) => {
       const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} />;
       const entry = await showDialog<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>(dialog);
-      if (entry) await changeOrderLines(orderId, { change: [{ id: line.id, ...entry }] });
+      if (!entry) return;
+      const becomesFree = entry.unitPrice === 0 && (line.needs_price === 1 || line.unit_price > 0);
+      if (becomesFree && !(await showDialog<boolean>(<FreeQuestion description={line.description} />))) return;
+      await changeOrderLines(orderId, { change: [{ id: line.id, ...entry, needsPrice: false }] });
     },
     staff: async ({ line }) => {
       const staffUserId = await pickMechanic(`Mekanik · ${line.description}`, line.staff_user_id);
@@ -62,6 +66,15 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
   });
   return (row) => void open.run(row);
 }
+
+const FreeQuestion = ({ description }: { description: string }) => (
+  <ConfirmDialog
+    title="Gratis untuk pelanggan?"
+    text={`Harganya Rp0: "${description}" dikerjakan, tapi tidak ditagih.`}
+    confirmLabel="Ya, gratis"
+    ids={{ confirm: 'line-free' }}
+  />
+);
 
 function choiceFor(
   action: OrderLineAction,
