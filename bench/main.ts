@@ -108,7 +108,7 @@ function measureEverydayWork(past: Past): Measured[] {
       paidNow: 0,
     });
   const cashier = (search: string) => loadCashierCatalog(context, { search, categoryId: null, limit: 100 });
-  const orders = (filter: OrderListFilter, search = '') => loadOrderList(context, { filter, search, limit: 200 });
+  const orders = (filter: OrderListFilter, search = '') => loadOrderList(context, { filter, search, limit: 100 });
   const stock = (search: string) => loadInventoryList(context, { search, lowStockOnly: false, limit: 100 });
 
   const tenth = { scope: 'ALL', type: 'PERCENT', value: 1000, active: true } as const;

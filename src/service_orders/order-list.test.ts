@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { withoutTextIndex } from '../testing/without-text-index.ts';
@@ -89,18 +89,34 @@ test('an order is found by its number, its vehicle and its customer, also at the
   expect([numbers('all', 'aminah'), numbers('all', 'rina')]).toEqual([[], ['WO-77']]);
 });
 
-test('a card says what the order costs and what is wrong, and hides the phone from who may not see it', () => {
+test('an order says what is wrong, and hides the phone from who may not see it', async () => {
   const customer_id = addCustomer(store, 'Siti', { phone: '081234567890' });
-  const id = addOrder(store, {
-    customer_id,
-    kind: 'WARRANTY',
-    details: { complaint: undefined, problem: 'Bocor lagi' },
-  });
-  addOrderLine(store, id, { unit_price: 1001, qty_milli: 500 });
-  addOrderLine(store, id, { unit_price: 1001, qty_milli: 500 });
-  addLineApproval(store, addOrderLine(store, id, { unit_price: 5000 }), 'DECLINED');
+  addOrder(store, { customer_id, kind: 'WARRANTY', details: { complaint: undefined, problem: 'Bocor lagi' } });
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
   expect(listServiceOrders(store.context, { filter: 'all', limit: 1 })).toMatchObject([
-    { total: 1002, customerPhone: '0812•••••890', details: { complaint: 'Bocor lagi', plate: 'B 1234 XYZ' } },
+    { customerPhone: '0812•••••890', details: { complaint: 'Bocor lagi', plate: 'B 1234 XYZ' } },
   ]);
+});
+
+test('an order costs in the list what its own page says, and nothing for who takes no money', async () => {
+  await store.call.store.saveBusinessProfile({ taxRateBps: 1100, taxInclusive: false });
+  const asked = addOrder(store, { number: '1' });
+  addLineApproval(store, addOrderLine(store, asked, { unit_price: 5000 }), 'DECLINED');
+  addLineApproval(store, addOrderLine(store, asked, { unit_price: 30_000 }), 'APPROVED');
+  addOrderLine(store, asked, { unit_price: 70_000 });
+  const paid = addOrder(store, { number: '2', status: 'READY' });
+  addOrderLine(store, paid, { unit_price: 50_000 });
+  await store.call.serviceOrders.pickUpOrder(paid, pickup(55_500));
+  // What was paid stays, whatever the tax is by now.
+  await store.call.store.saveBusinessProfile({ taxRateBps: 0 });
+  addOrder(store, { number: '3' });
+  const totals = async () =>
+    (await store.call.serviceOrders.loadOrderList({ filter: 'all', limit: 5 })).orders.map(({ total }) => total);
+  expect(await totals()).toEqual([0, 55_500, 100_000]);
+  for (const [index, id] of [paid, asked].entries()) {
+    const { estimate } = await store.call.workshop.loadServiceOrder(id);
+    expect(estimate.totals?.total).toBe((await totals())[index + 1]);
+  }
+  workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
+  expect(await totals()).toEqual([null, null, null]);
 });

@@ -6,7 +6,7 @@ import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { isDeclinedSql } from './line-approvals.ts';
+import { totalsOfOrders } from './estimate-bill.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
@@ -35,8 +35,6 @@ export interface ServiceOrderListItem {
   /** Masked for who may not see customers' contacts. */
   customerPhone: string | null;
   locationName: string | null;
-  /** Of what the customer hasn't declined. */
-  total: number;
   /** Of a claim, what is wrong with the work stands as its complaint. */
   details: WorkshopOrderDetails;
 }
@@ -45,7 +43,6 @@ type ListedRow = ServiceOrder & {
   customer_name: string;
   customer_phone: string | null;
   location_name: string | null;
-  total: number;
   problem: string | null;
 };
 
@@ -65,8 +62,13 @@ export function listServiceOrders(context: RequestContext, wanted: OrderSearch):
 
 const countedFilters = ['open', 'ready', 'overdue'] as const;
 
+export interface PricedOrder extends ServiceOrderListItem {
+  /** As its own page says it; null for those who take no money. */
+  total: number | null;
+}
+
 interface OrderList {
-  orders: ServiceOrderListItem[];
+  orders: PricedOrder[];
   /** How many there are at this outlet, whatever is searched for. */
   counts: Partial<Record<OrderListFilter, number>>;
 }
@@ -80,8 +82,12 @@ export function loadOrderList(context: RequestContext, wanted: OrderSearch): Ord
       params,
     )?.count;
   };
+  const orders = listServiceOrders(context, wanted);
+  const mayTakeMoney = hasPermission(context, 'sales.checkout');
+  const ids = orders.map(({ id }) => id);
+  const totals = mayTakeMoney ? totalsOfOrders(context, ids) : new Map<string, number>();
   return {
-    orders: listServiceOrders(context, wanted),
+    orders: orders.map((order) => ({ ...order, total: totals.get(order.id) ?? null })),
     counts: Object.fromEntries(countedFilters.map((filter) => [filter, count(filter)])),
   };
 }
@@ -97,17 +103,13 @@ export function selectListItems(
   return context.database
     .selectAll<ListedRow>(
       `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
-         json_extract(o.details_json, '$.problem') AS problem, ${orderTotalSql} AS total
+         json_extract(o.details_json, '$.problem') AS problem
        FROM service_orders o JOIN customers c ON c.id = o.customer_id LEFT JOIN locations l ON l.id = o.location_id
        WHERE ${where}`,
       params,
     )
     .map((row) => listItem(row, now, maySeeContacts));
 }
-
-/** The sum of the lines of the order "o", each rounded by itself. */
-const orderTotalSql = `(SELECT coalesce(sum(CAST(round(l.unit_price * l.qty_milli / 1000.0) AS INTEGER)), 0)
-  FROM service_order_lines l WHERE l.order_id = o.id AND NOT ${isDeclinedSql})`;
 
 const byPromise = 'o.promised_at IS NULL, o.promised_at, o.number DESC';
 const byReceipt = 'o.received_at DESC, o.number DESC';
@@ -190,7 +192,6 @@ function listItem(row: ListedRow, now: string, maySeeContacts: boolean): Service
     customerName: row.customer_name,
     customerPhone: maySeeContacts ? row.customer_phone : row.customer_phone && maskMiddle(row.customer_phone),
     locationName: row.location_name,
-    total: row.total,
     details: { ...details, complaint: details.complaint || (row.problem ?? '') },
   };
 }

@@ -3,10 +3,10 @@ import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { taxLineLabel } from '../sales/receipt-labels.ts';
 import type { ApprovalSummary } from '../service_orders/billable-lines.ts';
+import { quoteEstimate } from '../service_orders/estimate-bill.ts';
 import { estimateTotalOfLines } from '../service_orders/line-totals.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
-import { quoteEstimate } from './estimate-bill.ts';
 
 /** What an order comes to without what the customer has declined, as papers and screens add it up. */
 export interface EstimateTotals {

@@ -66,5 +66,5 @@ export const hasRow = (database: AppDatabase, table: TableName, id: string | und
 
 /** Some tables exist only in some builds; whoever reads one of those asks first. */
 export function hasTable(database: AppDatabase, table: string): boolean {
-  return database.selectOne("SELECT 1 FROM sqlite_master WHERE type = 'table' AND name = ?", [table]) !== null;
+  return database.selectOne('SELECT 1 FROM pragma_table_info(?)', [table]) !== null;
 }

@@ -3,6 +3,7 @@ import { businessInfoFor } from '../../core/business-info.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { billableServiceOrderLines } from '../../service_orders/billable-lines.ts';
+import { quoteEstimate } from '../../service_orders/estimate-bill.ts';
 import {
   isAwaitingApproval,
   latestApprovalsByLine,
@@ -13,7 +14,6 @@ import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { ensureTrackCode, orderTrackLink } from '../../service_orders/track-link.ts';
-import { quoteEstimate } from '../estimate-bill.ts';
 
 interface EstimateMessage {
   text: string;

@@ -7,13 +7,12 @@ import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
-import { useMay } from '../../core/screens/session.tsx';
 import { StatusChip } from '../../core/screens/status-labels.tsx';
 import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useReadByTheClock } from '../../core/screens/use-read.ts';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
-import type { ServiceOrderListItem } from '../../service_orders/order-list.ts';
+import type { PricedOrder } from '../../service_orders/order-list.ts';
 import { type OrderListFilter, orderListFilters } from '../../service_orders/order-list-filters.ts';
 import { statusLabelsOnScreen } from '../../service_orders/order-statuses.ts';
 import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
@@ -57,14 +56,13 @@ const chipText = (filter: OrderListFilter, count: number | undefined): string =>
   count === undefined ? orderListFilters[filter] : `${orderListFilters[filter]} (${count})`;
 
 interface WorkshopOrderRowProps {
-  order: ServiceOrderListItem;
+  order: PricedOrder;
   selected: boolean;
   onClick: () => void;
 }
 
 function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
   const { number, status, receivedAt, customerId, customerName, total, details } = order;
-  const mayTakeMoney = useMay('sales.checkout');
   const facts = [number, formatDayMonthTime(receivedAt), !isWalkInCustomer(customerId) && customerName];
   return (
     <ListRow
@@ -79,7 +77,7 @@ function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
       title={details.plate}
       details={facts.filter(Boolean).join(' · ')}
       alert={order.isOverdue}
-      amount={mayTakeMoney && formatRupiah(total)}
+      amount={total !== null && formatRupiah(total)}
       state={<StatusChip status={status} labels={statusLabelsOnScreen} />}
       selected={selected}
       onClick={onClick}

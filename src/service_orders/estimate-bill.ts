@@ -1,0 +1,40 @@
+import type { PriceQuote } from '../catalog/pricing/quote.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { type ApprovalSummary, billableLinesOfOrders } from './billable-lines.ts';
+import { freeServiceValue } from './free-service.ts';
+import { billServiceOrder } from './order-bill.ts';
+import { serviceOrderDiscount } from './order-discount.ts';
+import { serviceOrderPaymentState } from './order-payment.ts';
+import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
+
+/** What the customer will pay, tax and all, for everything that has its price and wasn't declined. Null for nothing. */
+export function quoteEstimate(
+  context: RequestContext,
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  { billed, pending }: ApprovalSummary,
+): PriceQuote | null {
+  const asked = lines.filter(({ id }) => billed.includes(id) || pending.includes(id));
+  if (asked.length === 0) return null;
+  const free = freeServiceValue(context.database, order, asked);
+  return billServiceOrder(context, order, asked, { discount: serviceOrderDiscount(order), free }).quote;
+}
+
+/** What each order comes to, by its id: as an estimate, and from the pickup on what was paid. */
+export function totalsOfOrders(context: RequestContext, orderIds: readonly string[]): Map<string, number> {
+  const { database } = context;
+  const orders = database.selectAll<ServiceOrder>(
+    'SELECT * FROM service_orders WHERE id IN (SELECT value FROM json_each(?))',
+    [JSON.stringify(orderIds)],
+  );
+  const linesOf = linesOfOrders(database, orderIds);
+  const billableOf = billableLinesOfOrders(database, orders);
+  return new Map(
+    orders.map((order) => {
+      const summary = billableOf.get(order.id)?.summary;
+      if (order.status === 'PICKED_UP' || !summary)
+        return [order.id, serviceOrderPaymentState(context, order).billedTotal];
+      return [order.id, quoteEstimate(context, order, linesOf.get(order.id) ?? [], summary)?.grandTotal ?? 0];
+    }),
+  );
+}
