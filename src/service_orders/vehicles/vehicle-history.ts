@@ -1,9 +1,7 @@
-import type { AppDatabase } from '../../core/database/database.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { StampProgress } from '../../core/stamp-progress.ts';
-import { approvalsOfOrders, latestApprovalsByLine } from '../line-approvals.ts';
-import { estimateTotalOfLines } from '../line-totals.ts';
+import { totalsOfOrders } from '../estimate-bill.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
 import { staffNames } from '../staff-names.ts';
@@ -30,7 +28,7 @@ export interface VehicleVisit {
   receivedAt: string;
   /** Who brought it then. */
   customerName: string | null;
-  /** Of what the customer hasn't declined. */
+  /** As the order's own page says it. */
   total: number;
   /** What was paid and not given back. */
   paid: number;
@@ -41,9 +39,10 @@ export interface VehicleVisit {
 }
 
 /** Everything that was ever done to a vehicle. */
-export function vehicleServiceHistory({ database }: RequestContext, vehicleId: string, limit = 100): VehicleHistory {
+export function vehicleServiceHistory(context: RequestContext, vehicleId: string, limit = 100): VehicleHistory {
+  const { database } = context;
   const vehicle = getVehicle(database, vehicleId);
-  const visits = visitsOf(database, vehicleId, limit);
+  const visits = visitsOf(context, vehicleId, limit);
   return {
     vehicle,
     owner: database.selectOne<VehicleOwner>('SELECT id, name, phone FROM customers WHERE id = ?', [
@@ -59,7 +58,8 @@ export function vehicleServiceHistory({ database }: RequestContext, vehicleId: s
 
 type VisitRow = ServiceOrder & { customer_name: string | null; paid: number };
 
-function visitsOf(database: AppDatabase, vehicleId: string, limit: number): VehicleVisit[] {
+function visitsOf(context: RequestContext, vehicleId: string, limit: number): VehicleVisit[] {
+  const { database } = context;
   const orders = database.selectAll<VisitRow>(
     `SELECT o.*, c.name AS customer_name, (SELECT coalesce(sum(grand_total - refunded_total), 0) FROM sales
        WHERE status = 'COMPLETED' AND id IN (o.sale_id, o.prepaid_sale_id)) AS paid
@@ -69,7 +69,7 @@ function visitsOf(database: AppDatabase, vehicleId: string, limit: number): Vehi
   );
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
-  const decisions = latestApprovalsByLine(approvalsOfOrders(database, ids));
+  const totals = totalsOfOrders(context, ids);
   const staff = staffNames(database);
   return orders.map((order) => {
     const lines = linesOf.get(order.id) ?? [];
@@ -80,7 +80,7 @@ function visitsOf(database: AppDatabase, vehicleId: string, limit: number): Vehi
       status: order.status,
       receivedAt: order.received_at,
       customerName: order.customer_name,
-      total: estimateTotalOfLines(lines.filter(({ id }) => decisions.get(id)?.decision !== 'DECLINED')),
+      total: totals.get(order.id) ?? 0,
       paid: order.paid,
       services: lines.map(({ description }) => description).join(', '),
       mechanics: [...new Set(mechanics)],
