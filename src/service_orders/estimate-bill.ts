@@ -7,17 +7,21 @@ import { serviceOrderDiscount } from './order-discount.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
 
-/** What the customer will pay, tax and all, for everything that has its price and wasn't declined. Null for nothing. */
+/**
+ * What the customer will pay, tax and all, for everything that has its price and wasn't declined. Null for nothing. What
+ * runs out is promised to nobody before the vehicle stands ready.
+ */
 export function quoteEstimate(
   context: RequestContext,
   order: ServiceOrder,
   lines: readonly OrderLine[],
   { billed, pending }: ApprovalSummary,
+  forLater = order.status !== 'READY',
 ): PriceQuote | null {
   const asked = lines.filter(({ id }) => billed.includes(id) || pending.includes(id));
   if (asked.length === 0) return null;
   const free = freeServiceValue(context.database, order, asked);
-  return billServiceOrder(context, order, asked, { discount: serviceOrderDiscount(order), free }).quote;
+  return billServiceOrder(context, order, asked, { discount: serviceOrderDiscount(order), free, forLater }).quote;
 }
 
 /** What each order comes to, by its id: as an estimate, and from the pickup on what was paid. */

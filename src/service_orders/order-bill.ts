@@ -22,6 +22,8 @@ interface BillTerms {
   free?: number;
   /** Whether packages that the customer has bought may pay a part. */
   useQuota?: boolean;
+  /** Whether it is told to somebody who will pay another day. */
+  forLater?: boolean;
 }
 
 /** Prices are those of the order, whatever the catalogue asks by now; tax, promotions and rounding are those of a sale. */
@@ -29,10 +31,10 @@ export function billServiceOrder(
   context: RequestContext,
   order: ServiceOrder,
   lines: readonly OrderLine[],
-  { discount, free = 0, useQuota = true }: BillTerms,
+  { discount, free = 0, useQuota = true, forLater = false }: BillTerms,
 ): OrderBill {
   const { cart, quota } = buildQuoteLines(context, order, lines, useQuota);
-  const request = { lines: cart, customerId: order.customer_id, agreedBefore: true };
+  const request = { lines: cart, customerId: order.customer_id, agreedBefore: true, forLater };
   const quote = quoteCart(context, request);
   const subtotal = quoteSubtotal(quote);
   const reduction = splitFreeAndDiscount(free, subtotal, discount);

@@ -19,6 +19,8 @@ export interface PaymentTerms {
   typedDiscount?: DiscountValue | null;
   /** Whether packages that the customer has bought may pay a part. */
   useQuota?: boolean;
+  /** Whether it is told to somebody who will pay another day. */
+  forLater?: boolean;
 }
 
 export function serviceOrderPaymentState(
@@ -69,7 +71,7 @@ function openOrderState(
   context: RequestContext,
   order: ServiceOrder,
   lines: readonly OrderLine[],
-  { typedDiscount, useQuota }: PaymentTerms,
+  { typedDiscount, useQuota, forLater }: PaymentTerms,
 ): ServiceOrderPaymentState {
   const { database } = context;
   const held = Math.max(0, creditLeftOf(database, order.customer_id, order.deposit_amount));
@@ -84,6 +86,7 @@ function openOrderState(
     discount: typedDiscount === undefined ? serviceOrderDiscount(order) : typedDiscount,
     free: freeServiceValue(database, order, lines),
     useQuota,
+    forLater,
   });
   const billedTotal = bill.quote.grandTotal;
   const depositUsed = Math.min(held, billedTotal);

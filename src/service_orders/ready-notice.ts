@@ -23,7 +23,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   const lines = [
     `Halo ${customer?.name ?? ''},`,
     readySentence(context, order, name),
-    moneyLine(order, serviceOrderPaymentState(context, order)),
+    moneyLine(order, serviceOrderPaymentState(context, order, { forLater: true })),
     address && `Alamat: ${address}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,
     'Terima kasih.',

@@ -3,7 +3,7 @@ import { scaleMilli } from '../quantities.ts';
 import { atMost, type CartTerms, cartTotals, type LineTotals } from './cart-totals.ts';
 import { couponApplied, splitTokens } from './coupon-codes.ts';
 import { type LinePrice, type PriceList, priceLine } from './line-price.ts';
-import { bestPromotion, type PromotionRule, promotionEligible } from './promotions.ts';
+import { bestPromotion, type PromotionRule, promotionEligible, runsAlways } from './promotions.ts';
 import type { HookDiscountTotal, PriceQuote, QuotedLine, QuoteRequest, SaleLineInput } from './quote.ts';
 import type { HookDiscount, HookDiscountLine } from './sale-hooks.ts';
 
@@ -32,7 +32,9 @@ interface OpenLine extends LinePrice {
 
 export function priceCart(request: QuoteRequest, terms: SaleTerms): PriceQuote {
   const couponCodes = splitTokens(request.couponCode);
-  const promotions = terms.promotions.filter((promotion) => promotionEligible(promotion, terms.at, couponCodes));
+  const promotions = terms.promotions.filter(
+    (promotion) => promotionEligible(promotion, terms.at, couponCodes) && (!request.forLater || runsAlways(promotion)),
+  );
   const cart = request.lines.map((input): OpenLine => {
     const price = priceLine(input, terms.prices, terms.hookPrices.get(input.key));
     const gross = scaleMilli(price.unitPrice, input.qtyMilli);

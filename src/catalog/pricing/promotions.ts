@@ -76,6 +76,10 @@ export function promotionEligible(promotion: PromotionRule, at: Date, couponCode
   return !code || couponCodes.includes(code.toUpperCase());
 }
 
+/** No day, hour or number of customers ends it. */
+export const runsAlways = ({ endsAt, usageLimit, timeFrom, timeTo, weekdays = [] }: PromotionRule): boolean =>
+  !endsAt && usageLimit == null && !timeFrom && !timeTo && weekdays.length === 0;
+
 /** A window past midnight belongs to the day on which it began. */
 function runsAtHour({ timeFrom, timeTo, weekdays = [] }: PromotionRule, at: Date): boolean {
   const from = clockMinutes(timeFrom) ?? 0;

@@ -34,6 +34,8 @@ export interface QuoteRequest {
   promotionExcludedKeys?: ReadonlySet<string>;
   /** Bills what was agreed and handed over before, such as a service order: also goods that are gone from the catalogue or the stock since. */
   agreedBefore?: boolean;
+  /** Tells what the cart will cost at most, whenever it is paid: promotions that may have ended by then are left out. */
+  forLater?: boolean;
 }
 
 /** An option that was chosen with a line. Sales store it in this very form. */

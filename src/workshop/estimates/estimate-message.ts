@@ -37,7 +37,7 @@ export function buildEstimateMessage(context: RequestContext, order: ServiceOrde
   const title = isQuestion && listed.length < all.length ? 'Tambahan pekerjaan' : 'Estimasi servis';
   const { plate } = workshopDetails(order);
   const store = businessInfoFor(database, order.location_id).name;
-  const quoteOf = (lines: readonly OrderLine[]) => quoteEstimate(context, order, lines, summary);
+  const quoteOf = (lines: readonly OrderLine[]) => quoteEstimate(context, order, lines, summary, true);
   const others = quoteOf(all.filter((line) => !listed.includes(line)));
   const lines = [
     greeting,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { updateWhere } from '../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { setSyncFlag } from '../../core/sync-settings.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
@@ -69,6 +69,20 @@ test('the customer is asked for what will be on the bill, also where tax comes o
   addLineApproval(store, String(decided?.id), 'APPROVED');
   addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
   expect(await total()).toBe('Total (termasuk pajak): Rp88.800');
+});
+
+test('a message counts on no promotion that may have ended by the pickup', async () => {
+  const percentOff = { type: 'PERCENT_OFF', active: 1, created_at: 'now', updated_at: 'now' };
+  insertRow(store.database, 'promotions', { ...percentOff, id: 'always', name: 'Hemat', value: 1000 });
+  const limits = { ends_at: '2999-01-01', usage_limit: 9, days_of_week_json: '[0,1,2,3,4,5,6]', time_to: '24:00' };
+  for (const [column, value] of Object.entries(limits)) {
+    insertRow(store.database, 'promotions', { ...percentOff, id: column, name: column, value: 5000, [column]: value });
+  }
+  expect((await send(false)).text).toContain('Total: Rp67.499');
+  updateWhere(store.database, 'service_orders', { status: 'READY' }, 'id = ?', [order]);
+  expect((await store.call.serviceOrders.sendPickupNotice(order)).text).toContain('Total: Rp67.499');
+  const { payment } = await store.call.serviceOrders.loadPickupBill(order, { discount: null, useQuota: true });
+  expect(payment.billedTotal).toBe(37_499);
 });
 
 test('the store itself sends it where it can, also for those who may not see the number', async () => {
