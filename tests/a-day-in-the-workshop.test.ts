@@ -51,7 +51,6 @@ async function customerAgrees(): Promise<void> {
   await customer.close();
   // The phone hears of it with its next exchange.
   await page.getByRole('button', { name: 'Buka' }).waitFor();
-  await tap('order-answered');
 }
 
 /** A part that was ordered for somebody comes in, and is paid later. */

@@ -81,10 +81,7 @@ test('a customer sees the order and says what may be done, and the counter hears
   const notices = await call.workshop.newLinkApprovalNotices();
   expect(notices.map(approvalNoticeText)).toEqual(['Siti <b> menyetujui 1 dari 2 item (WO-1)']);
   const { events, road } = await call.workshop.loadServiceOrder(order);
-  expect([events[0]?.note, road.steps]).toEqual([
-    'Keputusan pelanggan (lewat tautan): 1 setuju, 1 tolak',
-    ['answered'],
-  ]);
+  expect([events[0]?.note, road.steps]).toEqual(['Keputusan pelanggan (lewat tautan): 1 setuju, 1 tolak', ['start']]);
   const after = await open();
   expect(after.text).toContain('jawaban Anda sudah kami terima');
   expect(after.text).not.toContain('<form');

@@ -6,7 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
-import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { isAgreed, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
@@ -83,16 +83,25 @@ export function changeServiceOrderStatus(
   });
 }
 
-function requireStep(context: RequestContext, { status, kind }: ServiceOrder, wanted: OrderStatus): void {
+function requireStep(context: RequestContext, order: ServiceOrder, wanted: OrderStatus): void {
+  const { status, kind } = order;
   if (wanted === 'PICKED_UP') throw invalidError('Pengambilan dilakukan lewat pembayaran (checkout) order');
   if (wanted === 'CANCELLED') throw invalidError('Gunakan tombol Batalkan untuk membatalkan order');
-  if (!nextStatuses(status, kind).includes(wanted)) {
+  const isNext = nextStatuses(status, kind).includes(wanted) || (wanted === 'IN_PROGRESS' && mayBegin(context, order));
+  if (!isNext) {
     throw new AppError(
       'INVALID_TRANSITION',
       `Status tidak dapat diubah dari ${orderStatusLabel(status)} ke ${orderStatusLabel(wanted)}`,
     );
   }
   if (wanted === 'APPROVED') requireCashierRight(context, 'Menyetujui estimasi atas nama pelanggan');
+}
+
+/** Once customers have answered, nobody has to speak for them before the work begins. */
+function mayBegin({ database }: RequestContext, { id, kind, status }: ServiceOrder): boolean {
+  const isEstimate = kind === 'WORKSHOP' && (status === 'RECEIVED' || status === 'ESTIMATE');
+  const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
+  return isEstimate && isAgreed(kind, serviceOrderLines(database, id), latest);
 }
 
 /** Parts that were ordered for the customer and have not come yet. */

@@ -68,3 +68,12 @@ export const isAwaitingApproval = (
   line: PricedLine & Pick<OrderLine, 'id'>,
   latest: ReadonlyMap<string, LineApproval>,
 ): boolean => isApprovableLine(kind, line) && !latest.has(line.id);
+
+/** Some of it is wanted, and none of it waits for a price or an answer: work can begin without another word. */
+export const isAgreed = (
+  kind: string,
+  lines: readonly OrderLine[],
+  latest: ReadonlyMap<string, LineApproval>,
+): boolean =>
+  lines.some(({ id }) => latest.get(id)?.decision !== 'DECLINED') &&
+  lines.every((line) => line.needs_price !== 1 && !isAwaitingApproval(kind, line, latest));

@@ -23,6 +23,8 @@ const motorcycle: BoardCard = {
   queuePosition: 0,
   awaitingApprovalCount: 0,
   needsPriceCount: 0,
+  answer: null,
+  isAgreed: false,
 };
 
 test.each<[change: Partial<BoardCard>, text: string]>([
@@ -38,10 +40,11 @@ test.each<[change: Partial<BoardCard>, text: string]>([
 });
 
 test('a job moves on by a tap as soon as it waits for nobody but the mechanic', () => {
-  const next = (kind: string) =>
+  const next = (kind: string, isAgreed = false) =>
     ['RECEIVED', 'ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS', 'READY'].map((status) =>
-      nextBoardStatus({ kind, status }),
+      nextBoardStatus({ kind, status, isAgreed }),
     );
   expect(next('WORKSHOP')).toEqual([null, null, 'IN_PROGRESS', 'READY', 'READY', null]);
-  expect(next('WARRANTY')).toEqual(['IN_PROGRESS', null, 'IN_PROGRESS', 'READY', 'READY', null]);
+  expect(next('WORKSHOP', true)).toEqual(['IN_PROGRESS', 'IN_PROGRESS', 'IN_PROGRESS', 'READY', 'READY', null]);
+  expect(next('WARRANTY')).toEqual(['IN_PROGRESS', 'IN_PROGRESS', 'IN_PROGRESS', 'READY', 'READY', null]);
 });

@@ -2,10 +2,13 @@ import { shortDateTime, timeText } from '../core/dates.ts';
 import type { OrderStatus } from '../service_orders/order-statuses.ts';
 import type { BoardCard } from './workshop-board.ts';
 
+type StandOfJob = Pick<BoardCard, 'kind' | 'status' | 'isAgreed'>;
+
 /** Where a tap on the board takes a job; null while others have to act, such as the customer. */
-export function nextBoardStatus({ kind, status }: Pick<BoardCard, 'kind' | 'status'>): OrderStatus | null {
+export function nextBoardStatus({ kind, status, isAgreed }: StandOfJob): OrderStatus | null {
   // Nobody has to agree to what the workshop's own warranty pays.
-  if (status === 'APPROVED' || (status === 'RECEIVED' && kind === 'WARRANTY')) return 'IN_PROGRESS';
+  const isEstimate = status === 'RECEIVED' || status === 'ESTIMATE';
+  if (status === 'APPROVED' || (isEstimate && (isAgreed || kind === 'WARRANTY'))) return 'IN_PROGRESS';
   return status === 'IN_PROGRESS' || status === 'WAITING_PARTS' ? 'READY' : null;
 }
 

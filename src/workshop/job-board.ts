@@ -4,12 +4,18 @@ import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { compareText } from '../core/texts.ts';
 import { splitLinesByApproval } from '../service_orders/billable-lines.ts';
-import { approvalsOfOrders, isAwaitingApproval, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
+import {
+  approvalsOfOrders,
+  isAgreed,
+  isAwaitingApproval,
+  latestApprovalsByLine,
+} from '../service_orders/line-approvals.ts';
 import { listServiceOrders, type ServiceOrderListItem } from '../service_orders/order-list.ts';
 import type { OrderListFilter } from '../service_orders/order-list-filters.ts';
 import { linesOfOrders } from '../service_orders/order-records.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
+import { answerText, lastMoves } from './customer-answer.ts';
 import { queuePositions } from './queue.ts';
 import { type BayGroup, type BoardCard, isUnassigned, type WorkshopBoard } from './workshop-board.ts';
 
@@ -75,6 +81,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
   const approvalsOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  const moves = lastMoves(database, ids);
   const names = staffNames(database);
   const positions = queuePositions(database);
   const { mode } = workshopSettings(database);
@@ -111,6 +118,8 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       queuePosition: positions.get(id) ?? null,
       awaitingApprovalCount: lines.filter((line) => isAwaitingApproval(kind, line, latest)).length,
       needsPriceCount: unpriced.length,
+      answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
+      isAgreed: isAgreed(kind, lines, latest),
     };
   });
   return cards.sort((a, b) => compareText(a.receivedAt, b.receivedAt) || compareText(a.id, b.id));

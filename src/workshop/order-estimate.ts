@@ -3,6 +3,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
 import {
+  isAgreed,
   isApprovableLine,
   isAwaitingApproval,
   latestApprovalsByLine,
@@ -12,6 +13,7 @@ import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
+import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
 import { type OrderLineRow, orderLineRows } from './order-line-row.ts';
 
@@ -24,8 +26,10 @@ export interface OrderEstimate {
   isEstimate: boolean;
   /** What has to be settled before the order can be billed. */
   blocker: string | null;
-  /** Everything has its price and the customer's answer. */
-  isAnswered: boolean;
+  /** What the customer has said since the order last moved on. */
+  answer: string | null;
+  /** Work can begin without another word from the customer. */
+  isAgreed: boolean;
   /** Lines can be added. */
   canChange: boolean;
   canNoteFinding: boolean;
@@ -92,6 +96,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const awaiting = lines
     .filter((line) => summary.pending.includes(line.id) || isAwaitingApproval(order.kind, line, latest))
     .map(({ id }) => id);
+  const movedAt = detail.events.find(({ status }) => status !== null)?.at;
   const blocker = pricingBlockerMessage(summary);
   const parts = partsAmong(database, lines);
   const mayTakeMoney = hasPermission(context, 'sales.checkout');
@@ -126,11 +131,12 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
     totals: mayTakeMoney ? estimateTotals(context, detail, summary, parts) : null,
     isEstimate,
     blocker,
-    isAnswered: lines.length > 0 && awaiting.length === 0 && blocker === null,
+    answer: answerText({ kind: order.kind, status: order.status, movedAt }, lines, latest),
+    isAgreed: isAgreed(order.kind, lines, latest),
     canChange,
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),
     question:
-      isWorkshop && canChange && isEstimate && lines.length > 0
+      isWorkshop && canChange && isEstimate && awaiting.length + summary.unpriced.length > 0
         ? { awaiting, unpriced: summary.unpriced.length }
         : null,
   };

@@ -46,9 +46,8 @@ test('an estimate goes on once everything has its price and its answer', async (
   updateWhere(store.database, 'service_order_lines', { needs_price: 0 }, 'id = ?', [finding]);
   expect(await steps()).toEqual([]);
   addLineApproval(store, finding, 'APPROVED');
-  expect(await steps()).toEqual(['answered']);
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
-  expect(await steps()).toEqual([]);
+  expect(await steps()).toEqual(['start']);
 });
 
 test('lifts, the next service and the page are offered where there is something to offer', async () => {

@@ -26,7 +26,7 @@ export interface OrderRoad {
   customerPage: CustomerPage | null;
 }
 
-export type OrderStep = 'answered' | 'start' | 'ready' | 'parts' | 'resume' | 'pickup' | 'remind' | 'rework';
+export type OrderStep = 'start' | 'ready' | 'parts' | 'resume' | 'pickup' | 'remind' | 'rework';
 
 /** Where the customer follows the order. */
 export interface CustomerPage {
@@ -38,7 +38,7 @@ export interface CustomerPage {
 export function orderRoad(
   context: RequestContext,
   order: ServiceOrder,
-  { isAnswered }: OrderEstimate,
+  { isAgreed }: OrderEstimate,
   canChange: boolean,
 ): OrderRoad {
   const { database } = context;
@@ -47,7 +47,7 @@ export function orderRoad(
   const isWorkshop = order.kind === 'WORKSHOP';
   const inspected = isWorkshop && order.status !== 'CANCELLED';
   return {
-    steps: canChange ? stepsFrom(order, isAnswered, hasPermission(context, 'sales.checkout')) : [],
+    steps: canChange ? stepsFrom(order, isAgreed, hasPermission(context, 'sales.checkout')) : [],
     lifts: isWorkshop && canChange ? workshopBays(settings) : [],
     inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id).map(({ grade }) => grade)) : null,
     nextService:
@@ -57,13 +57,12 @@ export function orderRoad(
 }
 
 /** Mechanics neither speak for the customer nor take money. */
-function stepsFrom({ status, kind }: ServiceOrder, isAnswered: boolean, takesMoney: boolean): OrderStep[] {
+function stepsFrom({ status, kind }: ServiceOrder, isAgreed: boolean, takesMoney: boolean): OrderStep[] {
   switch (status) {
     case 'RECEIVED':
-      // What comes back under its warranty needs nobody's consent.
-      return kind === 'WARRANTY' ? ['start'] : [];
     case 'ESTIMATE':
-      return isAnswered && takesMoney ? ['answered'] : [];
+      // What comes back under its warranty needs nobody's consent.
+      return kind === 'WARRANTY' || isAgreed ? ['start'] : [];
     case 'APPROVED':
       return ['start'];
     case 'IN_PROGRESS':

@@ -19,6 +19,10 @@ export interface BoardCard
   queuePosition: number | null;
   awaitingApprovalCount: number;
   needsPriceCount: number;
+  /** What the customer has said since the order last moved on. */
+  answer: string | null;
+  /** Work can begin without another word from the customer. */
+  isAgreed: boolean;
 }
 
 /** The jobs by how far they are, what came first on top. */

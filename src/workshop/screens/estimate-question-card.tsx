@@ -33,7 +33,7 @@ export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCard
         data-testid="wo-approve-store"
         onClick={() => approve.run()}
       >
-        {awaiting.length > 0 ? 'Setujui di tempat' : 'Setujui estimasi'}
+        Setujui di tempat
       </SaveButton>
       {awaiting.length > 0 && <OtherAnswers orderId={orderId} question={question} />}
     </Card>
@@ -88,8 +88,7 @@ const AnswerButton = ({ id, icon, action, disabled = false, children }: AnswerBu
   </Button>
 );
 
-function questionText({ awaiting, unpriced }: EstimateQuestion): string {
-  if (unpriced > 0) return `${unpriced} temuan belum diberi harga — ketuk itemnya untuk memberi harga.`;
-  if (awaiting.length > 0) return `${awaiting.length} item menunggu keputusan pelanggan`;
-  return 'Pelanggan sudah menjawab — setujui estimasi untuk mulai dikerjakan';
-}
+const questionText = ({ awaiting, unpriced }: EstimateQuestion): string =>
+  unpriced > 0
+    ? `${unpriced} temuan belum diberi harga — ketuk itemnya untuk memberi harga.`
+    : `${awaiting.length} item menunggu keputusan pelanggan`;

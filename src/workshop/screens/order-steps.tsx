@@ -5,7 +5,6 @@ import Parts from '@mui/icons-material/Inventory2Outlined';
 import Pay from '@mui/icons-material/PaymentsOutlined';
 import Resume from '@mui/icons-material/PlayArrowOutlined';
 import Rework from '@mui/icons-material/ReplayOutlined';
-import ThumbUp from '@mui/icons-material/ThumbUpOutlined';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
@@ -28,7 +27,6 @@ interface StepButton {
 }
 
 const buttons: Record<OrderStep, StepButton> = {
-  answered: { id: 'order-answered', label: 'Pelanggan sudah menjawab, lanjutkan', icon: ThumbUp },
   start: { id: 'order-start', label: 'Mulai kerjakan', icon: Build },
   ready: { id: 'order-ready', label: 'Selesai, siap diambil', icon: Check },
   parts: { id: 'order-parts', label: 'Minta part (menunggu part)', icon: Parts },
@@ -53,7 +51,6 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     await changeStatusAndNotify(id, 'READY');
   };
   const steps: Record<OrderStep, () => Promise<unknown>> = {
-    answered: () => changeStatusAndNotify(id, 'APPROVED'),
     start: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     ready: finish,
     parts: () => showDialog(<PartRequestDialog orderId={id} />),

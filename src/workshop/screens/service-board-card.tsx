@@ -20,7 +20,7 @@ interface ServiceBoardCardProps {
 
 /** A job on the board. Plate and queue number can be read from across the workshop. */
 export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
-  const { id, plate, brand, model, status, queueNo, isOverdue, complaint, lineSummary, staffNames } = card;
+  const { id, plate, brand, model, status, queueNo, isOverdue, complaint, lineSummary, staffNames, answer } = card;
   const openOrder = useOpenOrder();
   const next = nextBoardStatus(card);
   const questions = openQuestionsText(card);
@@ -69,6 +69,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
           </Typography>
         )}
         {staffNames.length > 0 && <Typography>Mekanik: {staffNames.join(', ')}</Typography>}
+        {answer && <Typography sx={{ color: 'success.main', fontWeight: 600 }}>{answer}</Typography>}
         {questions && <Typography sx={{ color: 'warning.main', fontWeight: 600 }}>{questions}</Typography>}
         <Typography variant="body2" sx={{ color: isOverdue ? 'late.main' : 'text.secondary' }}>
           {boardTimeText(card)}

@@ -1,3 +1,4 @@
+import Alert from '@mui/material/Alert';
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
@@ -38,6 +39,7 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
           <OtherBranchNotice order={order} />
           <OrderTransfer order={order} />
           <OrderHeader order={order} />
+          {order.estimate.answer && <Alert severity="success">{order.estimate.answer}</Alert>}
           <OrderFacts order={order} />
           <OrderEstimatePanel order={order} />
           <OrderFloor order={order} />

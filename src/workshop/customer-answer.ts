@@ -1,0 +1,43 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { isAgreed, type LineApproval } from '../service_orders/line-approvals.ts';
+import type { OrderLine } from '../service_orders/order-records.ts';
+
+interface AnsweredOrder {
+  kind: string;
+  status: string;
+  /** When it last moved on, if that is known. */
+  movedAt: string | undefined;
+}
+
+/**
+ * What the customer has said since the order last moved on, and what there is to do now: "Pelanggan sudah menjawab: 2
+ * setuju, 1 tolak. Kerjakan sisanya." Whoever moves the order on has heard it.
+ */
+export function answerText(
+  { kind, status, movedAt = '' }: AnsweredOrder,
+  lines: readonly OrderLine[],
+  latest: ReadonlyMap<string, LineApproval>,
+): string | null {
+  const isEstimate = status === 'RECEIVED' || status === 'ESTIMATE';
+  if (!isEstimate && status !== 'IN_PROGRESS' && status !== 'WAITING_PARTS') return null;
+  // The server's clock needn't agree with that of the phone that sent the estimate.
+  const answers = [...latest.values()].filter(({ at }) => isEstimate || at > movedAt);
+  if (answers.length === 0) return null;
+  const approved = answers.filter(({ decision }) => decision === 'APPROVED').length;
+  const declined = answers.length - approved;
+  const counts = [approved > 0 && `${approved} setuju`, declined > 0 && `${declined} tolak`].filter(Boolean).join(', ');
+  const said = `Pelanggan sudah menjawab: ${counts}`;
+  if (isAgreed(kind, lines, latest)) return `${said}. ${declined > 0 ? 'Kerjakan sisanya' : 'Bisa dikerjakan'}.`;
+  const isRefused = lines.every(({ id }) => latest.get(id)?.decision === 'DECLINED');
+  return isRefused ? `${said}. Hubungi pelanggan atau batalkan order.` : said;
+}
+
+/** When each order last moved on, by its id. */
+export function lastMoves(database: AppDatabase, orderIds: readonly string[]): Map<string, string> {
+  const moves = database.selectAll<{ id: string; at: string }>(
+    `SELECT order_id AS id, max(at) AS at FROM service_order_events
+     WHERE order_id IN (SELECT value FROM json_each(?)) AND status IS NOT NULL GROUP BY order_id`,
+    [JSON.stringify(orderIds)],
+  );
+  return new Map(moves.map(({ id, at }) => [id, at]));
+}
