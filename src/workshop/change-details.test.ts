@@ -81,17 +81,19 @@ test('what follows from a mistyped reading is right with the right one', async (
 
 test('a vehicle that turns out to be a car costs what cars do, and its customer is asked again', async () => {
   const { workshop } = store.call;
-  const name = 'Servis kopling';
   await workshop.saveWorkshopSettings({ mode: 'BOTH' });
-  await workshop.saveServicePackage({ itemId: null, name, prices: { MOTOR: 35_000, CAR_SMALL: 150_000 } });
-  const [service] = (await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: name })).services;
-  const clutch = lineInput({ variantId: String(service?.variantId) });
-  const request = intake({ lines: [clutch, lineInput({ description: 'Las', unitPrice: 9_000 })], approveNow: true });
+  const prices = { MOTOR: 35_000, CAR_SMALL: 150_000 };
+  await workshop.saveServicePackage({ itemId: null, name: 'Servis kopling', prices });
+  await workshop.saveServicePackage({ itemId: null, name: 'Servis rantai', prices: { MOTOR: 15_000 } });
+  const { services } = await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: 'servis' });
+  const picked = services.map(({ variantId }) => lineInput({ variantId }));
+  const request = intake({ lines: [...picked, lineInput({ description: 'Las', unitPrice: 9_000 })], approveNow: true });
   await workshop.postVehicleIntake(request);
   await workshop.changeWorkshopDetails(request.id, { vehicleType: 'CAR_SMALL' });
   const { estimate } = await workshop.loadServiceOrder(request.id);
   expect(estimate.lines.map(({ line, decision }) => [line.description, line.unit_price, decision?.text])).toEqual([
     ['Servis kopling - Mobil kecil', 150_000, 'Menunggu keputusan'],
+    ['Servis rantai', 0, 'Perlu harga'],
     ['Las', 9_000, 'Disetujui · di tempat'],
   ]);
   expect((await workshop.lookUpPlate('B 1234 XYZ')).known?.vehicle.type).toBe('CAR_SMALL');

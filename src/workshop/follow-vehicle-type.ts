@@ -5,7 +5,7 @@ import type { ServiceOrder } from '../service_orders/order-records.ts';
 import { serviceOrderLines } from '../service_orders/order-records.ts';
 import { isFixedPricePackage, packageLabourPrice } from '../service_orders/service-packages.ts';
 import { changeVehicle } from '../service_orders/vehicles/change-vehicle.ts';
-import { servicesInPlace } from './service-catalog.ts';
+import { servicesInPlace, servicesWithoutPrice } from './service-catalog.ts';
 
 /**
  * The vehicle of an order turns out to be of another kind. It is known as that from now on, and its work costs what it
@@ -20,13 +20,19 @@ export function followVehicleType(
   const { vehicleId, vehicleType } = vehicle;
   if (vehicleId) changeVehicle(context, vehicleId, { type: vehicleType });
   const services = servicesInPlace(database, vehicleType);
+  const withoutPrice = servicesWithoutPrice(database, vehicleType);
   const { declined } = billableServiceOrderLines(database, order).summary;
   const change = serviceOrderLines(database, order.id).flatMap((line) => {
     const { id, variant_id, package_variant_id, unit_price } = line;
-    const former = package_variant_id ?? variant_id;
-    const service = services.get(former ?? '');
+    const former = package_variant_id ?? variant_id ?? '';
     // What is free, as on a claim, is so for every vehicle.
-    if (!service || service.variantId === former || unit_price === 0 || declined.includes(id)) return [];
+    if (unit_price === 0 || declined.includes(id)) return [];
+    const description = withoutPrice.get(former);
+    if (description !== undefined && variant_id === former) {
+      return { id, variantId: null, description, unitPrice: 0, needsPrice: true };
+    }
+    const service = services.get(former);
+    if (!service || service.variantId === former) return [];
     const { variantId, label, price } = service;
     const ofPackage = package_variant_id && { packageVariantId: variantId, packageName: label };
     if (variant_id !== former) return { id, ...ofPackage };

@@ -47,11 +47,13 @@ test('a vehicle is offered the work that the outlet does on its kind, and all pa
     ['Ganti oli - Mobil kecil', 50_000],
     ['Rantai - Mobil kecil', 1],
   ]);
-  // Nobody set a price for large cars: they get what others get, where that is offered.
-  expect(await offered('CAR_BIG')).toEqual([
-    ['Balancing - Motor', 10_000],
-    ['Ganti oli - Motor', 20_000],
-  ]);
+  // Nobody set a price for large cars: they get what others get, where that is offered, and no price for motorcycles.
+  expect(await offered('CAR_BIG')).toEqual(await offered('CAR_SMALL'));
+  expect(await offered('OTHER')).toEqual(await offered('MOTOR'));
+  addWork('Rantai keteng', { Motor: 90_000 });
+  expect(await offered('CAR_BIG')).toHaveLength(2);
+  expect((await pick('CAR_BIG')).withoutPrice).toEqual(['Rantai keteng']);
+  expect((await pick('OTHER')).withoutPrice).toEqual([]);
   const { services, parts } = await pick('MOTOR', ' OLI ');
   expect([...services.map(({ itemName }) => itemName), ...parts.map(({ name }) => name)]).toEqual([
     'Ganti oli',
@@ -62,6 +64,7 @@ test('a vehicle is offered the work that the outlet does on its kind, and all pa
 test('what was picked for another kind of vehicle follows this one', async () => {
   const [forMotorcycles, forCars] = addWork('Servis rem', { Motor: 35_000, 'Mobil kecil': 150_000 });
   const [premium] = addWork('Cuci', { Premium: 50_000, Biasa: 20_000 });
+  const [chain] = addWork('Setel rantai', { Motor: 15_000 });
   const pads = addGoods(store, { name: 'Kampas', sellPrice: 80_000 });
   const partOf = { package_variant_id: forCars, part_variant_id: pads, ...stamps };
   insertRow(store.database, 'service_package_parts', { id: 'p', qty_milli: 1000, ...partOf });
@@ -80,6 +83,10 @@ test('what was picked for another kind of vehicle follows this one', async () =>
   ]);
   expect(await onType(onCar, 'CAR_SMALL')).toEqual(onCar);
   expect((await onType(onCar, 'MOTOR')).map(({ price }) => price)).toEqual([35_000, 50_000]);
+  // Nobody has said what that costs for a car.
+  expect(await onType([picked(chain, 15_000)], 'CAR_SMALL')).toMatchObject([
+    { line: { variantId: null, description: 'Setel rantai', needsPrice: true, staffUserId: 'agus' }, price: 0 },
+  ]);
 });
 
 test('a package brings its parts, and one with a fixed price costs no more than that', async () => {

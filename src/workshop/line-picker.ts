@@ -21,13 +21,15 @@ import {
   servicePackageParts,
 } from '../service_orders/service-packages.ts';
 import { serviceLinePricing } from '../service_orders/service-price.ts';
-import { type PickedLine, pickedPackage, pickedService } from './picked-line.ts';
-import { type OfferedService, servicesForVehicle, servicesInPlace } from './service-catalog.ts';
+import { type PickedLine, pickedPackage, pickedService, pickedWithoutPrice } from './picked-line.ts';
+import { type OfferedService, servicesForVehicle, servicesInPlace, servicesWithoutPrice } from './service-catalog.ts';
 
 interface LinePicker {
   /** Services that bring parts with them. */
   packages: (OfferedService & { partCount: number })[];
   services: OfferedService[];
+  /** Work that has no price for such a vehicle, by its name. */
+  withoutPrice: string[];
   parts: CatalogVariantRow[];
   mayCreatePart: boolean;
 }
@@ -39,9 +41,8 @@ export function loadLinePicker(
 ): LinePicker {
   const { database } = context;
   const wanted = search.trim().toLowerCase();
-  const services = servicesForVehicle(database, vehicleType).filter(({ itemName }) =>
-    itemName.toLowerCase().includes(wanted),
-  );
+  const isWanted = (name: string) => name.toLowerCase().includes(wanted);
+  const services = servicesForVehicle(database, vehicleType).filter(({ itemName }) => isWanted(itemName));
   const partsOf = partsOfPackages(
     database,
     services.map(({ variantId }) => variantId),
@@ -52,6 +53,7 @@ export function loadLinePicker(
       return parts ? [{ ...service, partCount: parts.length }] : [];
     }),
     services: services.filter(({ variantId }) => !partsOf.has(variantId)),
+    withoutPrice: [...new Set(servicesWithoutPrice(database, vehicleType).values())].filter(isWanted),
     parts: searchCatalogVariants(context, { query: search, limit: 100 }),
     mayCreatePart: canCreatePart(context),
   };
@@ -92,17 +94,27 @@ export function linesForVehicle(
 ): PickedLine[] {
   const { database } = context;
   const services = servicesInPlace(database, vehicleType);
+  const withoutPrice = servicesWithoutPrice(database, vehicleType);
   return lines.flatMap((picked) => {
     const { variantId, packageVariantId, staffUserId, qtyMilli } = picked.line;
     const former = packageVariantId ?? variantId ?? '';
     const service = services.get(former);
-    if (!service || service.variantId === former) return picked;
+    const unpriced = withoutPrice.get(former);
+    const fitting =
+      unpriced !== undefined
+        ? [pickedWithoutPrice(unpriced)]
+        : service && service.variantId !== former && workOf(context, service);
+    if (!fitting) return picked;
     if (variantId !== former) return [];
-    const isPackage = partsOfPackages(database, [service.variantId]).size > 0;
-    const [work, ...parts] = isPackage ? expandServicePackage(context, service.variantId) : [pickedService(service)];
+    const [work, ...parts] = fitting;
     return work ? [{ ...work, line: { ...work.line, staffUserId, qtyMilli } }, ...parts] : [];
   });
 }
+
+const workOf = (context: RequestContext, service: OfferedService): PickedLine[] =>
+  partsOfPackages(context.database, [service.variantId]).size > 0
+    ? expandServicePackage(context, service.variantId)
+    : [pickedService(service)];
 
 /** The variant of work or goods that somebody only writes down. */
 export const miscLineVariant = ({ database }: RequestContext, kind: 'SERVICE' | 'PART'): string =>

@@ -27,6 +27,13 @@ export const pickedService = ({ variantId, label, price }: OfferedService): Pick
   price,
 });
 
+/** Work for which the cashier names the price later. */
+export const pickedWithoutPrice = (description: string): PickedLine => ({
+  line: { ...plainLine, variantId: null, description, needsPrice: true },
+  isPart: false,
+  price: 0,
+});
+
 export const pickedPart = (row: CatalogVariantRow, qtyMilli: number): PickedLine => ({
   line: { ...plainLine, variantId: row.variantId, description: variantLabelOfRow(row), qtyMilli },
   isPart: true,

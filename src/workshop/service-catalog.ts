@@ -36,14 +36,30 @@ export const servicesInPlace = (database: AppDatabase, vehicleType: string): Map
     }),
   );
 
+/** What has a price for other kinds of vehicle alone, by their variants: for this one somebody has to name it. */
+export const servicesWithoutPrice = (database: AppDatabase, vehicleType: string): Map<string, string> =>
+  new Map(
+    variantsHere(database)
+      .filter((ofItem) => ofItem.some(({ isOffered }) => isOffered))
+      .filter((ofItem) => !ofItem.some(({ variantName }) => isAlike(variantName, vehicleType)))
+      .flatMap((ofItem) => ofItem.map(({ variantId, itemName }) => [variantId, itemName] as const)),
+  );
+
 /** Nothing, where the outlet doesn't do it on such vehicles. */
 function serviceForVehicle(ofItem: readonly VariantHere[], vehicleType: string): OfferedService[] {
   const own = ofItem.filter(({ variantName }) => vehicleTypeOfVariantName(variantName) === vehicleType);
-  // Without a variant of its own such a vehicle gets what every other gets.
-  const [fitting] = own.length > 0 ? own : ofItem;
+  // Without a variant of its own a large car gets what a small one gets, but no car what a motorcycle gets.
+  const [fitting] = own.length > 0 ? own : ofItem.filter(({ variantName }) => isAlike(variantName, vehicleType));
   if (!fitting?.isOffered || !own.every(({ isOffered }) => isOffered)) return [];
   const { variantId, itemName, variantName, price } = fitting;
   return [{ variantId, itemName, label: fullVariantName(itemName, variantName), price }];
+}
+
+function isAlike(variantName: string, vehicleType: string): boolean {
+  const [one, other] = [vehicleTypeOfVariantName(variantName), vehicleType].map(
+    (type) => type && type !== 'OTHER' && (type === 'MOTOR' ? 'MOTOR' : 'CAR'),
+  );
+  return one === other || !one || !other;
 }
 
 /** The services that this outlet does for at least one kind of vehicle. */

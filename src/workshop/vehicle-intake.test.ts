@@ -62,6 +62,11 @@ test("a regular's vehicle comes in with its work, its customer's money and their
   expect(accountBalance(store.database, accountForPaymentMethod(store.database, 'CASH'))).toBe(20_000);
 });
 
+test('nobody agrees to what has no price yet', async () => {
+  const lines = [lineInput({ description: 'Spooring', needsPrice: true })];
+  expect(await takeIn({ lines, approveNow: true })).toMatchObject({ status: 'RECEIVED' });
+});
+
 test('what is sent twice comes in once', async () => {
   const request = intake({ ownerName: 'Budi', deposit: { amount: 20_000, method: 'TRANSFER' } });
   await store.call.workshop.postVehicleIntake(request);

@@ -79,7 +79,8 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
       },
     });
     if (deposit) postOrderDeposit(context, order, deposit, order.received_at);
-    if (approveNow && lines.length > 0) approveEstimate(context, id);
+    // What has no price yet is asked for on the order.
+    if (approveNow && lines.length > 0 && !lines.some(({ needsPrice }) => needsPrice)) approveEstimate(context, id);
   });
 }
 

@@ -20,7 +20,7 @@ import { useRead } from '../../core/screens/use-read.ts';
 import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { FreeLineDialog, QuantityDialog } from '../../pos/screens/order-line-dialogs.tsx';
-import { type PickedLine, pickedFreeLine, pickedPart, pickedService } from '../picked-line.ts';
+import { type PickedLine, pickedFreeLine, pickedPart, pickedService, pickedWithoutPrice } from '../picked-line.ts';
 import { NewPartDialog } from './new-part-dialog.tsx';
 
 interface AddServicePartScreenProps {
@@ -114,6 +114,17 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
                 title={offered.label}
                 price={offered.price}
                 onClick={() => close([pickedService(offered)])}
+              />
+            ))}
+          </Choices>
+          <Choices title="Belum ada harga untuk kendaraan ini">
+            {picker.withoutPrice.map((name) => (
+              <ChoiceRow
+                key={name}
+                id={`add-unpriced-${name}`}
+                title={name}
+                details="Kasir memberi harga di order"
+                onClick={() => close([pickedWithoutPrice(name)])}
               />
             ))}
           </Choices>

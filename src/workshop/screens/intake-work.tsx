@@ -124,7 +124,11 @@ function IntakeLineCard({ id, line: picked, mechanics, onChange, onRemove }: Int
     >
       <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
         {isPart ? <Settings /> : <Build />}
-        <TextAndAmount amount={mayTakeMoney && formatRupiah(scaleMilli(unitPrice, line.qtyMilli))}>
+        <TextAndAmount
+          amount={
+            mayTakeMoney && (line.needsPrice ? 'Perlu harga' : formatRupiah(scaleMilli(unitPrice, line.qtyMilli)))
+          }
+        >
           <Typography sx={{ fontWeight: 600 }}>{line.description}</Typography>
           {line.qtyMilli !== 1000 && (
             <Typography variant="body2" color="textSecondary">

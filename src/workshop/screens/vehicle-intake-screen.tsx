@@ -76,13 +76,14 @@ function IntakeFields({ start }: { start: IntakeStart }) {
 
 /** With tax and whatever else the customer will read on the estimate. */
 function useLinesTotal({ lines, customer }: IntakeForm, ownerId: string | null): number {
-  const cart = lines.map(({ line, price }, index) => ({
+  const priced = lines.filter(({ line }) => !line.needsPrice);
+  const cart = priced.map(({ line, price }, index) => ({
     key: `${index}`,
     variantId: line.variantId ?? '',
     qtyMilli: line.qtyMilli,
     priceOverride: line.unitPrice ?? price,
   }));
-  const quote = { lines: cart, customerId: customer?.id ?? ownerId, agreedBefore: true };
+  const quote = { lines: cart, customerId: customer?.id ?? ownerId, agreedBefore: true, forLater: true };
   return useRead(call.catalog.quoteCart, quote)?.grandTotal ?? 0;
 }
 
