@@ -15,10 +15,11 @@ interface BoardScreenProps {
   columnsOf: (board: WorkshopBoard) => BoardColumn[];
   opened?: string | undefined;
   actions?: ReactNode;
+  onMoved?: () => void;
 }
 
 /** Jobs in columns; a tap moves each on to the next. */
-export function BoardScreen({ title, board, columnsOf, opened, actions }: BoardScreenProps) {
+export function BoardScreen({ title, board, columnsOf, opened, actions, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
   const mayBeReady = useReadyCheck();
   const advance = useAction(async (orderId: string, status: OrderStatus) => {
@@ -26,6 +27,7 @@ export function BoardScreen({ title, board, columnsOf, opened, actions }: BoardS
     await changeStatusAndNotify(orderId, status);
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
     await new Promise((resolve) => setTimeout(resolve, 400));
+    onMoved?.();
   });
   const late = board ? overdueCardCount(board) : 0;
   return (

@@ -8,9 +8,10 @@ import { BoardScreen } from './board-screen.tsx';
 
 /** What a mechanic has to do. */
 export function MyJobsScreen({ actions }: { actions: ReactNode }) {
-  const [shown, setShown] = useState<'mine' | 'unassigned' | 'all'>('mine');
-  const board = useReadByTheClock(call.workshop.loadMyBoard, shown !== 'mine');
-  const free = shown === 'mine' ? (board?.unassignedCount ?? 0) : 0;
+  const [shown, setShown] = useState<'mine' | 'begun' | 'unassigned' | 'all'>('mine');
+  const isMine = shown === 'mine' || shown === 'begun';
+  const board = useReadByTheClock(call.workshop.loadMyBoard, !isMine);
+  const free = isMine ? (board?.unassignedCount ?? 0) : 0;
   const noJobs = free > 0 && (
     <>
       {free} kendaraan belum punya mekanik
@@ -30,13 +31,17 @@ export function MyJobsScreen({ actions }: { actions: ReactNode }) {
   };
   return (
     <BoardScreen
+      key={shown}
       title={shown === 'unassigned' ? 'Belum punya mekanik' : 'Pekerjaan saya'}
       board={board}
       columnsOf={columnsOf}
+      opened={shown === 'begun' ? 'working' : undefined}
+      // Whoever takes a vehicle on finds it among their own.
+      onMoved={() => shown === 'unassigned' && setShown('begun')}
       actions={
         <>
-          <Button data-testid="jobs-all" onClick={() => setShown(shown === 'mine' ? 'all' : 'mine')}>
-            {shown === 'mine' ? 'Semua' : 'Punya saya'}
+          <Button data-testid="jobs-all" onClick={() => setShown(isMine ? 'all' : 'mine')}>
+            {isMine ? 'Semua' : 'Punya saya'}
           </Button>
           {actions}
         </>
