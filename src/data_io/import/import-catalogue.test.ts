@@ -62,6 +62,22 @@ test('goods that have moved keep their cost and stock', async () => {
   expect(catalogue()).toContainEqual(['Oli 1 liter', '', 60_000, 40_000, 'OLI-1', 'oli', 'kaleng', 12_000]);
 });
 
+test('a price list without kinds changes what it knows, adds parts, and shows both prices', async () => {
+  addService(store, 'Ganti oli', 20_000);
+  const list = 'No;Nama Barang;Harga\n1;Ganti oli;25.000\n2;Busi;15.000\n';
+  const { rows, notes } = await previewImport(store, 'products', list);
+  expect(rows.map(({ values }) => values)).toEqual([['harga jual: Rp20.000 → Rp25.000'], ['harga jual: Rp15.000']]);
+  expect(notes).toEqual([
+    'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).',
+    'Kolom "No" tidak dikenal dan diabaikan',
+  ]);
+  await importFile(store, 'products', list);
+  expect(catalogue()).toEqual([
+    ['Ganti oli', '', 25_000, 0, null, 'Jasa servis', null, null],
+    ['Busi', '', 15_000, 0, null, null, 'pcs', null],
+  ]);
+});
+
 test('a service gets the category that a file names, and keeps the prices that it does not', async () => {
   addService(store, 'Cuci', 20_000);
   await importFile(store, 'products', file.split('\n').slice(0, 2).join('\n'));

@@ -46,6 +46,7 @@ test('a corrected file changes what it names and books the difference', async ()
   await importFile(store, 'customers', file);
   const { rows } = await previewImport(store, 'customers', 'hp;nama;poin;deposit\n8123456789;Budi S;100;\n');
   expect(rows).toMatchObject([{ action: 'update', warnings: ['diubah: nama, poin'], errors: [] }]);
+  expect(rows[0]?.values).toEqual(['nama: Budi → Budi S', 'poin: 120 → 100']);
   await importFile(store, 'customers', 'hp;nama;poin;deposit\n8123456789;Budi S;100;\n');
   expect(customers()).toMatchObject([{ name: 'Budi S', address: 'Jl. Melati 5', points: 100, version: 2 }]);
 });

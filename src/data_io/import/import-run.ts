@@ -49,7 +49,7 @@ export const rememberImportColumns = (
 /** Checks every row and saves nothing. */
 export function* checkImport(context: RequestContext, request: ImportRequest): LongWork<DryRun> {
   const { rows } = yield* checkRows(context, request);
-  return { rows: rows.map(({ save, ...row }) => row), notes: ignoredColumns(context, request) };
+  return { rows: rows.map(({ save, ...row }) => row), notes: fileNotes(context, request) };
 }
 
 /** Saves all rows or none. They are checked once more: the store may have changed since somebody looked at them. */
@@ -124,10 +124,16 @@ function saveRow({ line, save }: CheckedRow): number {
   }
 }
 
-function ignoredColumns(context: RequestContext, { step, sheet, choice }: ImportRequest): string[] {
+function fileNotes(context: RequestContext, { step, sheet, choice }: ImportRequest): string[] {
   const { hidesCost } = columnsOfStep(context, step);
-  const isCost = (title: string, index: number) => !choice[index] && costTitles.includes(headerKey(title));
-  return hidesCost && sheet.headers.some(isCost)
-    ? ['Kolom harga modal diabaikan (butuh akses "Lihat harga modal")']
-    : [];
+  const unused = sheet.headers.filter((title, index) => !choice[index] && title !== '');
+  const isCost = (title: string) => hidesCost && costTitles.includes(headerKey(title));
+  const unknown = unused.filter((title) => !isCost(title));
+  return [
+    step === 'products' &&
+      !choice.includes('jenis') &&
+      'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).',
+    unused.some(isCost) && 'Kolom harga modal diabaikan (butuh akses "Lihat harga modal")',
+    unknown.length > 0 && `Kolom ${unknown.map((title) => `"${title}"`).join(', ')} tidak dikenal dan diabaikan`,
+  ].filter((note) => typeof note === 'string');
 }

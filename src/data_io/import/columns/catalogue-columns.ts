@@ -18,9 +18,13 @@ export const catalogueColumns = (mode: WorkshopMode, showsCost: boolean): Column
     'Nama yang sama = data itu diperbarui',
     { required: true },
   ),
-  column('jenis', 'type tipe jenis_item', 'jasa / part', 'jasa', 'jasa = jasa servis, part = sparepart (berstok)', {
-    required: true,
-  }),
+  column(
+    'jenis',
+    'type tipe jenis_item',
+    'jasa / part',
+    'jasa',
+    'jasa = jasa servis, part = sparepart (berstok). Tanpa kolom ini, data baru = part',
+  ),
   column(
     'kategori',
     'category kategori_produk grup_produk',
@@ -34,6 +38,7 @@ export const catalogueColumns = (mode: WorkshopMode, showsCost: boolean): Column
     'Angka tanpa Rp, boleh 15.000',
     '',
     'Jasa: satu harga atau isi harga per jenis. Part: wajib',
+    { needed: true },
   ),
   ...pricedVehicleTypes(mode).map((type) =>
     column(

@@ -8,6 +8,8 @@ export interface ColumnSpec {
   /** Other titles by which it is known for sure. */
   aliases: readonly string[];
   required: boolean;
+  /** New rows can't do without it. Only such columns are guessed by their title. */
+  needed: boolean;
   /** How its cells are written, an example, and what else there is to know. */
   hint: string;
   example: string;
@@ -36,11 +38,12 @@ export const column = (
   hint: string,
   example: string,
   note: string,
-  marks: { required?: boolean; asText?: boolean } = {},
+  marks: { required?: boolean; needed?: boolean; asText?: boolean } = {},
 ): ColumnSpec => ({
   key,
   aliases: aliases === '' ? [] : aliases.split(' '),
   required: false,
+  needed: marks.required ?? false,
   asText: false,
   hint,
   example,

@@ -76,4 +76,4 @@ const debtKeys = ['nama', 'telepon', 'saldo_piutang', 'jatuh_tempo'];
 /** For who brings in only what customers owe. */
 export const receivableColumns: readonly ColumnSpec[] = customerColumns
   .filter(({ key }) => debtKeys.includes(key))
-  .map((spec) => (spec.key === 'saldo_piutang' ? { ...spec, required: true } : spec));
+  .map((spec) => (spec.key === 'saldo_piutang' ? { ...spec, required: true, needed: true } : spec));

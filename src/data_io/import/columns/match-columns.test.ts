@@ -32,6 +32,14 @@ test('columns are paired by their names, by synonyms, and by words in common', (
   ]);
 });
 
+test('titles that many kinds of lists have are no guess, and neither is what no row needs', () => {
+  expect(pairs(['No', 'Tgl', 'Total', 'Poin Bonus', 'Nama Panggilan']).map(([, key]) => key)).toEqual([
+    ...Array(4).fill(null),
+    'nama',
+  ]);
+  expect(pairs(['No', 'Stok Minimum', 'Harga Kulakan'], goods).map(([, key]) => key)).toEqual(Array(3).fill(null));
+});
+
 test('the pairs are shown when they may be wrong, and not for what is kept out anyway', () => {
   const asks = (headers: string[], known: KnownColumns) =>
     needsMappingReview(headers, known.columns, autoMatchColumns(headers, known));

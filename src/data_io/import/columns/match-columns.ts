@@ -48,13 +48,21 @@ function namesOf({ kind, columns, hidesCost }: KnownColumns) {
   for (const { key, aliases } of columns) claim(key, [key, ...aliases]);
   for (const { key } of columns) claim(key, synonymsOf(kind, key));
   const hidden = new Set(hidesCost ? costTitles : []);
-  const candidates = columns.flatMap(({ key, aliases }) =>
-    [key, ...aliases, ...synonymsOf(kind, key)].map((name) => ({ key, words: wordsOf(name) })),
-  );
+  // A wrong guess that nobody notices costs more than a column that stays out.
+  const candidates = columns
+    .filter(({ needed }) => needed)
+    .flatMap(({ key, aliases }) =>
+      [key, ...aliases, ...synonymsOf(kind, key)].map((name) => ({ key, words: wordsOf(name) })),
+    );
   return { byName, isHidden: (name: string) => hidden.has(name), candidates };
 }
 
-const wordsThatSayNothing = new Set(['', 'per', 'dan', 'yang', 'of', 'the', 'and', 'rp', 'idr']);
+/** They stand in titles of all kinds: "No" numbers the rows, and "Total" is that of a sale as well as that of a debt. */
+const wordsThatSayNothing = new Set(
+  '|per|dan|yang|of|the|and|rp|idr|no|nomor|number|kode|code|id|total|jumlah|amount|sisa|saldo|harga|price|tgl|tanggal|date'.split(
+    '|',
+  ),
+);
 
 const wordsOf = (name: string): Set<string> =>
   new Set(

@@ -7,7 +7,8 @@ import { type ColumnChoice, columnMappingProblems } from './column-choice.ts';
 import { headerKey } from './column-spec.ts';
 import type { KnownColumns } from './match-columns.ts';
 
-const choicesKey = 'import_mappings';
+/** Earlier versions kept guesses under "import_mappings" that nobody had looked at. */
+const choicesKey = 'import_column_choices';
 const mostChoices = 30;
 const choicesShape = v.record(v.string(), v.fallback(v.nullable(v.array(v.nullable(v.string()))), null));
 

@@ -52,7 +52,8 @@ export function catalogueImporter(context: RequestContext): Importer {
     const barcode = cells.read('barcode', parseProductCode);
     row.label = name ?? sku ?? barcode ?? '';
     const found = cells.attempt(() => find({ name, sku, barcode, kind }));
-    if (!found) for (const key of ['nama', 'jenis']) cells.require(key);
+    if (!found) cells.require('nama');
+    if (!found && cells.has('jenis')) cells.require('jenis');
     if (row.errors.length > 0) return row;
     const itsKind = kind ?? (found && kindOfType(found.type)) ?? 'part';
     row.label = name ?? found?.name ?? '';

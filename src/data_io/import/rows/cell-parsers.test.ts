@@ -21,6 +21,8 @@ const read = <Value>(parse: (cell: Cell) => Value, text: string, isNumber = fals
 };
 
 const confusing = 'isi "15,000" membingungkan (15,000 = 15 atau 15 ribu?). Tulis 15000 atau 15.000';
+const broken = (text: string) =>
+  `isi "${text}" membingungkan: ribuan atau pecahan? Tulis lengkap, mis. 12500 atau 12.500`;
 
 test.each<[string, string | number, string | number]>([
   ['Rp 15.000', 15_000, 15_000_000],
@@ -28,8 +30,10 @@ test.each<[string, string | number, string | number]>([
   ['15,000.00', 15_000, 15_000_000],
   ['1.234.567,5', 1_234_568, 1_234_567_500],
   ['15000.000', 15_000, 15_000_000],
-  ['0.125', 0, 125],
-  ['12,5', 13, 12_500],
+  ['Rp 12.500,-', 12_500, 12_500_000],
+  ['IDR 12.500', 12_500, 12_500_000],
+  ['0.125', broken('0.125'), 125],
+  ['12,5', broken('12,5'), 12_500],
   ['15,000', confusing, 15_000],
   ['(15.000)', 'isi tidak boleh minus', 'isi tidak boleh minus'],
   ['- 5', 'isi tidak boleh minus', 'isi tidak boleh minus'],
@@ -37,7 +41,7 @@ test.each<[string, string | number, string | number]>([
   ['1,2.3,4', 'isi bukan angka yang benar: "1,2.3,4"', 'isi bukan angka yang benar: "1,2.3,4"'],
   ['dua', 'isi bukan angka: "dua"', 'isi bukan angka: "dua"'],
   ['.', 'isi bukan angka: "."', 'isi bukan angka: "."'],
-  ['1,23456', 1, 'isi maksimal 3 angka di belakang koma: "1,23456"'],
+  ['1,23456', broken('1,23456'), 'isi maksimal 3 angka di belakang koma: "1,23456"'],
   ['2.000.000.000', 2_000_000_000, 'isi terlalu besar'],
   ['1234567890123', 'isi terlalu besar: "1234567890123"', 'isi terlalu besar: "1234567890123"'],
 ])('the text %s is %s as money and %s as a quantity', (text, amount, quantity) => {

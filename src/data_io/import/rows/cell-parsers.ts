@@ -26,7 +26,8 @@ const refuseScientific = (label: string, text: string): never =>
 function parseNumberCell({ label, text, isNumber }: Cell, isStrict = false): number {
   const typed = text.trim().replaceAll('\u00A0', ' ');
   if (isNumber) return parseThousandths(label, typed, typed);
-  const withoutCurrency = typed.replace(/^rp\.?\s*/i, '');
+  // "Rp 12.500,-" and "IDR 12.500"
+  const withoutCurrency = typed.replace(/^(?:rp|idr)\.?\s*/i, '').replace(/[.,]-+$/, '');
   const isBracketed = withoutCurrency.startsWith('(') && withoutCurrency.endsWith(')');
   const isNegative = isBracketed || withoutCurrency.startsWith('-');
   const unsigned = isBracketed ? withoutCurrency.slice(1, -1) : withoutCurrency.slice(isNegative ? 1 : 0);
@@ -75,6 +76,10 @@ function parseThousandths(label: string, digits: string, text: string): number {
 export function parseRupiah(cell: Cell): number {
   const value = parseNumberCell(cell, true);
   if (value < 0) refuse(`${cell.label} tidak boleh minus`);
+  // English spreadsheets make 12.5 of "12.500". What costs more may be an average.
+  if (value < 1_000_000 && value % 1000 !== 0) {
+    refuse(`${cell.label} "${cell.text}" membingungkan: ribuan atau pecahan? Tulis lengkap, mis. 12500 atau 12.500`);
+  }
   return roundHalfAwayFromZero(value / 1000);
 }
 

@@ -1,14 +1,17 @@
 import { writeAuditLog } from '../../../core/audit.ts';
 import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { ymdText } from '../../../core/dates.ts';
+import { formatRupiah, groupThousands } from '../../../core/formats.ts';
 import { uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { nowIso } from '../../../core/time.ts';
 import { autoMergeCustomers } from '../../../customers/auto-merge.ts';
 import { getLiveCustomer } from '../../../customers/customer-view.ts';
+import { loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { findPhoneOwner } from '../../../customers/same-phone.ts';
+import { customerCreditBalance } from '../../../customers/store-credit.ts';
 import {
   type Cell,
   CellProblem,
@@ -19,7 +22,15 @@ import {
   parseText,
   parseWholeInRange,
 } from './cell-parsers.ts';
-import { changedValues, type Given, type Importer, type ImportRow, type RowCells, SeenValues } from './import-row.ts';
+import {
+  changedValues,
+  type Given,
+  type Importer,
+  type ImportRow,
+  noteValue,
+  type RowCells,
+  SeenValues,
+} from './import-row.ts';
 import {
   bookOpeningDeposit,
   bookOpeningPoints,
@@ -70,7 +81,9 @@ export function customerImporter(context: RequestContext): Importer {
       row.label ||= stored.name;
       row.action = changed.length > 0 ? 'update' : 'unchanged';
       if (changed.length > 0) row.warnings.push(`diubah: ${changed.join(', ')}`);
+      noteValue(row, 'nama', stored.name, change.name ?? stored.name);
     }
+    noteBalances(context, row, stored, opening, change.credit_limit);
     const save = () => {
       const id = stored?.id ?? addCustomer(context, { ...change, name: values.name ?? '', phone });
       if (stored) changeCustomer(context, stored, change);
@@ -161,6 +174,27 @@ function changeCustomer({ database, session }: RequestContext, stored: Customer,
   const before = Object.fromEntries(columns.map((column) => [column, stored[column]]));
   writeAuditLog(database, session.userId, 'UPDATE', 'customers', { entityId: stored.id, before, after: change });
 }
+
+/** What the customer has and owes, before and after. */
+function noteBalances(
+  { database }: RequestContext,
+  row: ImportRow,
+  stored: Customer | null,
+  { points, deposit, debt }: OpeningChanges,
+  creditLimit: number | undefined,
+): void {
+  const noteChange = (word: string, former: number, next: number, textOf: (amount: number) => string) =>
+    noteValue(row, word, former === 0 ? '' : textOf(former), next === 0 ? '' : textOf(next));
+  const ownPoints = stored && points !== 0 ? loyaltyPointsBalance(database, stored.id) : 0;
+  const ownDeposit = stored && deposit !== 0 ? customerCreditBalance(database, stored.id) : 0;
+  noteChange('poin', ownPoints, ownPoints + points, groupThousands);
+  noteChange('saldo deposit', ownDeposit, ownDeposit + deposit, formatRupiah);
+  if (debt) noteChange('saldo piutang', debtBefore(debt), debtAfter(debt), formatRupiah);
+  if (creditLimit !== undefined) noteChange('limit kredit', stored?.credit_limit ?? 0, creditLimit, formatRupiah);
+}
+
+const debtBefore = (change: DebtChange): number => (change.action === 'create' ? 0 : change.debt.amount);
+const debtAfter = (change: DebtChange): number => (change.action === 'cancel' ? 0 : change.amount);
 
 /** Tells how many balances were booked. */
 function saveOpening(context: RequestContext, customerId: string, { points, deposit, debt }: OpeningChanges): number {

@@ -11,7 +11,7 @@ import type { Row } from '../../../core/schema/contract.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
 import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
 import { CellProblem, parseQuantity, parseRupiah } from './cell-parsers.ts';
-import { type CheckedRow, type ImportRow, type RowCells, SeenValues } from './import-row.ts';
+import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
 
 /** A product as the file will leave it. Several rows may each bring one of its variants. */
 interface Draft {
@@ -54,6 +54,8 @@ export function goodsRows(context: RequestContext, names: CatalogueNames): (row:
       row.errors.push('harga jual wajib diisi untuk part baru');
     }
     const stock = readStock(context, row, cells, variant, satuan ?? draft.unit);
+    const formerName = product.name;
+    const former = variant.id === null ? null : { ...variant };
     const changed = [
       change(product, 'name', name) && 'nama',
       kategori && kategori !== draft.category && 'kategori',
@@ -64,6 +66,11 @@ export function goodsRows(context: RequestContext, names: CatalogueNames): (row:
       change(variant, 'costPrice', stock.costPrice) && 'harga modal',
       change(variant, 'initialStockMilli', stock.initialStockMilli) && 'stok awal',
     ].filter((field) => typeof field === 'string');
+    if (found) noteValue(row, 'nama', formerName, product.name);
+    noteValue(row, 'harga jual', former ? formatRupiah(former.sellPrice) : '', formatRupiah(variant.sellPrice));
+    if (stock.costPrice !== null) {
+      noteValue(row, 'harga modal', former ? formatRupiah(former.costPrice) : '', formatRupiah(variant.costPrice));
+    }
     draft.category = kategori ?? draft.category;
     draft.unit = satuan ?? draft.unit;
     if (kategori?.id === null) row.warnings.push(`kategori baru "${kategori.name}" dibuat`);

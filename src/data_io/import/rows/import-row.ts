@@ -12,6 +12,8 @@ export interface ImportRow {
   errors: string[];
   /** What its user should know. */
   warnings: string[];
+  /** Names, prices and balances that will be saved, beside those that they replace: "harga jual: Rp9.000 → Rp10.000". */
+  values: string[];
 }
 
 export interface CheckedRow extends ImportRow {
@@ -32,7 +34,15 @@ export const newImportRow = ({ line }: SheetRow): ImportRow => ({
   action: 'create',
   errors: [],
   warnings: [],
+  values: [],
 });
+
+/** Tells whether a value is another than before, and shows both. An empty text is no value. */
+export function noteValue({ values }: ImportRow, word: string, former: string, next: string): boolean {
+  if (former === next) return false;
+  values.push(`${word}: ${former === '' ? next : `${former} → ${next || '-'}`}`);
+  return true;
+}
 
 /** The cells of one row by the keys of their columns. */
 export class RowCells {
@@ -48,6 +58,11 @@ export class RowCells {
     const text = this.source.cells[column]?.trim() ?? '';
     const isNumber = this.source.numberColumns.has(column);
     return text === '' ? null : this.attempt(() => parse({ label: wordsOf(key), text, isNumber }));
+  }
+
+  /** Whether the file has this column at all. */
+  has(key: string): boolean {
+    return this.choice.includes(key);
   }
 
   /** The cell can't stay empty. */

@@ -1,4 +1,5 @@
-import { pricedVehicleTypes, type VehicleType } from '../../../core/config/vehicle-types.ts';
+import { pricedVehicleTypes, type VehicleType, vehicleTypeLabels } from '../../../core/config/vehicle-types.ts';
+import { formatRupiah } from '../../../core/formats.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { workshopSettings } from '../../../store/workshop-settings.ts';
@@ -8,7 +9,7 @@ import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
 import type { CatalogueRow } from './catalogue-importer.ts';
 import type { CatalogueNames } from './catalogue-names.ts';
 import { parseRupiah } from './cell-parsers.ts';
-import { type CheckedRow, type RowCells, SeenValues } from './import-row.ts';
+import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
 
 /** Has no place with a service. */
 const goodsOnly = ['satuan', 'harga_modal', 'sku', 'barcode', 'stok_awal'];
@@ -29,9 +30,9 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       row.errors.push('harga jual wajib diisi untuk jasa baru');
     }
     const changed = [
-      stored && name !== stored.name && 'nama',
+      stored && noteValue(row, 'nama', stored.name, name) && 'nama',
       category && category !== names.categoryOfId(stored?.category_id ?? null) && 'kategori',
-      prices !== null && pricesDiffer(variants, prices) && 'harga jual',
+      prices !== null && notePrices(row, variants, prices) && 'harga jual',
     ].filter((field) => typeof field === 'string');
     // What led here by its code already has it.
     const ignored = found?.variantId ? [] : goodsOnly.filter((key) => cells.read(key, ({ text }) => text !== '0'));
@@ -85,8 +86,18 @@ const variantsOf = ({ database }: RequestContext, itemId: string): ServiceVarian
 const storedPrices = (variants: readonly ServiceVariant[]): ServicePrices =>
   variants.find(({ name }) => name === '')?.price ?? {};
 
-function pricesDiffer(variants: readonly ServiceVariant[], prices: ServicePrices): boolean {
-  if (typeof prices === 'number') return variants.length !== 1 || variants[0]?.price !== prices;
-  const priceOf = (type: string) => variants.find(({ name }) => vehicleTypeOfVariantName(name) === type)?.price ?? 0;
-  return Object.entries(prices).some(([type, price]) => priceOf(type) !== price);
+/** Tells whether they are others than before. */
+function notePrices(row: ImportRow, variants: readonly ServiceVariant[], prices: ServicePrices): boolean {
+  const textOf = (price = 0) => (price > 0 ? formatRupiah(price) : '');
+  if (typeof prices === 'number') {
+    const former = variants.map(({ price }) => formatRupiah(price)).join(' / ');
+    return noteValue(row, 'harga jual', former, formatRupiah(prices));
+  }
+  const changed = pricedTypes(prices).filter(([type, price]) => {
+    const former = variants.find(({ name }) => vehicleTypeOfVariantName(name) === type)?.price;
+    return noteValue(row, `harga ${vehicleTypeLabels[type]}`, textOf(former), textOf(price));
+  });
+  return changed.length > 0;
 }
+
+const pricedTypes = (prices: Exclude<ServicePrices, number>) => Object.entries(prices) as [VehicleType, number][];

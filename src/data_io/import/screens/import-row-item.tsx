@@ -11,7 +11,7 @@ const states: Readonly<Record<ImportRow['action'], string>> = {
 };
 
 /** One row of the file, and what becomes of it. */
-export function ImportRowItem({ row: { line, label, action, errors, warnings } }: { row: ImportRow }) {
+export function ImportRowItem({ row: { line, label, action, errors, warnings, values } }: { row: ImportRow }) {
   const isWrong = errors.length > 0;
   return (
     <Stack
@@ -35,6 +35,12 @@ export function ImportRowItem({ row: { line, label, action, errors, warnings } }
             Baris {line}: {error}
           </Typography>
         ))}
+        {!isWrong &&
+          values.map((value) => (
+            <Typography key={value} variant="body2" sx={{ fontWeight: 500 }}>
+              {value}
+            </Typography>
+          ))}
         {warnings.map((warning) => (
           <Typography key={warning} variant="body2">
             {warning}
