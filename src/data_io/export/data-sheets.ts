@@ -2,7 +2,7 @@
 export interface DataSheet {
   file: `${string}.xlsx`;
   title: string;
-  /** Headers, and the SQL of what stands below them. */
+  /** Headers, and the SQL of what stands below them. By its "ID" a row is known when the sheet comes back. */
   columns: Readonly<Record<string, string>>;
   from: string;
   /** The first table's name within `from`. */
@@ -32,6 +32,7 @@ export const dataSheets: readonly DataSheet[] = [
         WHERE l.customer_id = c.id OR l.customer_id IN (SELECT m.id FROM customers m WHERE m.merged_into = c.id))`,
       Catatan: 'c.notes',
       Terdaftar: 'c.created_at',
+      ID: 'c.id',
     },
   },
   {
@@ -53,6 +54,7 @@ export const dataSheets: readonly DataSheet[] = [
       'Harga modal': 'v.cost_price',
       'Stok minimum': quantity('i.min_stock_milli'),
       Diarsipkan: yesOrNo('i.archived OR v.archived'),
+      ID: 'v.id',
     },
   },
   {

@@ -69,10 +69,10 @@ function exportName(businessName: string, at: Date): string {
 const rowsPerReading = 500;
 
 /** The header and what stands below it, some hundred rows at a time: the whole past would fill the memory. */
-function* readRows(
+export function* readRows(
   database: AppDatabase,
   { columns, from, row, where = '1' }: Pick<DataSheet, 'columns' | 'from' | 'row' | 'where'>,
-  tally: { rows: number },
+  tally = { rows: 0 },
 ): Generator<Row> {
   yield Object.keys(columns);
   const cells = Object.values(columns).map((column, index) => `${column} AS c${index}`);

@@ -9,6 +9,7 @@ import { saveChoice } from './columns/saved-choices.ts';
 import { costTitles } from './columns/synonyms.ts';
 import { columnsOfStep, type ImportStep, kindOfStep, noteStepDone, requireImportRights } from './import-steps.ts';
 import { quotaImporter } from './other-trades/quota-importer.ts';
+import { isOwnExport, ownIdTitle, ownRowReader } from './own-export.ts';
 import type { ImportTable } from './prepare-import.ts';
 import { catalogueImporter } from './rows/catalogue-importer.ts';
 import { customerImporter } from './rows/customer-importer.ts';
@@ -93,9 +94,13 @@ function* checkRows(
   const known = choice.map((key) => (columns.some((column) => column.key === key) ? key : null));
   const importer = kinds[kind].importer(context);
   const rows: CheckedRow[] = [];
+  const readOwnRow = yield* ownRowReader(context.database, step, sheet.headers, known);
   for (const source of sheet.dataRows) {
     const row = newImportRow(source);
-    rows.push(importer.check(row, new RowCells(source, known, row.errors)));
+    const own = readOwnRow?.(source);
+    if (own) row.warnings.push(...own.warnings);
+    if (own?.isAsStored) rows.push({ ...row, label: own.label, action: 'unchanged' });
+    else rows.push(importer.check(row, new RowCells(own?.source ?? source, known, row.errors, own?.id)));
     yield { done: rows.length, total: sheet.dataRows.length };
   }
   return { importer, rows };
@@ -128,7 +133,8 @@ function fileNotes(context: RequestContext, { step, sheet, choice }: ImportReque
   const { hidesCost } = columnsOfStep(context, step);
   const unused = sheet.headers.filter((title, index) => !choice[index] && title !== '');
   const isCost = (title: string) => hidesCost && costTitles.includes(headerKey(title));
-  const unknown = unused.filter((title) => !isCost(title));
+  const isOwnId = (title: string) => title === ownIdTitle && isOwnExport(step, sheet.headers);
+  const unknown = unused.filter((title) => !isCost(title) && !isOwnId(title));
   return [
     step === 'products' &&
       !choice.includes('jenis') &&

@@ -7,6 +7,7 @@ import { findSavedChoice } from './columns/saved-choices.ts';
 import { readSpreadsheetFile } from './file/read-spreadsheet.ts';
 import { mostDataRows, type ParsedSheet, withHeaderAt } from './file/sheet.ts';
 import { columnsOfStep, type ImportStep, kindOfStep, requireImportRights } from './import-steps.ts';
+import { isOwnExport } from './own-export.ts';
 
 /** A file that has been read, with its columns paired. */
 export interface ImportBatch extends KnownColumns {
@@ -48,7 +49,7 @@ export async function* prepareImportBatch(
     sheet,
     matches,
     choice: saved ?? matches.map(({ key }) => key),
-    needsReview: !saved && needsMappingReview(headers, known.columns, matches),
+    needsReview: !saved && !isOwnExport(step, headers) && needsMappingReview(headers, known.columns, matches),
     headerNote: skipsRows ? `Judul kolom ditemukan di baris ${sheet.headerLine}. Baris di atasnya dilewati.` : null,
     choiceNote: saved && 'Memakai pasangan kolom yang sama dengan impor sebelumnya.',
   };

@@ -27,11 +27,12 @@ export interface FoundItem {
   archived: number;
   /** Null when only the name led here. */
   variantId: string | null;
+  variantName: string;
 }
 
 const kinds = {
   jasa: ['jasa', 'jasa servis', 'servis', 'service', 'layanan'],
-  part: ['part', 'sparepart', 'spare part', 'suku cadang', 'barang', 'produk', 'product'],
+  part: ['part', 'sparepart', 'spare part', 'suku cadang', 'barang', 'produk', 'product', 'stocked good'],
 } as const;
 type Kind = keyof typeof kinds;
 
@@ -51,7 +52,7 @@ export function catalogueImporter(context: RequestContext): Importer {
     const sku = cells.read('sku', parseProductCode);
     const barcode = cells.read('barcode', parseProductCode);
     row.label = name ?? sku ?? barcode ?? '';
-    const found = cells.attempt(() => find({ name, sku, barcode, kind }));
+    const found = cells.attempt(() => find({ name, sku, barcode, kind, ownId: cells.ownId }));
     if (!found) cells.require('nama');
     if (!found && cells.has('jenis')) cells.require('jenis');
     if (row.errors.length > 0) return row;
@@ -68,12 +69,13 @@ interface Wanted {
   sku: string | null;
   barcode: string | null;
   kind: Kind | null;
+  ownId: string | null;
 }
 
 function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null {
-  const byCode = (column: 'sku' | 'barcode', code: string | null): FoundItem | null =>
+  const variantBy = (column: 'id' | 'sku' | 'barcode', code: string | null): FoundItem | null =>
     database.selectOne(
-      `SELECT i.id, i.name, i.item_type AS type, i.archived, v.id AS variantId FROM item_variants v JOIN items i ON i.id = v.item_id
+      `SELECT i.id, i.name, i.item_type AS type, i.archived, v.id AS variantId, v.name AS variantName FROM item_variants v JOIN items i ON i.id = v.item_id
        WHERE v.${column} = ? AND v.deleted_at IS NULL AND i.deleted_at IS NULL LIMIT 1`,
       [code],
     );
@@ -83,14 +85,15 @@ function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null
   );
   const byName = groupBy(items, ({ name }) => name.toLowerCase());
 
-  return ({ name, sku, barcode, kind }) => {
-    const [bySku, byBarcode] = [byCode('sku', sku), byCode('barcode', barcode)];
-    if (bySku && byBarcode && bySku.variantId !== byBarcode.variantId) {
+  return ({ name, sku, barcode, kind, ownId }) => {
+    const own = variantBy('id', ownId);
+    const [bySku, byBarcode] = [variantBy('sku', sku), variantBy('barcode', barcode)];
+    if (!own && bySku && byBarcode && bySku.variantId !== byBarcode.variantId) {
       throw new CellProblem(`SKU milik produk "${bySku.name}", tetapi barcode milik produk "${byBarcode.name}"`);
     }
     const named = byName.get(name?.toLowerCase() ?? '') ?? [];
     const ofKind = named.filter(({ item_type: type }) => kind === null || type === itemTypeOf[kind]);
-    const byCodes = bySku ?? byBarcode;
+    const byCodes = own ?? bySku ?? byBarcode;
     const isRenamed = byCodes && byCodes.name.toLowerCase() !== name?.toLowerCase();
     if (isRenamed && ofKind.some(({ id }) => id !== byCodes.id)) {
       throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
@@ -110,5 +113,12 @@ function itemNamed(items: readonly Row<'items'>[]): FoundItem | null {
   if (others.length > 0) {
     throw new CellProblem(`ada beberapa produk bernama "${item.name}". Isi SKU atau barcode agar jelas yang mana`);
   }
-  return { id: item.id, name: item.name, type: item.item_type, archived: item.archived, variantId: null };
+  return {
+    id: item.id,
+    name: item.name,
+    type: item.item_type,
+    archived: item.archived,
+    variantId: null,
+    variantName: '',
+  };
 }

@@ -1,4 +1,6 @@
 import { writeAuditLog } from '../../../core/audit.ts';
+import { isWalkInCustomer } from '../../../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../../../core/database/database.ts';
 import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { ymdText } from '../../../core/dates.ts';
 import { formatRupiah, groupThousands } from '../../../core/formats.ts';
@@ -12,6 +14,7 @@ import { loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { findPhoneOwner } from '../../../customers/same-phone.ts';
 import { customerCreditBalance } from '../../../customers/store-credit.ts';
+import { debtBookConfig } from '../../../receivables/debt-book/debt-book-config.ts';
 import {
   type Cell,
   CellProblem,
@@ -43,7 +46,7 @@ import { type DebtChange, openingDebtChange, saveOpeningDebt } from './opening-d
 type Customer = Row<'customers'>;
 
 /** What a file says of a customer himself; null where it says nothing. */
-type CustomerValues = ReturnType<typeof readValues>;
+type CustomerValues = ReturnType<typeof readValues> & { phone: string | null };
 
 interface OpeningChanges {
   points: number;
@@ -59,14 +62,23 @@ export function customerImporter(context: RequestContext): Importer {
   const mergedAway = phonesMergedAway(context);
 
   const check = (row: ImportRow, cells: RowCells) => {
-    cells.require('telepon');
+    const own = cells.ownId === null ? null : findCustomer(database, cells.ownId);
+    if (!own) cells.require('telepon');
     const phone = cells.read('telepon', parsePhone);
     const values = readValues(cells);
     row.label = [values.name, phone].filter(Boolean).join(' · ');
-    if (phone === null) return row;
+    if (own) row.label ||= own.name;
+    else if (phone === null) return row;
+    const refusal = own && whyKept(database, own);
+    if (refusal) {
+      row.action = 'unchanged';
+      row.warnings.push(`tidak diubah: ${refusal}`);
+      return row;
+    }
     seen.note(row, 'nomor HP', phone);
-    const owner = findPhoneOwner(database, phone);
-    const stored = owner && getLiveCustomer(database, owner.id);
+    const owner = findPhoneOwner(database, phone, own?.id);
+    if (own && owner) row.errors.push(`nomor HP sudah dipakai pelanggan "${owner.name}"`);
+    const stored = own ?? (owner && getLiveCustomer(database, owner.id));
     const mainName = mergedAway.get(toLocalPhone(phone));
     if (!stored && mainName !== undefined) {
       row.action = 'unchanged';
@@ -74,8 +86,9 @@ export function customerImporter(context: RequestContext): Importer {
       return row;
     }
     if (!stored && values.name === null) row.errors.push('nama wajib diisi untuk pelanggan baru');
-    const opening = readOpening(context, cells, stored);
-    const change = changedValues(values, stored ?? {});
+    const opening = readOpening(context, row, cells, stored);
+    const isSameNumber = stored !== null && toLocalPhone(stored.phone) === toLocalPhone(phone);
+    const change = changedValues({ ...values, phone: isSameNumber ? null : phone }, stored ?? {});
     const changed = changedNames(change, opening);
     if (stored) {
       row.label ||= stored.name;
@@ -85,7 +98,7 @@ export function customerImporter(context: RequestContext): Importer {
     }
     noteBalances(context, row, stored, opening, change.credit_limit);
     const save = () => {
-      const id = stored?.id ?? addCustomer(context, { ...change, name: values.name ?? '', phone });
+      const id = stored?.id ?? addCustomer(context, { ...change, name: values.name ?? '' });
       if (stored) changeCustomer(context, stored, change);
       if (!stored || Object.keys(change).length > 0) touchedIds.push(id);
       return saveOpening(context, id, opening);
@@ -114,6 +127,7 @@ function parseBirthDate(cell: Cell): string {
 
 const columnWords: Readonly<Record<keyof CustomerValues, string>> = {
   name: 'nama',
+  phone: 'nomor HP',
   email: 'email',
   address: 'alamat',
   notes: 'catatan',
@@ -138,7 +152,22 @@ function phonesMergedAway({ database }: RequestContext): Map<string, string> {
   return new Map(merged.map(({ phone, mainName }) => [toLocalPhone(phone), mainName]));
 }
 
-function readOpening({ database }: RequestContext, cells: RowCells, stored: Customer | null): OpeningChanges {
+const findCustomer = (database: AppDatabase, id: string): Customer | null =>
+  database.selectOne<Customer>('SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL', [id]);
+
+/** What has become of a customer since the export, where no file may change that any more. */
+function whyKept(database: AppDatabase, { id, name, merged_into: mainId }: Customer): string | null {
+  if (isWalkInCustomer(id)) return 'pelanggan ini dipakai untuk semua yang tanpa nama';
+  if (name === debtBookConfig.erasedName) return 'data pelanggan ini sudah dihapus atas permintaannya';
+  return mainId && `pelanggan ini sudah digabung ke "${findCustomer(database, mainId)?.name}"`;
+}
+
+function readOpening(
+  { database }: RequestContext,
+  row: ImportRow,
+  cells: RowCells,
+  stored: Customer | null,
+): OpeningChanges {
   const recordIds = stored ? openingRecordIds(database, stored) : [];
   const difference = (kind: 'points' | 'deposit', wanted: number) =>
     openingDifference(database, kind, recordIds, wanted);
@@ -149,17 +178,18 @@ function readOpening({ database }: RequestContext, cells: RowCells, stored: Cust
   );
   const dueDate = cells.read('jatuh_tempo', parseDate);
   const owed = cells.read('saldo_piutang', parseRupiah);
+  const points = cells.read('poin', (cell) => parseWholeInRange(cell, 100_000_000));
+  // Our own export tells today's points, which go on with every sale; other apps tell those that a customer brings along.
+  const keepsPoints = cells.ownId !== null && stored !== null;
+  if (keepsPoints && points !== null) row.warnings.push('poin tidak diubah: poin mengikuti transaksi pelanggan');
   return {
-    points: cells.read('poin', (cell) => difference('points', parseWholeInRange(cell, 100_000_000))) ?? 0,
+    points: points === null || keepsPoints ? 0 : (cells.attempt(() => difference('points', points)) ?? 0),
     deposit: cells.read('saldo_deposit', (cell) => difference('deposit', parseRupiah(cell))) ?? 0,
     debt: cells.attempt(() => openingDebtChange(debts, owed, dueDate)),
   };
 }
 
-function addCustomer(
-  { database, session }: RequestContext,
-  values: Given<CustomerValues> & { name: string; phone: string },
-) {
+function addCustomer({ database, session }: RequestContext, values: Given<CustomerValues> & { name: string }) {
   const id = uuidV7();
   const now = nowIso();
   insertRow(database, 'customers', { id, ...values, created_at: now, updated_at: now });

@@ -50,6 +50,8 @@ export class RowCells {
     private readonly source: SheetRow,
     private readonly choice: ColumnChoice,
     private readonly errors: string[],
+    /** What the row was called in the export of this app, from which it comes; null for files of others. */
+    readonly ownId: string | null = null,
   ) {}
 
   /** What a cell holds; null when it is empty, or wrong and noted as such. */

@@ -1,3 +1,4 @@
+import { findItem } from '../../../catalog/product-records.ts';
 import { pricedVehicleTypes, type VehicleType, vehicleTypeLabels } from '../../../core/config/vehicle-types.ts';
 import { formatRupiah } from '../../../core/formats.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
@@ -22,8 +23,9 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
   return ({ row, cells, name: givenName, found }) => {
     const stored = found && database.selectOne<Row<'items'>>('SELECT * FROM items WHERE id = ?', [found.id]);
     const name = givenName ?? stored?.name ?? '';
-    seen.note(row, 'nama', name.toLowerCase());
-    const prices = readPrices(cells, types);
+    // Rows of one service share its name, and each has a price of its own.
+    seen.note(row, 'nama', `${name.toLowerCase()} ${found?.variantName ?? ''}`.trim());
+    const prices = readPrices(cells, types, found?.variantName ?? '');
     const variants = found ? variantsOf(context, found.id) : [];
     const category = cells.read('kategori', names.category);
     if (!stored && !hasPrice(prices) && row.errors.length === 0) {
@@ -35,7 +37,10 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       prices !== null && notePrices(row, variants, prices) && 'harga jual',
     ].filter((field) => typeof field === 'string');
     // What led here by its code already has it.
-    const ignored = found?.variantId ? [] : goodsOnly.filter((key) => cells.read(key, ({ text }) => text !== '0'));
+    const ignored =
+      found?.variantId && cells.ownId === null
+        ? []
+        : goodsOnly.filter((key) => cells.read(key, ({ text }) => text !== '0'));
     if (ignored.length > 0) row.warnings.push(`diabaikan untuk jasa: ${ignored.join(', ').replaceAll('_', ' ')}`);
     if (category?.id === null) row.warnings.push(`kategori baru "${category.name}" dibuat`);
     if (stored) row.action = changed.length > 0 ? 'update' : 'unchanged';
@@ -44,7 +49,8 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       const categoryId = category ? names.categoryId(category) : undefined;
       saveServicePackage(context, {
         itemId: found?.id ?? null,
-        name,
+        // An earlier row may have given it another name.
+        name: givenName ?? (found && findItem(database, found.id)?.name) ?? '',
         prices: prices ?? storedPrices(variants),
         categoryId,
       });
@@ -55,7 +61,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
 }
 
 /** One price for every vehicle, or some by its kind; null when the row gives none. */
-function readPrices(cells: RowCells, types: readonly VehicleType[]): ServicePrices | null {
+function readPrices(cells: RowCells, types: readonly VehicleType[], variantName: string): ServicePrices | null {
   const one = cells.read('harga_jual', parseRupiah);
   const byType = types.flatMap((type) => {
     const price = cells.read(vehiclePriceKey(type), parseRupiah);
@@ -64,6 +70,10 @@ function readPrices(cells: RowCells, types: readonly VehicleType[]): ServicePric
   if (one !== null && byType.length > 0) {
     cells.refuse('isi harga jual ATAU harga per jenis kendaraan, jangan keduanya');
   }
+  const ownType = vehicleTypeOfVariantName(variantName);
+  if (one !== null && ownType) return { [ownType]: one };
+  if (one !== null && variantName !== '')
+    cells.refuse(`harga varian "${variantName}" hanya bisa diubah di menu Produk`);
   return one ?? (byType.length > 0 ? Object.fromEntries(byType) : null);
 }
 

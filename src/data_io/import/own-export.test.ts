@@ -1,0 +1,85 @@
+import { beforeEach, expect, test } from 'vitest';
+import { walkInCustomer } from '../../core/config/walk-in-customer.ts';
+import { addLoyaltyPoints } from '../../customers/loyalty/loyalty-points.ts';
+import { addCustomer } from '../../testing/test-customers.ts';
+import { addProduct, addService, goods, withVariants } from '../../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { saveServicePackage } from '../../workshop/price-list/save-service.ts';
+import { ZipReader } from './file/zip-reader.ts';
+
+let store: TestStore;
+beforeEach(() => {
+  store = openWorkshop();
+});
+
+/** A sheet of the export, with other cells in the rows of these names: what it changes in the store, and what is said. */
+async function bringBack(step: 'customers' | 'products', edits: Record<string, Record<string, string>>) {
+  const file = step === 'customers' ? 'pelanggan.xlsx' : 'produk.xlsx';
+  const { content } = await store.call.dataIo.exportAllData();
+  const bytes = await new ZipReader(Uint8Array.from(Buffer.concat(content))).content(file);
+  const batch = await store.call.dataIo.prepareImportBatch(step, file, bytes);
+  const { headers, dataRows } = batch.sheet;
+  const edited = dataRows.map((row) => {
+    const name = [row.cells[headers.indexOf('Nama')], row.cells[headers.indexOf('Varian')]].filter(Boolean).join(' ');
+    return { ...row, cells: row.cells.map((cell, column) => edits[name]?.[headers[column] as string] ?? cell) };
+  });
+  const request = { ...batch, sheet: { ...batch.sheet, dataRows: edited } };
+  const { rows } = await store.call.dataIo.checkImport(request);
+  const before = storedValues();
+  await store.call.dataIo.saveImport(request);
+  const changed = storedValues().filter((value) => !before.includes(value));
+  return { changed, errors: rows.flatMap(({ errors }) => errors), warnings: rows.flatMap(({ warnings }) => warnings) };
+}
+
+const storedValues = () =>
+  ['customers', 'loyalty_ledger', 'items', 'item_variants', 'stock_movements'].flatMap((table) =>
+    store.database
+      .selectAll(`SELECT * FROM ${table}`)
+      .flatMap(({ updated_at, version, ...row }) =>
+        Object.entries(row).map(([column, value]) => `${table}.${row.id}.${column} = ${value}`),
+      ),
+  );
+
+test('of exported customers exactly the changed cell changes', async () => {
+  const budi = addCustomer(store, 'Budi', { phone: '+6281234567890', address: 'Jl. Melati 5\nBandung', notes: 'VIP' });
+  const eko = addCustomer(store, 'Eko');
+  addCustomer(store, 'Lim', { phone: '+6598765432' });
+  addLoyaltyPoints(store.context, { customerId: budi, points: 120, kind: 'EARN', refType: 'sale', note: '' });
+  expect(await bringBack('customers', {})).toEqual({ changed: [], errors: [], warnings: [] });
+  expect(await bringBack('customers', { Budi: { Telepon: '0812 9999 999' }, Eko: { Nama: 'Eko S' } })).toEqual({
+    changed: [`customers.${budi}.phone = +628129999999`, `customers.${eko}.name = Eko S`],
+    errors: [],
+    warnings: ['diubah: nomor HP', 'diubah: nama'],
+  });
+  const refused = { Budi: { Poin: '500', Catatan: '' }, [walkInCustomer.name]: { Nama: 'Umum' } };
+  expect((await bringBack('customers', refused)).warnings).toEqual(
+    expect.arrayContaining([
+      'tidak dihapus: Catatan (sel kosong tidak mengubah data)',
+      'poin tidak diubah: poin mengikuti transaksi pelanggan',
+    ]),
+  );
+});
+
+test('of exported goods and services exactly the changed cell changes', async () => {
+  addService(store, 'Cuci', 20_000);
+  saveServicePackage(store.context, { itemId: null, name: 'Tune up', prices: { MOTOR: 75_000, CAR_BIG: 250_000 } });
+  const busi = addProduct(store, goods({ name: 'Busi' }));
+  addProduct(store, withVariants([{ name: '800 ml' }, { name: '1 l' }], { name: 'Oli' }));
+  const variant = (name: string) =>
+    store.database.selectOne<{ id: string }>('SELECT id FROM item_variants WHERE name = ?', [name])?.id;
+  expect(await bringBack('products', {})).toEqual({ changed: [], errors: [], warnings: [] });
+  const edits = {
+    Busi: { Nama: 'Busi NGK' },
+    'Tune up Motor': { 'Harga jual': '80000' },
+    'Oli 1 l': { SKU: 'OLI-1' },
+  };
+  const { changed, errors } = await bringBack('products', edits);
+  expect(errors).toEqual([]);
+  expect(changed.sort()).toEqual(
+    [
+      `items.${busi.itemId}.name = Busi NGK`,
+      `item_variants.${variant('Motor')}.sell_price = 80000`,
+      `item_variants.${variant('1 l')}.sku = OLI-1`,
+    ].sort(),
+  );
+});
