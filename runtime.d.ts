@@ -4,7 +4,7 @@ declare function setTimeout(work: (value?: never) => void, milliseconds?: number
 declare const performance: { now(): number };
 
 declare class TextDecoder {
-  constructor(encoding?: 'utf-8' | 'latin1', options?: { fatal?: boolean });
+  constructor(encoding?: 'latin1' | 'utf-8' | 'utf-16be' | 'utf-16le', options?: { fatal?: boolean });
   decode(bytes: Uint8Array): string;
 }
 

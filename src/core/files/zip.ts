@@ -78,7 +78,8 @@ function* crcOf(data: FileContent, progress: Progress): Steps<number> {
   return ~crc;
 }
 
-function continueCrc(crc: number, bytes: Uint8Array): number {
+/** Begins with -1; the checksum is what all bytes left there, inverted. */
+export function continueCrc(crc: number, bytes: Uint8Array): number {
   let next = crc;
   for (const byte of bytes) next = (next >>> 8) ^ (crc32Table[(next ^ byte) & 255] as number);
   return next;

@@ -35,7 +35,8 @@ export async function* prepareImportBatch(
 ): LongWork<ImportBatch> {
   requireImportRights(context, kindOfStep(step));
   const known = columnsOfStep(context, step);
-  const { sheet, skipsRows } = atHeaderRow(yield* readSpreadsheetFile(bytes, fileName), known);
+  const hasTitles = (rows: ParsedSheet['allRows']) => detectHeaderRow(rows, known) !== null;
+  const { sheet, skipsRows } = atHeaderRow(yield* readSpreadsheetFile(bytes, fileName, hasTitles), known);
   if (sheet.dataRows.length > mostDataRows) {
     throw validationError('Maksimal 5.000 baris per impor. Bagi menjadi beberapa file');
   }

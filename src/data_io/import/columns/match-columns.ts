@@ -1,3 +1,4 @@
+import { mostTitleRows } from '../file/sheet.ts';
 import { type ColumnSpec, headerKey, type ImportKind } from './column-spec.ts';
 import { costTitles, synonymsOf } from './synonyms.ts';
 
@@ -88,8 +89,6 @@ function guessColumn(
   return best.key;
 }
 
-const searchedRows = 15;
-
 /** The row that names most columns, at least one of them a required one; null when none does. */
 export function detectHeaderRow(
   rows: readonly { line: number; cells: readonly string[] }[],
@@ -97,7 +96,7 @@ export function detectHeaderRow(
 ): number | null {
   const required = new Set(known.columns.filter((column) => column.required).map(({ key }) => key));
   let best: { line: number | null; count: number } = { line: null, count: 1 };
-  for (const { line, cells } of rows.slice(0, searchedRows)) {
+  for (const { line, cells } of rows.slice(0, mostTitleRows)) {
     const keys = autoMatchColumns(cells, known).flatMap(({ key }) => (key === null ? [] : [key]));
     if (keys.length > best.count && keys.some((key) => required.has(key))) best = { line, count: keys.length };
   }

@@ -1,23 +1,31 @@
 import { mostColumns, piecesAtOnce, type SheetRow } from './sheet.ts';
 
-const byteOrderMark = [0xef, 0xbb, 0xbf];
-
-/** Spreadsheet programs write UTF-8 or, on many Indonesian computers, Windows-1252: "latin1" is that for a browser. */
+/**
+ * Spreadsheet programs write UTF-8 or, on many Indonesian computers, Windows-1252: "latin1" is that for a browser. What
+ * Excel calls "Unicode Text" is UTF-16.
+ */
 export function decodeCsvBytes(bytes: Uint8Array): string {
-  const text = byteOrderMark.every((byte, index) => bytes[index] === byte) ? bytes.subarray(3) : bytes;
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
   try {
-    return new TextDecoder('utf-8', { fatal: true }).decode(text);
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    return new TextDecoder('latin1').decode(text);
+    return new TextDecoder('latin1').decode(bytes);
   }
 }
 
-/** What the first line holds most of. */
+/** What most of the first lines hold equally often: a title above the table may have other marks. */
 function detectCsvSeparator(text: string): string {
-  const lineEnd = text.indexOf('\n');
-  const firstLine = lineEnd === -1 ? text : text.slice(0, lineEnd);
-  const counts = [',', ';', '\t'].map((separator) => ({ separator, count: firstLine.split(separator).length }));
-  return counts.reduce((best, next) => (next.count > best.count ? next : best)).separator;
+  const lines = text.slice(0, 20_000).split(/\r\n|\r|\n/, 20);
+  const scores = [',', ';', '\t'].map((separator) => {
+    const counts = lines.map((line) => line.split(separator).length - 1).filter((count) => count > 0);
+    const alike = counts.map((count) => counts.filter((other) => other === count).length);
+    return { separator, lines: Math.max(0, ...alike), marks: counts.reduce((sum, count) => sum + count, 0) };
+  });
+  const isBetter = (one: (typeof scores)[0], other: (typeof scores)[0]) =>
+    one.lines > other.lines || (one.lines === other.lines && one.marks > other.marks);
+  return scores.reduce((best, next) => (isBetter(next, best) ? next : best)).separator;
 }
 
 const noColumns: ReadonlySet<number> = new Set();

@@ -1,4 +1,4 @@
-import { deflateRawSync } from 'node:zlib';
+import { crc32, deflateRawSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { buildWorkbook } from '../../../core/files/xlsx.ts';
 import { storedZip } from '../../../core/files/zip.ts';
@@ -9,7 +9,11 @@ import type { ParsedSheet } from './sheet.ts';
 
 const read = (content: string | Buffer, name = 'data.csv') =>
   finishWork(
-    readSpreadsheetFile(Uint8Array.from(typeof content === 'string' ? Buffer.from(content) : content), name),
+    readSpreadsheetFile(
+      Uint8Array.from(typeof content === 'string' ? Buffer.from(content) : content),
+      name,
+      () => false,
+    ),
   ) as Promise<ParsedSheet>;
 
 const rowsOf = ({ allRows }: ParsedSheet) => allRows.map(({ line, cells }) => [line, ...cells]);
@@ -19,13 +23,9 @@ function zipped(parts: Record<string, string | Buffer>): Buffer {
   const entries = Object.entries(parts).map(([name, text]) => ({
     name,
     data: [Uint8Array.from(deflateRawSync(text))],
+    original: { size: Buffer.byteLength(text), crc: crc32(text) },
   }));
-  const file = writtenBytes(storedZip(entries));
-  const signature = Buffer.from('PK\x01\x02');
-  for (let place = file.indexOf(signature); place !== -1; place = file.indexOf(signature, place + 1)) {
-    file.writeUInt16LE(8, place + 10);
-  }
-  return file;
+  return writtenBytes(storedZip(entries));
 }
 
 const workbook = (sheetData: string, parts: Record<string, Buffer> = {}) =>
@@ -42,6 +42,15 @@ test.each([
     [
       [1, 'nama', 'harga'],
       [2, 'Oli, 1 l', '15.000'],
+    ],
+  ],
+  [
+    'a title that has other marks',
+    'Harga, Januari, Bandung\na;b\n1;2',
+    [
+      [1, 'Harga, Januari, Bandung'],
+      [2, 'a', 'b'],
+      [3, '1', '2'],
     ],
   ],
   ['a tie of marks', 'a,b;c', [[1, 'a', 'b;c']]],
@@ -67,8 +76,32 @@ test.each([
   expect(rowsOf(await read(text))).toEqual(rows);
 });
 
-test('CSV that is no UTF-8 is what Windows writes', async () => {
+test('text is read in the letters in which Windows and Excel write it', async () => {
   expect((await read(Buffer.from('José', 'latin1'))).headers).toEqual(['José']);
+  expect((await read(Buffer.from('\uFEFFnama\tkota\n', 'utf16le'), 'data.txt')).headers).toEqual(['nama', 'kota']);
+});
+
+test('the sheet is read that people see and whose titles are known, and they are told so', async () => {
+  const sheets = { Lama: 'state="hidden"', Sampul: '', Harga: '', Rekap: '' };
+  const parts = Object.entries(sheets).map(([name, state], id) => ({
+    sheet: `<sheet name="${name}" ${state} r:id="r${id}"/>`,
+    target: `<Relationship Id="r${id}" Target="worksheets/${id}.xml"/>`,
+    file: [`xl/worksheets/${id}.xml`, `<row><c t="str"><v>${name}_x000D_\n1</v></c></row>`] as const,
+  }));
+  const file = zipped({
+    'xl/workbook.xml': parts.map(({ sheet }) => sheet).join(''),
+    'xl/_rels/workbook.xml.rels': parts.map(({ target }) => target).join(''),
+    ...Object.fromEntries(parts.map((part) => part.file)),
+  });
+  const readWith = async (title: string) => {
+    const isKnown = (rows: ParsedSheet['allRows']) => rows.some(({ cells }) => cells[0]?.startsWith(title));
+    return (await finishWork(readSpreadsheetFile(Uint8Array.from(file), 'a.xlsx', isKnown))) as ParsedSheet;
+  };
+  expect(await readWith('Harga')).toMatchObject({
+    headers: ['Harga\r\n1'],
+    sheetNote: 'Lembar "Harga" dibaca. Yang tidak dibaca: "Lama", "Sampul", "Rekap".',
+  });
+  expect((await readWith('Lama')).headers).toEqual(['Sampul\r\n1']);
 });
 
 test('the sheet with the data, as spreadsheet programs write it', async () => {
@@ -117,6 +150,21 @@ const good = workbook('<row/>');
 /** With other bytes where the first entry begins. */
 const damaged = (file: Buffer) => Buffer.from(file).fill(0xff, 30 + 'xl/workbook.xml'.length, 50);
 
+/** One bit makes another price. */
+function withFlippedBit(): Buffer {
+  const sheet = Buffer.from('<row><c><v>12500</v></c></row>');
+  const file = writtenBytes(
+    storedZip([
+      { name: 'xl/workbook.xml', data: [Uint8Array.from(Buffer.from('<workbook/>'))] },
+      { name: 'xl/worksheets/sheet1.xml', data: [Uint8Array.from(sheet)] },
+    ]),
+  );
+  file.write('92500', file.indexOf('12500'));
+  return file;
+}
+
+const withPassword = Buffer.from(`\xd0\xcf${'\0'.repeat(600)}${[...'EncryptedPackage'].join('\0')}`, 'latin1');
+
 test.each<[string | Buffer, string, string, string]>([
   ['', 'a.csv', 'nothing', 'File kosong'],
   ['x', 'a.xls', 'old Excel', 'File .xls (Excel lama) belum bisa dibaca'],
@@ -134,6 +182,10 @@ test.each<[string | Buffer, string, string, string]>([
     'Isi file .xlsx terlalu besar',
   ],
   [damaged(good), 'a.xlsx', 'damaged data', 'File .xlsx rusak. Simpan ulang'],
+  [withFlippedBit(), 'a.xlsx', 'another price', 'File .xlsx rusak. Simpan ulang'],
+  [withPassword, 'a.xlsx', 'a password', 'File ini memakai kata sandi'],
+  [zipped({ 'content.xml': 'x' }), 'a.ods', 'another program', 'File .ods (LibreOffice) belum bisa dibaca'],
+  [zipped({ 'produk.xlsx': 'x' }), 'a.zip', 'an archive of sheets', 'Ini file .zip. Buka (ekstrak) dulu'],
   [zipped({ 'xl/workbook.xml': 'x' }), 'a.xlsx', 'no sheet', 'File .xlsx tidak berisi lembar data'],
   // Whoever looks at a letter twice takes hours for these.
   [workbook('<row r="1"><c><v>'.repeat(500_000)), 'a.xlsx', 'unclosed tags', 'File kosong'],

@@ -21,11 +21,16 @@ export interface ParsedSheet {
   dataRows: readonly SheetRow[];
   sourceKind: 'csv' | 'xlsx';
   headerLine: number;
+  /** Which of several sheets this is, and which were left out; null where there was no choice. */
+  sheetNote: string | null;
   /** Also the headers and what stands above them. */
   allRows: readonly SheetRow[];
 }
 
 export const mostDataRows = 5000;
+
+/** Other apps put a title or a date above their tables, but not more than this. */
+export const mostTitleRows = 15;
 
 /** What stands further to the right isn't read. */
 export const mostColumns = 301;
@@ -33,7 +38,7 @@ export const mostColumns = 301;
 /** The till waits no longer than so many cells or tags take, also where a broken file has no end of a row. */
 export const piecesAtOnce = 5000;
 
-const isBlank = ({ cells }: SheetRow): boolean => cells.every((cell) => cell.trim() === '');
+export const isBlank = ({ cells }: SheetRow): boolean => cells.every((cell) => cell.trim() === '');
 
 /**
  * The first row with anything in it is the header. Of a file that is too long nothing more than its length is kept. Null
@@ -42,6 +47,7 @@ const isBlank = ({ cells }: SheetRow): boolean => cells.every((cell) => cell.tri
 export function* sheetFromRows(
   rows: Iterable<SheetRow | null>,
   sourceKind: ParsedSheet['sourceKind'],
+  sheetNote: string | null = null,
 ): Generator<Progress, ParsedSheet, void> {
   const filled: SheetRow[] = [];
   let count = 0;
@@ -59,7 +65,7 @@ export function* sheetFromRows(
       `Maksimal 5.000 baris per impor (file ini ${groupThousands(count - 1)} baris). Bagi menjadi beberapa file`,
     );
   }
-  return cutAt(filled, 0, sourceKind);
+  return cutAt({ allRows: filled, sourceKind, sheetNote }, 0);
 }
 
 /** The same sheet with another row as its header. */
@@ -67,16 +73,15 @@ export function withHeaderAt(sheet: ParsedSheet, line: number): ParsedSheet {
   if (line === sheet.headerLine) return sheet;
   const index = sheet.allRows.findIndex((row) => row.line === line);
   if (index === -1) throw validationError(`Baris judul ${line} tidak ada di file`);
-  return cutAt(sheet.allRows, index, sheet.sourceKind);
+  return cutAt(sheet, index);
 }
 
-function cutAt(allRows: readonly SheetRow[], index: number, sourceKind: ParsedSheet['sourceKind']): ParsedSheet {
-  const header = allRows[index] as SheetRow;
+function cutAt(read: Pick<ParsedSheet, 'allRows' | 'sourceKind' | 'sheetNote'>, index: number): ParsedSheet {
+  const header = read.allRows[index] as SheetRow;
   return {
+    ...read,
     headers: header.cells.map((cell) => cell.trim()),
-    dataRows: allRows.slice(index + 1),
-    sourceKind,
+    dataRows: read.allRows.slice(index + 1),
     headerLine: header.line,
-    allRows,
   };
 }

@@ -1,9 +1,9 @@
-import { validationError } from '../../../core/errors.ts';
+import { type AppError, validationError } from '../../../core/errors.ts';
 import { underWay } from '../../../core/files/rows.ts';
-import type { LongWork, Progress } from '../../../core/long-work.ts';
+import type { LongWork, Progress, Steps } from '../../../core/long-work.ts';
 import { dateOfCell, isDateFormat, normalizeNumberCell } from './cell-values.ts';
-import { mostColumns, piecesAtOnce, type SheetRow } from './sheet.ts';
-import { decodeXmlEntities, parseXmlAttributes, RichText, type XmlTag, xmlTags } from './xml.ts';
+import { isBlank, mostColumns, mostTitleRows, piecesAtOnce, type SheetRow } from './sheet.ts';
+import { decodeCellText, parseXmlAttributes, RichText, type XmlTag, xmlTags } from './xml.ts';
 import { ZipReader } from './zip-reader.ts';
 
 /** What cells of the data sheet refer to. */
@@ -17,36 +17,81 @@ interface Workbook {
 /** All cells of a sheet together: many can refer to one long text, and each becomes a text of its own. */
 const mostText = 20_000_000;
 
-/** The rows of the sheet with the data, blank ones included. */
-export async function* readXlsxRows(bytes: Uint8Array<ArrayBuffer>): LongWork<Iterable<SheetRow | null>> {
+/** The sheet with the data, its blank rows included. */
+interface DataSheet {
+  rows: Iterable<SheetRow | null>;
+  sheetNote: string | null;
+}
+
+/** Of several sheets that people see, the first with known titles is read. */
+export async function* readXlsxRows(
+  bytes: Uint8Array<ArrayBuffer>,
+  hasTitles: (rows: readonly SheetRow[]) => boolean,
+): LongWork<DataSheet> {
   const zip = new ZipReader(bytes);
   const workbookXml = await zip.text('xl/workbook.xml');
-  if (workbookXml === '') throw validationError('File .xlsx rusak (workbook tidak ada)');
-  const path = dataSheetPath(workbookXml, await zip.text('xl/_rels/workbook.xml.rels')) ?? firstSheetName(zip);
-  const sheetXml = path === undefined ? '' : await zip.text(path);
-  if (sheetXml === '') throw validationError('File .xlsx tidak berisi lembar data');
-  return sheetRows(sheetXml, {
+  if (workbookXml === '') throw noWorkbook(zip.names);
+  const workbook = {
     sharedStrings: yield* readSharedStrings(await zip.text('xl/sharedStrings.xml')),
     dateStyles: yield* readDateStyles(await zip.text('xl/styles.xml')),
     date1904: /date1904\s*=\s*"(1|true)"/.test(workbookXml),
-  });
+  };
+  const sheets = sheetsOf(workbookXml, await zip.text('xl/_rels/workbook.xml.rels'));
+  const visible = sheets.filter(({ isHidden }) => !isHidden);
+  let found = { name: '', xml: '', hasRows: false };
+  for (const { name, path } of visible.length > 0 ? visible : [{ name: '', path: firstSheetPath(zip) }]) {
+    const xml = await zip.text(path);
+    const firstRows = yield* readFirstRows(xml, workbook);
+    const isKnown = hasTitles(firstRows);
+    // Without any known titles it is the first that isn't empty.
+    if (isKnown || !found.hasRows) found = { name, xml, hasRows: firstRows.length > 0 };
+    if (isKnown) break;
+  }
+  if (found.xml === '') throw validationError('File .xlsx tidak berisi lembar data');
+  const { name, xml } = found;
+  const others = sheets.filter((sheet) => sheet.name !== name).map((sheet) => `"${sheet.name}"`);
+  const sheetNote = others.length > 0 ? `Lembar "${name}" dibaca. Yang tidak dibaca: ${others.join(', ')}.` : null;
+  return { rows: sheetRows(xml, workbook), sheetNote };
 }
 
-/** The first sheet that isn't the guide of a template. */
-function dataSheetPath(workbookXml: string, relationshipsXml: string): string | undefined {
+/** What else an archive may be that somebody takes for a workbook. */
+function noWorkbook(names: readonly string[]): AppError {
+  const has = (end: string) => names.some((name) => name.toLowerCase().endsWith(end));
+  if (has('.xlsx') || has('.csv')) {
+    return validationError('Ini file .zip. Buka (ekstrak) dulu, lalu pilih file .xlsx atau .csv di dalamnya');
+  }
+  const other = has('content.xml') ? '.ods (LibreOffice)' : has('workbook.bin') ? '.xlsb' : has('.iwa') && '.numbers';
+  if (!other) return validationError('File .xlsx rusak (workbook tidak ada)');
+  return validationError(`File ${other} belum bisa dibaca. Buka di programnya, lalu simpan sebagai .xlsx atau .csv`);
+}
+
+/** All but the guides of our templates, in the order of the workbook. */
+function sheetsOf(workbookXml: string, relationshipsXml: string) {
   const targets = new Map(
     startsOf(relationshipsXml, 'Relationship').map((attributes) => [attributes.get('Id'), attributes.get('Target')]),
   );
-  const sheets = startsOf(workbookXml, 'sheet').filter(
-    (sheet) => !['petunjuk', 'panduan'].includes((sheet.get('name') ?? '').trim().toLowerCase()),
-  );
-  const target = sheets.map((sheet) => targets.get(sheet.get('r:id') ?? sheet.get('id') ?? '')).find(Boolean);
-  const path = target?.replace(/^\//, '');
-  return path === undefined || path.startsWith('xl/') ? path : `xl/${path}`;
+  return startsOf(workbookXml, 'sheet').flatMap((sheet) => {
+    const name = (sheet.get('name') ?? '').trim();
+    const path = targets.get(sheet.get('r:id') ?? sheet.get('id') ?? '')?.replace(/^\//, '');
+    if (!path || ['petunjuk', 'panduan'].includes(name.toLowerCase())) return [];
+    const isHidden = (sheet.get('state') ?? 'visible') !== 'visible';
+    return [{ name, path: path.startsWith('xl/') ? path : `xl/${path}`, isHidden }];
+  });
 }
 
-const firstSheetName = (zip: ZipReader): string | undefined =>
-  zip.names.filter((name) => /^xl\/worksheets\/sheet\d+\.xml$/.test(name)).sort()[0];
+const firstSheetPath = (zip: ZipReader): string =>
+  zip.names.filter((name) => /^xl\/worksheets\/sheet\d+\.xml$/.test(name)).sort()[0] ?? '';
+
+/** Those among which the titles are. */
+function* readFirstRows(xml: string, workbook: Workbook): Steps<SheetRow[]> {
+  const rows: SheetRow[] = [];
+  for (const row of sheetRows(xml, workbook)) {
+    if (!row) yield underWay;
+    else if (!isBlank(row)) rows.push(row);
+    if (rows.length === mostTitleRows) break;
+  }
+  return rows;
+}
 
 /** No workbook has more sheets or formats of its own; a hostile one could fill the memory with them. */
 const mostElements = 1000;
@@ -179,7 +224,7 @@ function addCell({ cells, numberColumns, dateColumns }: OpenRow, cell: OpenCell,
   const textOf = (): string => {
     if (type === 's') return workbook.sharedStrings[wholeAttribute(value.trim()) ?? -1] ?? '';
     if (type === 'inlineStr') return inline.take();
-    if (type === 'str' || type === 'e') return decodeXmlEntities(value);
+    if (type === 'str' || type === 'e') return decodeCellText(value);
     if (type === 'b') return value === '1' ? 'ya' : 'tidak';
     if (value.trim() === '') return '';
     const date = workbook.dateStyles.has(style) ? dateOfCell(value, workbook.date1904) : null;

@@ -58,6 +58,14 @@ export const decodeXmlEntities = (text: string): string =>
       })
     : text;
 
+/** Workbooks write what XML has no letter for as "_x000D_": a line break. */
+export const decodeCellText = (text: string): string => {
+  const decoded = decodeXmlEntities(text);
+  return decoded.includes('_x')
+    ? decoded.replace(/_x([0-9a-f]{4})_/gi, (_, hex) => String.fromCharCode(Number.parseInt(hex, 16)))
+    : decoded;
+};
+
 /** The text of a cell or of a shared one: all of its runs, without the signs that only say how they are read aloud. */
 export class RichText {
   private text = '';
@@ -69,7 +77,7 @@ export class RichText {
     if (name !== 't') return;
     if (kind === 'start' && !this.isPhonetic) this.runStart = end;
     if (kind !== 'end' || this.runStart === null) return;
-    this.text += decodeXmlEntities(xml.slice(this.runStart, start));
+    this.text += decodeCellText(xml.slice(this.runStart, start));
     this.runStart = null;
   }
 

@@ -1,8 +1,11 @@
 import { fail, validationError } from '../../../core/errors.ts';
+import { continueCrc } from '../../../core/files/zip.ts';
 
 /** Where the data of an entry lies in the archive. */
 interface ZipEntry {
   method: number;
+  /** Of the data once it is inflated. */
+  crc: number;
   start: number;
   end: number;
 }
@@ -16,7 +19,7 @@ const mostInflated = 40 * 1024 ** 2;
 /** An archive of which only the entries that somebody asks for are inflated, all of them together up to a limit. */
 export class ZipReader {
   private readonly entries: ReadonlyMap<string, ZipEntry>;
-  private inflated = 0;
+  private inflatedSize = 0;
 
   constructor(private readonly bytes: Uint8Array<ArrayBuffer>) {
     this.entries = readZipEntries(bytes);
@@ -40,24 +43,31 @@ export class ZipReader {
     return this.read(this.entries.get(name) ?? fail(validationError(`${name} tidak ada di file zip`)));
   }
 
-  private async read({ method, start, end }: ZipEntry): Promise<Uint8Array<ArrayBuffer>> {
+  private async read({ method, crc, start, end }: ZipEntry): Promise<Uint8Array<ArrayBuffer>> {
     const data = this.bytes.subarray(start, end);
-    if (method === 0) return data;
-    if (method !== 8) throw validationError('File .xlsx memakai kompresi yang tidak dikenal');
+    if (method !== 0 && method !== 8) throw validationError('File .xlsx memakai kompresi yang tidak dikenal');
+    const content = method === 0 ? data : await this.inflated(data);
+    if (~continueCrc(-1, content) >>> 0 !== crc) throw damaged();
+    return content;
+  }
+
+  private async inflated(data: Uint8Array<ArrayBuffer>): Promise<Uint8Array<ArrayBuffer>> {
     const pieces: Uint8Array[] = [];
-    const size = this.inflated;
+    const size = this.inflatedSize;
     for await (const piece of inflate(data)) {
-      this.inflated += piece.length;
-      if (this.inflated > mostInflated) {
+      this.inflatedSize += piece.length;
+      if (this.inflatedSize > mostInflated) {
         throw validationError(
           'Isi file .xlsx terlalu besar. Simpan hanya lembar datanya, atau bagi menjadi beberapa file',
         );
       }
       pieces.push(piece);
     }
-    return joined(pieces, this.inflated - size);
+    return joined(pieces, this.inflatedSize - size);
   }
 }
+
+const damaged = () => validationError('File .xlsx rusak. Simpan ulang dari Excel / Google Sheets, lalu pilih lagi');
 
 function readZipEntries(bytes: Uint8Array): Map<string, ZipEntry> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -78,7 +88,12 @@ function readZipEntries(bytes: Uint8Array): Map<string, ZipEntry> {
     const header = view.getUint32(place + 42, true);
     if (!hasHeader(header, 30, 0x04034b50)) throw validationError('File .xlsx rusak (isi zip)');
     const start = header + 30 + view.getUint16(header + 26, true) + view.getUint16(header + 28, true);
-    const entry = { method: view.getUint16(place + 10, true), start, end: start + view.getUint32(place + 20, true) };
+    const entry = {
+      method: view.getUint16(place + 10, true),
+      crc: view.getUint32(place + 16, true),
+      start,
+      end: start + view.getUint32(place + 20, true),
+    };
     if (entry.end > bytes.length) throw validationError('File .xlsx terpotong');
     entries.set(name, entry);
     place = nameEnd + view.getUint16(place + 30, true) + view.getUint16(place + 32, true);
@@ -86,17 +101,25 @@ function readZipEntries(bytes: Uint8Array): Map<string, ZipEntry> {
   return entries;
 }
 
+/** Of so little comes a few megabytes at most, and browsers inflate a piece as a whole before they hand anything on. */
+const bytesAtOnce = 4096;
+
 async function* inflate(data: Uint8Array<ArrayBuffer>): AsyncGenerator<Uint8Array> {
   const { writable, readable } = new DecompressionStream('deflate-raw');
   const writer = writable.getWriter();
   const reader = readable.getReader();
+  const writeAll = async () => {
+    for (let place = 0; place < data.length; place += bytesAtOnce) {
+      await writer.write(data.subarray(place, place + bytesAtOnce));
+    }
+    await writer.close();
+  };
   // What is wrong with the data comes out at the reading end as well.
-  writer.write(data).catch(() => undefined);
-  writer.close().catch(() => undefined);
+  writeAll().catch(() => undefined);
   try {
     for (;;) {
       const { value, done } = await reader.read().catch(() => {
-        throw validationError('File .xlsx rusak. Simpan ulang dari Excel / Google Sheets, lalu pilih lagi');
+        throw damaged();
       });
       if (done || !value) return;
       yield value;

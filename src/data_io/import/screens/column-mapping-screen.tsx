@@ -51,6 +51,7 @@ export function ColumnMappingScreen({ batch }: { batch: ImportBatch }) {
           <Typography color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
             {fileName} · {groupThousands(sheet.dataRows.length)} baris data
           </Typography>
+          {sheet.sheetNote && <Typography>{sheet.sheetNote}</Typography>}
           {headerNote && <Typography data-testid="mapping-header-line">{headerNote}</Typography>}
           {sheet.headers.map((header, index) => {
             const values = examples[index] as string[];
