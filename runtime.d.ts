@@ -18,6 +18,7 @@ declare class DecompressionStream {
 
 /** A file that lies on the device and is read piece by piece. */
 declare class Blob {
+  constructor(pieces: readonly (Blob | Uint8Array)[]);
   readonly size: number;
   slice(start: number, end: number): Blob;
   arrayBuffer(): Promise<ArrayBuffer>;

@@ -1,12 +1,14 @@
 import { concatBytes } from '@noble/hashes/utils.js';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { AppError } from '../../core/errors.ts';
+import { continueCrc } from '../../core/files/zip.ts';
 import type { Progress } from '../../core/long-work.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
 import { writeMeta } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import type { BackupFiles } from '../../platform/backup-files.ts';
+import { noteChecksum } from './backup-checksum.ts';
 import { type BackupKind, type BackupName, backupName, newestFirst } from './backup-names.ts';
 import { checkBackupFile } from './check-backup.ts';
 import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
@@ -36,8 +38,8 @@ export function backupDatabase(services: AppServices, options: BackupOptions = {
       removeSecrets(copy);
       writeMeta(copy, madeByKey, device.id);
       forgetFailures(copy);
-      const { ok, message } = yield* checkBackupFile(copy);
-      if (!ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${message}`);
+      const { ok, message, details } = yield* checkBackupFile(copy);
+      if (!ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${message}`, details);
       return yield* writeFile(backupFiles, backupName(now, kind), copy);
     });
     const others = (await backupFiles.list()).filter((file) => file.name !== name && file.name !== spared);
@@ -66,13 +68,24 @@ async function* writeFile(files: BackupFiles, name: BackupName, copy: AppDatabas
   const { total } = copy.selectOne<{ total: number }>('SELECT page_count AS total FROM pragma_page_count') ?? {
     total: 0,
   };
-  const progress = (done: number): Progress => ({ done, total, text: 'Menyimpan backup' });
+  const progress = (done: number): Progress => ({ done, total: 2 * total, text: 'Menyimpan backup' });
+  const starts = Array.from({ length: Math.ceil(total / pagesPerPiece) }, (_, index) => 1 + index * pagesPerPiece);
+  const pagesFrom = (first: number, checksum: number) => {
+    const pages = readPages(copy, first, Math.min(first + pagesPerPiece, total + 1));
+    if (first === 1) noteChecksum(pages, checksum);
+    return pages;
+  };
+  let counted = -1;
+  for (const first of starts) {
+    counted = continueCrc(counted, pagesFrom(first, 0));
+    yield progress(first);
+  }
   const file = await files.create(name);
   let isWhole = false;
   try {
-    for (let first = 1; first <= total; first += pagesPerPiece) {
-      await file.write(readPages(copy, first, Math.min(first + pagesPerPiece, total + 1)));
-      yield progress(first);
+    for (const first of starts) {
+      await file.write(pagesFrom(first, ~counted));
+      yield progress(total + first);
     }
     await file.close();
     isWhole = true;

@@ -136,7 +136,8 @@ test.each([
     "UPDATE mobile_meta SET value = '0097_next' WHERE key = 'contract'",
     'backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu',
   ],
-  ['DROP TABLE sales', 'no such table: sales'],
+  ['DROP TABLE sales', 'file ini rusak atau tidak lengkap. Pilih file backup lain'],
+  ['DROP TABLE mobile_meta', 'bukan backup aplikasi Kovani Bengkel'],
 ])('what is no backup of this app is refused: %s', async (change, reason) => {
   const backup = await backupOf(store);
   await store.storeFile.fillCopy(backup);
@@ -152,6 +153,9 @@ test.each([
 
 test('a damaged file is refused, and so is one of another kind', async () => {
   const bytes = new Uint8Array(await (await backupOf(store)).arrayBuffer());
+  const name = Buffer.from(bytes.buffer).indexOf('Bengkel Maju');
+  bytes[name] = 'T'.charCodeAt(0);
+  await expect(store.call.dataIo.loadRestoreQuestion(new Blob([bytes]))).rejects.toThrow('file ini rusak');
   bytes.fill(255, bytes.length / 2);
   for (const file of [new Blob([bytes]), new Blob(['Daftar belanja'.padEnd(512)]), new Blob([])]) {
     await expect(store.call.dataIo.loadRestoreQuestion(file)).rejects.toMatchObject({ code: 'RESTORE_INVALID' });

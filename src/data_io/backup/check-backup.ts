@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
+import { hasTable } from '../../core/database/rows.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import { readMeta } from '../../core/settings.ts';
 import { listOwners, type Owner } from '../../staff/forgotten-pin.ts';
@@ -29,16 +30,22 @@ export interface BackupCheckResult extends BackupContent {
   ok: boolean;
   /** Why it can't be used; null when it can. */
   message: string | null;
+  /** What SQLite says of it. */
+  details?: string;
 }
 
-const refused = (message: string): BackupCheckResult => ({
+const refused = (message: string, details?: string): BackupCheckResult => ({
   ok: false,
   message,
+  details,
   businessName: null,
   orderCount: 0,
   salesCount: 0,
   owners: [],
 });
+
+/** For any file that can't be read, or not to its end. */
+export const damagedText = 'file ini rusak atau tidak lengkap. Pilih file backup lain';
 
 /** Whether a file is a whole backup that this version of the app can go on with. */
 export function* checkBackupFile(backup: AppDatabase): LongWork<BackupCheckResult> {
@@ -48,14 +55,13 @@ export function* checkBackupFile(backup: AppDatabase): LongWork<BackupCheckResul
     for (const [done, { name }] of tables.entries()) {
       const [found] = backup.selectAll(`PRAGMA integrity_check(${quoted(name)})`);
       const text = Object.values(found ?? {})[0];
-      if (text !== 'ok') return refused(String(text));
+      if (text !== 'ok') return refused(damagedText, String(text));
       yield { done, total: tables.length, text: 'Memeriksa backup' };
     }
     return checkContent(backup);
   } catch (error) {
     if (!(error instanceof Error && 'resultCode' in error)) throw error;
-    // What the library puts before SQLite's own words.
-    return refused(error.message.replace(/^SQLITE_\w+: sqlite3 result code \d+: /, ''));
+    return refused(damagedText, error.message);
   }
 }
 
@@ -65,7 +71,7 @@ export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"
 function checkContent(backup: AppDatabase): BackupCheckResult {
   const { app, marker } = backup.contract;
   const product = productNames[app] ?? app;
-  const contract = readMeta(backup, 'contract');
+  const contract = hasTable(backup, 'mobile_meta') ? readMeta(backup, 'contract') : null;
   if (contract === null) return refused(`bukan backup aplikasi ${product}`);
   // Databases from before the key existed were all laundries.
   const madeBy = readMeta(backup, 'app') ?? 'laundry';

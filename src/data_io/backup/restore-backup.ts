@@ -9,9 +9,10 @@ import type { AppServices } from '../../core/services.ts';
 import { hasStore } from '../../core/sync-settings.ts';
 import type { Owner } from '../../staff/forgotten-pin.ts';
 import { adoptBackup, type OwnerPinHash, type ReplacedStore } from './adopt-backup.ts';
+import { isAsWritten, withoutChecksum } from './backup-checksum.ts';
 import { backupDatabase } from './backup-database.ts';
 import { isBackupName } from './backup-names.ts';
-import { type BackupContent, checkBackupFile } from './check-backup.ts';
+import { type BackupContent, checkBackupFile, damagedText } from './check-backup.ts';
 import { isDamage, keepDamagedStore } from './damaged-store.ts';
 import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
 
@@ -124,17 +125,19 @@ export async function goOnWithCopy({ storeFile, startAgain }: RestoreTools): Pro
 }
 
 async function* fillCheckedCopy(storeFile: RestoreTools['storeFile'], backup: Blob): FileSteps<BackupContent> {
-  if (!(await isDatabase(backup))) throw invalidBackup('file is not a database');
+  if (!(await isDatabase(backup))) throw invalidBackup('ini bukan file backup');
   yield { done: 0, total: 1, text: 'Membaca backup' };
-  await storeFile.fillCopy(backup);
-  const { ok, message, ...content } = yield* readingCopy(storeFile, contract, checkBackupFile);
-  if (!ok) throw invalidBackup(message ?? '');
+  await storeFile.fillCopy(await withoutChecksum(backup));
+  const { ok, message, details, ...content } = yield* readingCopy(storeFile, contract, checkBackupFile);
+  if (!ok) throw invalidBackup(message ?? damagedText, details);
+  if (!(yield* isAsWritten(backup))) throw invalidBackup(damagedText);
   return content;
 }
 
 const contract = schemaContract(appIdentity.app);
 
-const invalidBackup = (reason: string) => new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${reason}`);
+const invalidBackup = (reason: string, details?: string) =>
+  new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${reason}`, details);
 
 async function isDatabase(file: Blob): Promise<boolean> {
   const start = new Uint8Array(await file.slice(0, 16).arrayBuffer());
