@@ -4,6 +4,7 @@ import { importFile, previewImport } from '../../testing/test-imports.ts';
 import { addProduct, addService, goods, unitId, withVariants } from '../../testing/test-products.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { saveServicePackage } from '../../workshop/price-list/save-service.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -143,6 +144,20 @@ test('rows that can not be saved say why', async () => {
   };
   const titles = 'nama;jenis;harga;harga motor;sku;barcode;stok\n';
   expect(await problems(titles + Object.keys(rows).join('\n'))).toEqual(Object.values(rows));
+});
+
+test('the preview names what the store itself would refuse', async () => {
+  const { database, context } = store;
+  saveServicePackage(context, { itemId: null, name: 'Tune up', prices: { MOTOR: 75_000 } });
+  addProduct(store, goods({ name: 'Oli', unitId: unitId(store, 'l'), minStockMilli: 2500 }));
+  addProduct(store, withVariants([{ name: 'A', sku: 'A' }, { name: 'B' }], { name: 'Busi' }));
+  database.execute("UPDATE item_variants SET name = '' WHERE name = 'B'");
+  const list = 'nama;sku;satuan;harga;harga motor\nTune up;;;;0\nOli;;botol;;\nBusi;A;;9000;\n';
+  expect(await problems(list)).toEqual([
+    'Isi harga paket',
+    'stok minimum produk ini desimal, satuan "btl" tidak boleh desimal',
+    expect.stringContaining('produk "Busi" punya lebih dari satu varian, jadi setiap varian butuh nama'),
+  ]);
 });
 
 test('who may not know what goods cost brings none in, and nobody else brings anything', async () => {

@@ -38,9 +38,16 @@ export function saveServicePackage(context: RequestContext, service: ServiceInpu
     taxable: item?.taxable !== 0,
     favorite: favorite ?? item?.favorite === 1,
     durationMin: null,
-    variants: typeof prices === 'number' ? [onePrice(stored, prices)] : pricesByType(stored, prices),
+    variants: variantsWith(stored, prices),
   });
 }
+
+const variantsWith = (stored: readonly Row<'item_variants'>[], prices: ServicePrices): VariantInput[] =>
+  typeof prices === 'number' ? [onePrice(stored, prices)] : pricesByType(stored, prices);
+
+/** Refuses prices that would leave a service without any. */
+export const requirePriceLeft = (database: AppDatabase, itemId: string, prices: ServicePrices): void =>
+  void variantsWith(variantsOf(database, itemId), prices);
 
 const variantsOf = (database: AppDatabase, itemId: string): Row<'item_variants'>[] =>
   database.selectAll(

@@ -3,7 +3,6 @@ import type { ProductWithVariants, VariantInput } from '../../../catalog/product
 import { defaultVariantFirst, findItem, hasStockHistory } from '../../../catalog/product-records.ts';
 import { saveProduct } from '../../../catalog/product-save.ts';
 import { hasRow } from '../../../core/database/rows.ts';
-import { AppError } from '../../../core/errors.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
 import { stableTextId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
@@ -76,7 +75,10 @@ export function goodsRows(context: RequestContext, names: CatalogueNames): (row:
     if (kategori?.id === null) row.warnings.push(`kategori baru "${kategori.name}" dibuat`);
     if (satuan?.id === null) row.warnings.push(`satuan baru "${satuan.code}" dibuat`);
     if (found) row.action = changed.length > 0 ? 'update' : 'unchanged';
-    if (row.action === 'update') row.warnings.push(`diubah: ${changed.join(', ')}`);
+    if (row.action === 'update') {
+      row.warnings.push(`diubah: ${changed.join(', ')}`);
+      row.errors.push(...problemsOfStored(draft));
+    }
     return { ...row, save: () => saveDraft(context, names, draft) };
   };
 }
@@ -152,12 +154,7 @@ function requireCodesFree(
   { variants }: Draft['product'],
 ): void {
   const ownIds = variants.flatMap(({ id }) => (id === null ? [] : [id]));
-  try {
-    requireFreeCodes(database, [codes], ownIds);
-  } catch (error) {
-    if (!(error instanceof AppError)) throw error;
-    cells.refuse(error.message);
-  }
+  cells.attempt(() => requireFreeCodes(database, [codes], ownIds));
 }
 
 /** Rows of one product can't each want something else of it. An empty cell wants nothing. */
@@ -173,6 +170,21 @@ function requireAgreement(row: ImportRow, draft: Draft, given: Omit<NonNullable<
   }
 }
 
+/** What a product has had from other times, and would keep it from being saved. */
+function problemsOfStored({ product, unit }: Draft): string[] {
+  const { name, minStockMilli, variants } = product;
+  return [
+    minStockMilli % 1000 !== 0 &&
+      unit?.fractional !== 1 &&
+      `stok minimum produk ini desimal, ${unitText(unit)} tidak boleh desimal`,
+    variants.length > 1 &&
+      variants.some((variant) => variant.name === '') &&
+      `produk "${name}" punya lebih dari satu varian, jadi setiap varian butuh nama (kolom varian). Varian lama tanpa nama diberi nama dulu lewat menu Produk`,
+  ].filter((problem) => typeof problem === 'string');
+}
+
+const unitText = (unit: Unit | null): string => (unit ? `satuan "${unit.code}"` : 'tanpa satuan');
+
 /** Once goods have moved, their stock and cost follow from that alone. */
 function readStock(
   { database }: RequestContext,
@@ -185,8 +197,7 @@ function readStock(
   const initialStockMilli = cells.read('stok_awal', (cell) => {
     const stock = parseQuantity(cell);
     if (stock % 1000 === 0 || unit?.fractional === 1) return stock;
-    const unitText = unit ? `satuan "${unit.code}"` : 'tanpa satuan';
-    throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText} tidak boleh desimal)`);
+    throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText(unit)} tidak boleh desimal)`);
   });
   if (variant.id !== null && hasStockHistory(database, variant.id)) {
     if (costPrice !== null && costPrice !== variant.costPrice) {

@@ -1,3 +1,4 @@
+import { AppError } from '../../../core/errors.ts';
 import type { ColumnChoice } from '../columns/column-choice.ts';
 import type { SheetRow } from '../file/sheet.ts';
 import { type Cell, CellProblem } from './cell-parsers.ts';
@@ -81,7 +82,7 @@ export class RowCells {
     try {
       return work();
     } catch (problem) {
-      if (!(problem instanceof CellProblem)) throw problem;
+      if (!(problem instanceof CellProblem || problem instanceof AppError)) throw problem;
       this.errors.push(problem.message);
       return null;
     }

@@ -4,7 +4,7 @@ import { formatRupiah } from '../../../core/formats.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { workshopSettings } from '../../../store/workshop-settings.ts';
-import { type ServicePrices, saveServicePackage } from '../../../workshop/price-list/save-service.ts';
+import { requirePriceLeft, type ServicePrices, saveServicePackage } from '../../../workshop/price-list/save-service.ts';
 import { vehicleTypeOfVariantName } from '../../../workshop/service-catalog.ts';
 import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
 import type { CatalogueRow } from './catalogue-importer.ts';
@@ -44,14 +44,18 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
     if (ignored.length > 0) row.warnings.push(`diabaikan untuk jasa: ${ignored.join(', ').replaceAll('_', ' ')}`);
     if (category?.id === null) row.warnings.push(`kategori baru "${category.name}" dibuat`);
     if (stored) row.action = changed.length > 0 ? 'update' : 'unchanged';
-    if (row.action === 'update') row.warnings.push(`diubah: ${changed.join(', ')}`);
+    const nextPrices = prices ?? storedPrices(variants);
+    if (found && row.action === 'update') {
+      row.warnings.push(`diubah: ${changed.join(', ')}`);
+      cells.attempt(() => requirePriceLeft(database, found.id, nextPrices));
+    }
     const save = () => {
       const categoryId = category ? names.categoryId(category) : undefined;
       saveServicePackage(context, {
         itemId: found?.id ?? null,
         // An earlier row may have given it another name.
         name: givenName ?? (found && findItem(database, found.id)?.name) ?? '',
-        prices: prices ?? storedPrices(variants),
+        prices: nextPrices,
         categoryId,
       });
       return 0;
