@@ -28,6 +28,11 @@ const sliceMs = 12;
 const isLongWork = (value: unknown): value is LongWork<unknown> =>
   typeof value === 'object' && value !== null && 'next' in value && 'return' in value;
 
+let tellNow: LongWorkWatcher['tell'];
+
+/** Tells how far a step has come that can't be parted, such as a transaction with thousands of rows. */
+export const tellWithinStep = (progress: Progress): void => tellNow?.(progress);
+
 /** Gives what an operation or a job gave: at once, or when its steps are done. */
 export async function finishWork(work: unknown, watcher: LongWorkWatcher = {}): Promise<unknown> {
   return isLongWork(work) ? doInSteps(work, watcher) : work;
@@ -37,7 +42,10 @@ async function doInSteps(work: LongWork<unknown>, { tell, isCancelled }: LongWor
   // The first step is told at once: what follows may be a request that takes its time.
   let sliceEnd = 0;
   for (;;) {
-    const step = await work.next();
+    tellNow = tell;
+    const next = work.next();
+    tellNow = undefined;
+    const step = await next;
     if (step.done) return step.value;
     if (performance.now() < sliceEnd) continue;
     tell?.(step.value);

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { finishWork } from '../../core/long-work.ts';
 import { customerCreditBalance } from '../../customers/store-credit.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { importFile, previewImport } from '../../testing/test-imports.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { saveImport } from './import-run.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -95,6 +97,17 @@ test('one wrong row keeps the whole file out', async () => {
     'Ada 4 baris yang salah, tidak ada yang disimpan. Baris 3: nama wajib diisi untuk pelanggan baru; Baris 4:',
   );
   expect(customers()).toEqual([]);
+});
+
+test('who comes to the counter while a file is checked is there once, and the saving tells how far it is', async () => {
+  const { batch } = await previewImport(store, 'customers', file);
+  const work = saveImport(store.context, batch);
+  await work.next();
+  addCustomer(store, 'Budi', { phone: '08123456789' });
+  const told: unknown[] = [];
+  expect(await finishWork(work, { tell: (progress) => told.push(progress) })).toMatchObject({ updated: 1 });
+  expect(told).toContainEqual({ done: 0, total: 1, text: 'Menyimpan' });
+  expect(customers()).toHaveLength(1);
 });
 
 test('who goes on under another record is left alone, and his number makes no second one', async () => {

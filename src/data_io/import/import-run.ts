@@ -1,7 +1,7 @@
 import { writeAuditLog } from '../../core/audit.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { AppError, validationError } from '../../core/errors.ts';
-import type { LongWork, Progress } from '../../core/long-work.ts';
+import { type LongWork, type Progress, tellWithinStep } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { type ColumnChoice, columnMappingProblems } from './columns/column-choice.ts';
 import { headerKey, type ImportKind } from './columns/column-spec.ts';
@@ -54,14 +54,22 @@ export function* checkImport(context: RequestContext, request: ImportRequest): L
 }
 
 /** Saves all rows or none. They are checked once more: the store may have changed since somebody looked at them. */
-export function saveImport(context: RequestContext, request: ImportRequest): ImportResult {
+export function* saveImport(context: RequestContext, request: ImportRequest): LongWork<ImportResult> {
   const { database, session } = context;
   const kind = kindOfStep(request.step);
+  const changesBefore = database.totalChangeCount();
+  const checked = yield* checkRows(context, request);
   return runInTransaction(database, () => {
-    const { importer, rows } = finishNow(checkRows(context, request));
+    // A sale that passed in between may concern these rows.
+    const isAsChecked = database.totalChangeCount() === changesBefore;
+    const { importer, rows } = isAsChecked ? checked : finishNow(checkRows(context, request));
     requireNoProblems(rows);
     const changes = rows.filter(({ action }) => action !== 'unchanged');
-    const openingBalances = changes.reduce((sum, row) => sum + saveRow(row), 0);
+    let openingBalances = 0;
+    for (const [done, row] of changes.entries()) {
+      if (done % 50 === 0) tellWithinStep({ done, total: changes.length, text: 'Menyimpan' });
+      openingBalances += saveRow(row);
+    }
     importer.finish?.();
     const countOf = (action: ImportRow['action']) => rows.filter((row) => row.action === action).length;
     const result = {
@@ -101,7 +109,7 @@ function* checkRows(
     if (own) row.warnings.push(...own.warnings);
     if (own?.isAsStored) rows.push({ ...row, label: own.label, action: 'unchanged' });
     else rows.push(importer.check(row, new RowCells(own?.source ?? source, known, row.errors, own?.id)));
-    yield { done: rows.length, total: sheet.dataRows.length };
+    yield { done: rows.length, total: sheet.dataRows.length, text: 'Memeriksa' };
   }
   return { importer, rows };
 }

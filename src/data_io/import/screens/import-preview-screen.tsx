@@ -21,7 +21,7 @@ import { ChipRow, ChoiceChip } from '../../../core/screens/filters.tsx';
 import { IconRow } from '../../../core/screens/icon-row.tsx';
 import { LongList } from '../../../core/screens/long-list.tsx';
 import { SaveButton } from '../../../core/screens/save-button.tsx';
-import { useAction } from '../../../core/screens/use-action.ts';
+import { useLongAction } from '../../../core/screens/use-long-action.ts';
 import { useShareFile } from '../../../core/screens/use-share-file.ts';
 import type { DryRun, ImportResult } from '../import-run.ts';
 import type { ImportBatch } from '../prepare-import.ts';
@@ -47,19 +47,19 @@ export function ImportPreviewScreen({ batch }: { batch: ImportBatch }) {
   return (
     <Screen title={title}>
       <MaxWidthContainer maxWidth={900}>
-        {error === null ? <CheckProgress progress={progress} /> : <BrokenFile error={error} />}
+        {error === null ? <RowProgress progress={progress} /> : <BrokenFile error={error} />}
       </MaxWidthContainer>
     </Screen>
   );
 }
 
-function CheckProgress({ progress }: { progress: Progress | null }) {
-  const { done, total } = progress ?? { done: 0, total: 0 };
+function RowProgress({ progress }: { progress: Progress | null }) {
+  const { done, total, text = 'Memeriksa' } = progress ?? { done: 0, total: 0 };
   return (
-    <Stack sx={{ gap: 1.5, py: 4 }}>
+    <Stack sx={{ gap: 1.5 }}>
       <LinearProgress {...(total > 0 && { variant: 'determinate', value: (100 * done) / total })} />
       <Typography data-testid="import-progress" sx={{ textAlign: 'center' }}>
-        Memeriksa {groupThousands(done)} dari {groupThousands(total)} baris…
+        {text} {groupThousands(done)} dari {groupThousands(total)} baris…
       </Typography>
     </Stack>
   );
@@ -216,7 +216,7 @@ interface SaveBarProps {
 
 function SaveBar({ batch, wrongCount, created, updated, onSaved }: SaveBarProps) {
   const { showDialog } = useNavigator();
-  const saving = useAction(call.dataIo.saveImport);
+  const saving = useLongAction(call.dataIo.saveImport);
   useStayOpen(saving.busy);
   const count = groupThousands(created + updated);
   const canSave = wrongCount === 0 && created + updated > 0;
@@ -240,6 +240,7 @@ function SaveBar({ batch, wrongCount, created, updated, onSaved }: SaveBarProps)
               : 'Semua data sudah sama dengan yang tersimpan. Tidak ada yang perlu disimpan.'}
           </Typography>
         )}
+        {saving.busy && <RowProgress progress={saving.progress} />}
         <SaveButton
           size="large"
           startIcon={<Save />}
