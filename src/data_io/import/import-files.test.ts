@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { importFile, previewImport } from '../../testing/test-imports.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
@@ -18,6 +19,21 @@ test.each([
   expect(batch).toMatchObject({ needsReview: false, headerNote: null });
   expect(await call.dataIo.saveImport(batch)).toMatchObject({ total: count, created: count });
 });
+
+test.each(['libreoffice', 'gnumeric', 'openpyxl'])(
+  'a workbook that %s has written is read as people see it',
+  async (by) => {
+    const file = readFileSync(new URL(`file/written-by/${by}.xlsx`, import.meta.url));
+    const { call } = openWorkshop();
+    const batch = await call.dataIo.prepareImportBatch('customers', `${by}.xlsx`, Uint8Array.from(file));
+    expect(batch.choice).toEqual(['nama', 'telepon', 'alamat', 'tanggal_lahir', 'poin']);
+    expect(batch.sheet.sheetNote).toBe('Lembar "Pelanggan" dibaca. Yang tidak dibaca: "Lama".');
+    expect(batch.sheet.dataRows.map(({ line, cells }) => [line, ...cells])).toEqual([
+      [4, 'Budi "Oli" & Co', '0812-3456-7890', 'Jl. Melati 5\nBandung', '1990-08-17', '120'],
+      [5, 'Siti', '81298765432', '', '1985-02-03', '1500.5'],
+    ]);
+  },
+);
 
 test('wrong rows leave as they stand in the file, with what is wrong beside them', async () => {
   const store = openWorkshop();

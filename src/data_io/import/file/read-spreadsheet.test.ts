@@ -183,6 +183,7 @@ test.each<[string | Buffer, string, string, string]>([
   ],
   [damaged(good), 'a.xlsx', 'damaged data', 'File .xlsx rusak. Simpan ulang'],
   [withFlippedBit(), 'a.xlsx', 'another price', 'File .xlsx rusak. Simpan ulang'],
+  [workbook('<row><c><f>A1*2</f><v></v></c></row>'), 'a.xlsx', 'open formulas', 'File ini berisi rumus'],
   [withPassword, 'a.xlsx', 'a password', 'File ini memakai kata sandi'],
   [zipped({ 'content.xml': 'x' }), 'a.ods', 'another program', 'File .ods (LibreOffice) belum bisa dibaca'],
   [zipped({ 'produk.xlsx': 'x' }), 'a.zip', 'an archive of sheets', 'Ini file .zip. Buka (ekstrak) dulu'],

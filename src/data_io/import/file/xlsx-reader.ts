@@ -151,6 +151,7 @@ interface OpenCell {
   style: number;
   /** As it stands in the file. */
   value: string | null;
+  isFormula: boolean;
 }
 
 function* sheetRows(xml: string, workbook: Workbook): Generator<SheetRow | null> {
@@ -190,7 +191,8 @@ function* sheetRows(xml: string, workbook: Workbook): Generator<SheetRow | null>
     } else if (name === 'v' && cell) {
       if (kind === 'start') valueStart = tag.end;
       else if (kind === 'end') cell.value ??= xml.slice(valueStart, tag.start);
-    } else if (cell) inlineText.see(xml, tag);
+    } else if (name === 'f' && cell) cell.isFormula = true;
+    else if (cell) inlineText.see(xml, tag);
   }
 }
 
@@ -202,6 +204,7 @@ function openCell(xml: string, tag: XmlTag, nextColumn: number): OpenCell {
     type: attributes.get('t') ?? 'n',
     style: wholeAttribute(attributes.get('s')) ?? -1,
     value: null,
+    isFormula: false,
   };
 }
 
@@ -226,7 +229,13 @@ function addCell({ cells, numberColumns, dateColumns }: OpenRow, cell: OpenCell,
     if (type === 'inlineStr') return inline.take();
     if (type === 'str' || type === 'e') return decodeCellText(value);
     if (type === 'b') return value === '1' ? 'ya' : 'tidak';
-    if (value.trim() === '') return '';
+    if (value.trim() === '') {
+      // Other apps write formulas and leave it to Excel to work them out.
+      if (!cell.isFormula) return '';
+      throw validationError(
+        'File ini berisi rumus yang belum dihitung. Buka di Excel / Google Sheets, simpan, lalu pilih lagi',
+      );
+    }
     const date = workbook.dateStyles.has(style) ? dateOfCell(value, workbook.date1904) : null;
     (date === null ? numberColumns : dateColumns).add(place);
     return date ?? normalizeNumberCell(value);

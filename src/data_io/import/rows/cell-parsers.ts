@@ -123,7 +123,7 @@ export function parseDate({ label, text, isNumber }: Cell, firstYear = 2000): st
     const date = Number(text) <= 73_415 ? excelSerialToDate(Number(text)) : null;
     return date !== null && Number(date.slice(0, 4)) >= firstYear ? date : refuse(`${label} bukan tanggal: "${text}"`);
   }
-  const yearFirst = /^(\d{4})-(\d{1,2})-(\d{1,2})(?:[ T].*)?$/.exec(text);
+  const yearFirst = /^(\d{4})[/.-](\d{1,2})[/.-](\d{1,2})(?:[ T].*)?$/.exec(text);
   const dayFirst = /^(\d{1,2})[/.-](\d{1,2})[/.-](\d{4})(?:\s.*)?$/.exec(text);
   const [year, month, day] = (yearFirst?.slice(1) ?? dayFirst?.slice(1).reverse() ?? []).map(Number);
   if (!year || month === undefined || day === undefined) {
