@@ -26,6 +26,7 @@ test('in the evening the owner closes the day, looks into the drawer and has the
 
   await page.getByTestId('home-report').click();
   await page.getByTestId('report-revenue').getByText('Rp350.000').waitFor();
+  await page.getByTestId('report-menu').click();
   await page.getByTestId('open-shift-recap').click();
   await page.getByText('Sisa kemarin Rp0 · masuk Rp350.000 · keluar Rp0').waitFor();
   const saved = page.waitForEvent('download');

@@ -40,7 +40,8 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
         elevation={0}
         sx={{ borderBottom: 1, borderColor: 'divider', [veryLow]: { display: 'none' } }}
       >
-        <Toolbar sx={{ gap: 0.5 }}>
+        {/* What finds no room beside the title stands below it. */}
+        <Toolbar sx={{ flexWrap: 'wrap', columnGap: 0.5 }}>
           {leave && (
             <IconButton edge="start" aria-label="Kembali" onClick={leave}>
               <ArrowBack />
@@ -50,7 +51,7 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
             component={isPane ? 'h2' : 'h1'}
             variant="h6"
             sx={{
-              flexGrow: 1,
+              flex: '1 1 9rem',
               minWidth: 0,
               // Two lines hold a receipt's number or the name of some goods, however large the user's letters are.
               ...clampLines(2),
@@ -61,7 +62,11 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
           >
             {title}
           </Typography>
-          {actions}
+          {actions && (
+            <Stack direction="row" sx={{ alignItems: 'center', maxWidth: '100%', ml: 'auto' }}>
+              {actions}
+            </Stack>
+          )}
         </Toolbar>
       </AppBar>
       <Box component={isPane ? 'div' : 'main'} sx={{ flexGrow: 1, minHeight: 0, overflowY: fixed ? 'hidden' : 'auto' }}>

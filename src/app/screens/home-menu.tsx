@@ -10,6 +10,7 @@ import { DrawerCards } from '../../cash/screens/drawer-cards.tsx';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../core/screens/home-pieces.tsx';
+import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead, useReadByTheClock } from '../../core/screens/use-read.ts';
@@ -19,7 +20,6 @@ import { DailyMailScreen } from '../../reports/screens/daily-mail-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
-import { HomeMenuButton } from './home-menu-button.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice, useIsStorageAtRisk } from './storage-notice.tsx';
@@ -91,7 +91,8 @@ function HomeActions() {
       >
         <Notifications />
       </IconButton>
-      <HomeMenuButton
+      <MenuButton
+        id="home-menu"
         title="Menu"
         choices={[
           { label: 'Pengaturan', icon: Settings, answer: () => void push(<SettingsMenu />) },

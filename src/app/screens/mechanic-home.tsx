@@ -7,6 +7,7 @@ import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -14,7 +15,6 @@ import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
 import { MyJobsScreen } from '../../workshop/screens/my-jobs-screen.tsx';
-import { HomeMenuButton } from './home-menu-button.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 
 /** For those who work on vehicles and take no money: their jobs come first, everything else stands in the menu. */
@@ -40,7 +40,8 @@ export function MechanicHome(store: StoreFacts) {
             <IconButton aria-label="Kunci (ganti pengguna)" data-testid="home-lock" onClick={() => lock.run()}>
               <Lock />
             </IconButton>
-            <HomeMenuButton
+            <MenuButton
+              id="home-menu"
               title={greeting}
               choices={[
                 ...tiles

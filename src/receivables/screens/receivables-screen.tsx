@@ -1,4 +1,4 @@
-import { CenteredNotice, useWindowSize } from 'kovani_mobile_ui';
+import { CenteredNotice } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { DebtItem, DebtSummary, DebtTabRow } from '../../core/screens/debt-pieces.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
@@ -28,16 +28,11 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
   });
   const { answer: found, refusal } = useReadOrRefusal(call.receivables.listReceivables, list.wanted);
   const detail = useDetail(ReceivablePanel, 'Pilih piutang di kiri');
-  const isNarrow = useWindowSize().width < 600;
   const { tab, search, branch } = list.wanted;
   const showsOutlets =
     found?.seesSeveralOutlets && (branch === 'ALL' || search.trim() !== '' || customer !== undefined);
   const frame = {
-    title: customer
-      ? `Piutang ${customer.name}`
-      : isNarrow && found?.seesSeveralOutlets
-        ? 'Piutang'
-        : 'Piutang pelanggan',
+    title: customer ? `Piutang ${customer.name}` : 'Piutang pelanggan',
     actions: <BranchFilter value={branch} onChange={(chosen) => list.change({ branch: chosen })} />,
   };
   if (refusal) {

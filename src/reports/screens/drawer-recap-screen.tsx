@@ -1,12 +1,11 @@
 import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
-import IconButton from '@mui/material/IconButton';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator, useWideLayout } from 'kovani_mobile_ui';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatShortDateTime } from '../../cash/business-day.ts';
 import { CashDayTile } from '../../cash/screens/cash-day-tile.tsx';
@@ -15,6 +14,7 @@ import { selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
 import { ExportButton } from '../../core/screens/export-button.tsx';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
@@ -34,32 +34,30 @@ export function DrawerRecapScreen({ branch: firstBranch }: { branch: string | nu
   const { answer: recap, refusal } = useReadOrRefusal(call.reports.loadDrawerRecap, wanted);
   const paper = usePrintOrShare(call.reports.printDrawerRecap);
   const { push } = useNavigator();
-  const isWide = useWideLayout();
   const isEmpty = recap?.dailyDrawers.length === 0 && recap.shifts.length === 0;
-  const branchFilter = <BranchFilter value={wanted.branch} onChange={(branch) => setWanted({ ...wanted, branch })} />;
   return (
     <Screen
       title="Uang laci"
       fixed
       actions={
         <>
-          {isWide && branchFilter}
-          <IconButton aria-label="Tutup hari" onClick={() => push(<DayCloseScreen />)}>
-            <CalendarMonth />
-          </IconButton>
-          {recap && !isEmpty && (
-            <IconButton aria-label="Cetak / bagikan" disabled={paper.busy} onClick={() => paper.run(wanted)}>
-              <Print />
-            </IconButton>
-          )}
+          <BranchFilter value={wanted.branch} onChange={(branch) => setWanted({ ...wanted, branch })} />
           <ExportButton makeFile={call.reports.exportDrawerRecap} wanted={wanted} formats={['xlsx', 'csv']} />
+          <MenuButton
+            id="recap-menu"
+            title="Uang laci"
+            choices={[
+              ...(recap && !isEmpty
+                ? [{ label: 'Cetak / bagikan', icon: Print, answer: () => void paper.run(wanted) }]
+                : []),
+              { label: 'Tutup hari', icon: CalendarMonth, answer: () => void push(<DayCloseScreen />) },
+            ]}
+          />
         </>
       }
     >
       <RefreshableScroll>
         <MaxWidthContainer>
-          {/* Beside three buttons it would leave a phone's title no room. */}
-          {!isWide && branchFilter}
           <PeriodPicker period={wanted.period} onChanged={(period) => setWanted({ ...wanted, period })} />
           {refusal && (
             <Typography color="error" sx={{ mt: 2 }}>

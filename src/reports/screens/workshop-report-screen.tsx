@@ -6,7 +6,6 @@ import Drawer from '@mui/icons-material/PointOfSaleOutlined';
 import Late from '@mui/icons-material/ScheduleOutlined';
 import Table from '@mui/icons-material/TableChartOutlined';
 import Box from '@mui/material/Box';
-import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
@@ -16,6 +15,7 @@ import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
 import { type PeriodSelection, periodLabel, selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
@@ -56,33 +56,27 @@ export function WorkshopReportScreen() {
 function Actions({ period, hasSeveralOutlets }: { period: PeriodSelection; hasSeveralOutlets: boolean | undefined }) {
   const { push } = useNavigator();
   const file = useShareFile(call.reports.exportWorkshopReport);
+  const compare = {
+    id: 'report-branches',
+    label: 'Bandingkan cabang',
+    icon: Compare,
+    answer: () => void push(<BranchComparisonScreen period={period} />),
+  };
   return (
-    <>
-      {hasSeveralOutlets && (
-        <IconButton
-          aria-label="Bandingkan cabang"
-          data-testid="report-branches"
-          onClick={() => push(<BranchComparisonScreen period={period} />)}
-        >
-          <Compare />
-        </IconButton>
-      )}
-      <IconButton
-        aria-label="Uang laci"
-        data-testid="open-shift-recap"
-        onClick={() => push(<DrawerRecapScreen branch={null} />)}
-      >
-        <Drawer />
-      </IconButton>
-      <IconButton
-        aria-label="Ekspor Excel"
-        data-testid="report-export"
-        disabled={file.busy}
-        onClick={() => file.run(period)}
-      >
-        <Table />
-      </IconButton>
-    </>
+    <MenuButton
+      id="report-menu"
+      title="Laporan"
+      choices={[
+        ...(hasSeveralOutlets ? [compare] : []),
+        {
+          id: 'open-shift-recap',
+          label: 'Uang laci',
+          icon: Drawer,
+          answer: () => void push(<DrawerRecapScreen branch={null} />),
+        },
+        { id: 'report-export', label: 'Ekspor Excel', icon: Table, answer: () => void file.run(period) },
+      ]}
+    />
   );
 }
 

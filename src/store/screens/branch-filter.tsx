@@ -2,9 +2,8 @@ import ArrowDropDown from '@mui/icons-material/ArrowDropDown';
 import RadioButtonChecked from '@mui/icons-material/RadioButtonChecked';
 import RadioButtonUnchecked from '@mui/icons-material/RadioButtonUnchecked';
 import Storefront from '@mui/icons-material/Storefront';
-import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import { clampLines, useNavigator } from 'kovani_mobile_ui';
+import { useNavigator } from 'kovani_mobile_ui';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
@@ -38,15 +37,9 @@ export function BranchFilter({ value, onChange }: BranchFilterProps) {
       startIcon={<Storefront />}
       endIcon={<ArrowDropDown />}
       onClick={choose}
-      // On a phone the title needs the room.
-      sx={{ flexShrink: 0, px: { xs: 0.5, sm: 1 }, '& .MuiButton-startIcon': { display: { xs: 'none', sm: 'flex' } } }}
+      sx={{ px: 1, overflowWrap: 'anywhere' }}
     >
-      <Box
-        component="span"
-        sx={{ ...clampLines(2), maxWidth: { xs: 72, sm: 120 }, lineHeight: 1.25, textAlign: 'left' }}
-      >
-        {chosenName(value, outlets)}
-      </Box>
+      {chosenName(value, outlets)}
     </Button>
   );
 }
