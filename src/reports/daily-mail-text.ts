@@ -20,7 +20,7 @@ export function dailyReportText(figures: DailyFigures, storeName: string): Daily
     '',
     ...report,
     '',
-    'Rincian lengkap: aplikasi Kovani → Shift & Kas → Tutup hari.',
+    'Rincian lengkap: aplikasi Kovani → Tutup hari.',
     'E-mail ini dikirim otomatis. Ubah atau matikan di Pengaturan → Laporan Harian.',
   ].join('\n');
   return { subject: `Laporan ${date} — ${storeName}`, body };

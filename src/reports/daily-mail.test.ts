@@ -70,7 +70,7 @@ Kas & pengeluaran
 Terlaris
 - Oli: 3
 
-Rincian lengkap: aplikasi Kovani → Shift & Kas → Tutup hari.
+Rincian lengkap: aplikasi Kovani → Tutup hari.
 E-mail ini dikirim otomatis. Ubah atau matikan di Pengaturan → Laporan Harian.
 `);
 });

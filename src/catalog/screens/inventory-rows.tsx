@@ -35,7 +35,7 @@ export function InventoryRows({ inventory, search, detail }: InventoryRowsProps)
       empty={
         isSearched
           ? 'Tidak ada barang yang cocok'
-          : 'Belum ada barang. Tambahkan mis. "Deterjen cair 1 L" untuk dijual ke pelanggan.'
+          : 'Belum ada barang. Tambahkan mis. "Oli mesin 1 L" untuk dijual ke pelanggan.'
       }
     >
       {(row) => (

@@ -74,7 +74,7 @@ const newProductQuestion = (
   <ChoiceSheet
     title="Barang baru"
     choices={[
-      { answer: false, icon: Goods, label: 'Barang', hint: 'Deterjen, plastik, pewangi… punya stok sendiri' },
+      { answer: false, icon: Goods, label: 'Barang', hint: 'Oli, busi, kampas rem… punya stok sendiri' },
       {
         answer: true,
         icon: Package,

@@ -93,7 +93,9 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
       )}
       {catalog?.rows.length === 0 && (
         <CenteredNotice>
-          {search !== '' ? `Tidak ada yang cocok dengan "${search}"` : 'Belum ada barang. Tambahkan di menu Produk.'}
+          {search !== ''
+            ? `Tidak ada yang cocok dengan "${search}"`
+            : 'Belum ada barang. Tambahkan di menu Sparepart & stok.'}
         </CenteredNotice>
       )}
       {catalog && catalog.rows.length > 0 && (

@@ -41,7 +41,7 @@ export function MoveOrderDialog({ order: { id, number }, targets }: MoveOrderDia
       <SelectField id="transfer-to" label="Outlet tujuan" options={targets} {...form.choice('toLocationId')} />
       <TextField
         label="Alasan"
-        placeholder="mis. dicuci di pusat produksi"
+        placeholder="mis. dikerjakan di bengkel pusat"
         multiline
         {...form.field('reason', `${reason.length}/${longestReason}`)}
         slotProps={{

@@ -61,7 +61,7 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
       <AmountRow label="Datang" value={`${visitCount}×`} />
       <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
       <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />
-      <SectionHeader title="Riwayat cuci" />
+      <SectionHeader title="Riwayat servis" />
       <List disablePadding>
         {visits.length === 0 && (
           <ListItem disableGutters>

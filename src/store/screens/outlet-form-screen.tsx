@@ -80,7 +80,7 @@ function OutletForm({ outlet, managers }: StoredForm) {
       <TextField
         label="Telepon / WhatsApp cabang"
         type="tel"
-        {...form.field('phone', 'Tampil di halaman lacak cucian & pesan WhatsApp order cabang ini.')}
+        {...form.field('phone', 'Tampil di halaman status servis & pesan WhatsApp order cabang ini.')}
       />
       {isStore && <PickupFields form={form} />}
 

@@ -44,7 +44,7 @@ export function VehicleSummaryCard({ recent, action }: VehicleSummaryCardProps) 
 
 function visitsText({ visits, visitCount }: VehicleHistory): string {
   const last = visits.find(({ status }) => status !== 'CANCELLED');
-  if (!last) return 'Belum pernah dicuci di sini';
+  if (!last) return 'Belum pernah diservis di sini';
   const services = last.services && ` (${last.services})`;
   return `${visitCount}× datang · terakhir ${formatDayMonthTime(last.receivedAt)}${services}`;
 }

@@ -140,7 +140,9 @@ function variantOf({ product }: Draft, found: FoundItem | null): VariantInput {
   const { name, variants } = product;
   const variant = found?.variantId ? variants.find(({ id }) => id === found.variantId) : variants[0];
   if (!variant)
-    throw new CellProblem(`varian produk "${name}" dengan kode ini diarsipkan. Aktifkan dulu lewat menu Produk`);
+    throw new CellProblem(
+      `varian produk "${name}" dengan kode ini diarsipkan. Aktifkan dulu lewat menu Sparepart & stok`,
+    );
   if (found && !found.variantId && variants.length > 1) {
     throw new CellProblem(`produk "${name}" punya beberapa varian. Isi SKU atau barcode agar jelas yang mana`);
   }
@@ -179,7 +181,7 @@ function problemsOfStored({ product, unit }: Draft): string[] {
       `stok minimum produk ini desimal, ${unitText(unit)} tidak boleh desimal`,
     variants.length > 1 &&
       variants.some((variant) => variant.name === '') &&
-      `produk "${name}" punya lebih dari satu varian, jadi setiap varian butuh nama (kolom varian). Varian lama tanpa nama diberi nama dulu lewat menu Produk`,
+      `produk "${name}" punya lebih dari satu varian, jadi setiap varian butuh nama (kolom varian). Varian lama tanpa nama diberi nama dulu lewat menu Sparepart & stok`,
   ].filter((problem) => typeof problem === 'string');
 }
 

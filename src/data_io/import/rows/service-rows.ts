@@ -77,7 +77,7 @@ function readPrices(cells: RowCells, types: readonly VehicleType[], variantName:
   const ownType = vehicleTypeOfVariantName(variantName);
   if (one !== null && ownType) return { [ownType]: one };
   if (one !== null && variantName !== '')
-    cells.refuse(`harga varian "${variantName}" hanya bisa diubah di menu Produk`);
+    cells.refuse(`harga varian "${variantName}" hanya bisa diubah di menu Sparepart & stok`);
   return one ?? (byType.length > 0 ? Object.fromEntries(byType) : null);
 }
 
