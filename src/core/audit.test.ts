@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { openFreshDevice, openWorkshop, type TestStore } from '../testing/test-store.ts';
+import type { ActivityAction } from './activity-labels.ts';
 import { maskMiddle, writeAuditLog } from './audit.ts';
 import { currentLocationId } from './location.ts';
 import type { Row } from './schema/contract.ts';
@@ -33,7 +34,7 @@ test('contacts of people are masked, everything else is kept', () => {
   const person = { name: 'Budi', phone: '081234567890', email: 'budi@contoh.id', address: null };
   const masked = { name: 'Budi', phone: '0812•••••890', email: '•••', address: null };
   const unknown = { phone: null, email: '' };
-  for (const entity of ['customers', 'users', 'sales']) {
+  for (const entity of ['customers', 'users', 'sales'] as const) {
     writeAuditLog(store.database, null, 'UPDATE', entity, { before: unknown, after: person });
   }
   expect(entries().map(({ after_json }) => JSON.parse(after_json as string))).toEqual([masked, masked, person]);
@@ -50,9 +51,9 @@ test.each([
 });
 
 test('an id makes a repeated entry harmless, while a broken one still fails', () => {
-  const write = (action: string) => writeAuditLog(store.database, null, action, 'sales', { id: 'sale-1-paid' });
+  const write = (action: ActivityAction) => writeAuditLog(store.database, null, action, 'sales', { id: 'sale-1-paid' });
   write('PAY');
   write('VOID');
   expect(entries().map(({ action }) => action)).toEqual(['PAY']);
-  expect(() => write(null as unknown as string)).toThrow('NOT NULL constraint failed: audit_logs.action');
+  expect(() => write(null as never)).toThrow('NOT NULL constraint failed: audit_logs.action');
 });

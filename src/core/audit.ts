@@ -1,3 +1,4 @@
+import type { ActivityAction, ActivityEntity } from './activity-labels.ts';
 import type { AppDatabase } from './database/database.ts';
 import { uuidV7 } from './ids.ts';
 import { currentLocationIdOrNull } from './location.ts';
@@ -21,8 +22,8 @@ interface AuditDetails {
 export function writeAuditLog(
   database: AppDatabase,
   userId: string | null,
-  action: string,
-  entity: string,
+  action: ActivityAction,
+  entity: ActivityEntity,
   { entityId = null, before, after, note = null, id, at }: AuditDetails = {},
 ): void {
   const snapshot = (value: unknown) => {

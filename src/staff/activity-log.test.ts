@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ActivityAction } from '../core/activity-labels.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
@@ -22,7 +23,7 @@ afterEach(() => {
 });
 
 const everything: ActivitySearch = { days: 1, userId: null, locationId: null, loginsOnly: false, limit: 100 };
-const note = (note: string, at?: string, userId: string | null = owner, action = 'UPDATE') =>
+const note = (note: string, at?: string, userId: string | null = owner, action: ActivityAction = 'UPDATE') =>
   writeAuditLog(store.database, userId, action, 'items', { note, at });
 const notes = async (filter: Partial<ActivityFilter> = {}) =>
   (await store.call.staff.loadActivityLog({ ...everything, ...filter })).entries.map((entry) => entry.note);
@@ -79,7 +80,8 @@ test('whoever is responsible for some outlets sees only what happened there', as
 
 test('an entry reads like a sentence, with codes where there is no word for them', async () => {
   const budi = addStaff(store, 'Budi', 'CASHIER');
-  writeAuditLog(store.database, null, 'SETUP_INITIALIZE', 'robots');
+  // From a phone with a later version.
+  writeAuditLog(store.database, null, 'HATCH' as never, 'robots' as never);
   writeAuditLog(store.database, budi, 'PRICE_CHANGE', 'item_variants', { note: 'salah harga' });
   writeAuditLog(store.database, budi, 'CREATE', 'sales', { note: `Diskon disetujui oleh ${owner}` });
   updateWhere(store.database, 'users', { deleted_at: '2026-03-01T00:00:00.000Z' }, 'id = ?', [budi]);
@@ -88,7 +90,7 @@ test('an entry reads like a sentence, with codes where there is no word for them
   expect(entries.map((entry) => [activityTitle(entry), activityDetails(entry)])).toEqual([
     ['Tambah · Transaksi', '2 Mar 06:30 · Budi · Toko Utama · Diskon disetujui oleh Ani'],
     ['Ubah harga · Harga', '2 Mar 06:30 · Budi · Toko Utama · salah harga'],
-    ['SETUP_INITIALIZE · robots', '2 Mar 06:30 · Sistem · Toko Utama'],
+    ['HATCH · robots', '2 Mar 06:30 · Sistem · Toko Utama'],
   ]);
 });
 

@@ -1,3 +1,4 @@
+import type { ActivityEntity } from '../../core/activity-labels.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { AppError, validationError } from '../../core/errors.ts';
@@ -36,11 +37,12 @@ export interface ImportResult {
   openingBalances: number;
 }
 
-const kinds: Readonly<Record<ImportKind, { importer: (context: RequestContext) => Importer; entity: string }>> = {
-  customers: { importer: customerImporter, entity: 'customers' },
-  products: { importer: catalogueImporter, entity: 'items' },
-  quota: { importer: quotaImporter, entity: 'laundry_quota_txns' },
-};
+const kinds: Readonly<Record<ImportKind, { importer: (context: RequestContext) => Importer; entity: ActivityEntity }>> =
+  {
+    customers: { importer: customerImporter, entity: 'customers' },
+    products: { importer: catalogueImporter, entity: 'items' },
+    quota: { importer: quotaImporter, entity: 'laundry_quota_txns' },
+  };
 
 export const rememberImportColumns = (
   { database }: RequestContext,

@@ -1,3 +1,4 @@
+import type { ActivityAction } from '../../core/activity-labels.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../../core/approval.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
@@ -35,7 +36,7 @@ export function correctPlate(
     const now = nowIso();
     const plate = displayPlate(newPlate);
     const id = vehicleIdFromPlate(newPlate);
-    const log = (action: string, before: object, after: object, note?: string) =>
+    const log = (action: ActivityAction, before: object, after: object, note?: string) =>
       writeAuditLog(database, session.userId, action, 'vehicles', { entityId: old.id, at: now, before, after, note });
     if (id === old.id) {
       updateWhere(database, 'vehicles', { plate }, 'id = ?', [id]);
