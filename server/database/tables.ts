@@ -89,6 +89,8 @@ const tables = [
     updated_at text NOT NULL, contact json NOT NULL,
     PRIMARY KEY (store_id, kind, id)
   )`,
+  // Of shops that have never shared anything but their place on the map.
+  'DELETE FROM contacts WHERE store_id IN (SELECT id FROM stores WHERE newest = 0)',
   // Of whoever asks for help, with a store or without one: here the installation takes its place.
   `CREATE TABLE IF NOT EXISTS support_tickets (
     install text, number text,

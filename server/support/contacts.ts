@@ -2,12 +2,17 @@ import * as v from 'valibot';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 import { contact as contactShape } from '../requests.ts';
+import { requireRegistered } from '../sync/devices.ts';
 
-/** Keeps the people of a store, each as the device knew them that changed them last. No shop has half a million. */
+/**
+ * Keeps the people of a store, each as the device knew them that changed them last. No shop has half a million. An
+ * older app sends them also for a shop that only stands on the map: nobody there has agreed to it.
+ */
 export async function keepContacts(
   { database, device }: DeviceContext,
   { contacts }: { contacts: unknown[] },
 ): Promise<void> {
+  requireRegistered(device);
   const known = contacts.map((contact, index) => {
     const read = v.safeParse(contactShape, contact);
     if (read.success) return read.output;

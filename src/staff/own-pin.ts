@@ -6,7 +6,6 @@ import { fail, notFoundError } from '../core/errors.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { quietChangeAt } from './quiet-change.ts';
 import { requireRightPin } from './sign-in.ts';
 
 /** Gives the signed-in user another PIN. Whoever finds the phone unlocked doesn't know the present one. */
@@ -16,12 +15,12 @@ export async function changeOwnPin(
   newPin: string,
 ): Promise<void> {
   validatePinFormat(newPin);
-  const findUser = () =>
+  const { username } =
     database.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId]) ?? fail(notFoundError('Pengguna'));
-  await requireRightPin(database, findUser().username, currentPin);
+  await requireRightPin(database, username, currentPin);
   const pinHash = await hashPinInBackground(newPin);
   runInTransaction(database, () => {
-    updateWhere(database, 'users', { pin_hash: pinHash, updated_at: quietChangeAt(findUser()) }, 'id = ?', [userId]);
+    updateWhere(database, 'users', { pin_hash: pinHash }, 'id = ?', [userId]);
     writeAuditLog(database, userId, 'CHANGE_PIN', 'users', { entityId: userId });
   });
 }

@@ -12,7 +12,6 @@ import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, givableOutlets } from './outlet-access.ts';
 import { defaultAccessForRole, outletIdsFromForm } from './outlet-access-mode.ts';
-import { quietChangeAt } from './quiet-change.ts';
 import { findRole, type RoleRecord } from './roles.ts';
 import { renewSession } from './sign-in.ts';
 import {
@@ -114,8 +113,6 @@ export async function updateStaff(context: RequestContext, userId: string, chang
     if (active && isOtherPhone) ensureStaffPhoneUnique(database, phone, userId);
 
     const outlets = isAskedForOutlets ? validateOutletIds(database, locationIds) : user.location_ids_json;
-    const isOtherGrant =
-      roleId !== user.role_id || active !== (user.active === 1) || outlets !== user.location_ids_json;
     updateWhere(
       database,
       'users',
@@ -127,7 +124,6 @@ export async function updateStaff(context: RequestContext, userId: string, chang
         location_ids_json: outlets,
         phone: isOtherPhone ? phone : undefined,
         pin_hash: pinHash,
-        updated_at: isOtherGrant || pinHash ? nowIso() : quietChangeAt(user),
       },
       'id = ?',
       [userId],

@@ -1,8 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { Contact, ContactsRequest } from '../core/server-api.ts';
 import { writeSetting } from '../core/settings.ts';
+import { updateSyncSettings } from '../core/sync-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { syncAs } from '../testing/test-outlets.ts';
 import { addOutlet, addStaff, roleIdOf } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { loadContactsPushState, pushContacts } from './push-contacts.ts';
@@ -11,6 +13,7 @@ let store: TestStore;
 beforeEach(() => {
   store = openWorkshop();
   writeSetting(store.database, 'server.access', { token: 'secret' });
+  syncAs(store, 'H1');
 });
 
 /** Lets the server refuse some pages with a message, and gives the names in each page that it was sent. */
@@ -38,6 +41,29 @@ test('each run sends what has changed since the last, and nobody whom the server
   ]);
   await pushContacts(services);
   expect(pages.slice(1)).toEqual([['Budi']]);
+});
+
+test('a shop that doesn’t share its data keeps its people to itself, though the map has given it a token', async () => {
+  const pages = serve();
+  updateSyncSettings(store.database, { enabled: false });
+  await pushContacts(store.services);
+  expect(pages).toEqual([]);
+});
+
+test('a new name reaches the server, though somebody else came in between', async () => {
+  const pages = serve();
+  vi.setSystemTime('2026-03-01T03:00:00Z');
+  const joko = addStaff(store, 'Joko', 'CASHIER');
+  vi.setSystemTime('2026-03-05T03:00:00Z');
+  addStaff(store, 'Sari', 'CASHIER');
+  await pushContacts(store.services);
+  const { values } = await store.call.staff.loadStaffFormState(joko);
+  const roleId = roleIdOf(store, 'CASHIER');
+  vi.setSystemTime('2026-03-05T04:00:00Z');
+  await store.call.staff.updateStaff(joko, { ...values, roleId, name: 'Joko S', newPin: null });
+  await pushContacts(store.services);
+  expect(pages.at(-1)).toEqual(['Joko S']);
+  vi.useRealTimers();
 });
 
 test('a contact that the server refuses by name is left out, the others arrive', async () => {

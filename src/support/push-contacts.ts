@@ -40,10 +40,13 @@ const savePushState = (database: AppDatabase, state: PushState): void =>
 
 const pushing = new WeakSet<AppServices>();
 
-/** Tells the server of staff and customers that are new or have changed; what is left goes with the next run. */
+/**
+ * Tells the server of staff and customers that are new or have changed; what is left goes with the next run. Whoever doesn't
+ * share the store has agreed to none of it, though the phone may have a token for the map.
+ */
 export async function pushContacts(services: AppServices): Promise<void> {
   const { database, serverAccess } = services;
-  if (serverAccess.apiToken() === null || !hasBusinessProfile(database) || pushing.has(services)) return;
+  if (!serverAccess.cloudSyncActive() || !hasBusinessProfile(database) || pushing.has(services)) return;
   pushing.add(services);
   try {
     const state = loadContactsPushState(database);
