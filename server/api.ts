@@ -31,7 +31,7 @@ import {
   type SupportContext,
 } from './support/tickets.ts';
 import { claimRecord, releaseClaim } from './sync/claims.ts';
-import { listDevices, registerDevice, removeDevice, savePushToken } from './sync/devices.ts';
+import { listDevices, noteSyncOff, registerDevice, removeDevice, savePushToken } from './sync/devices.ts';
 import { pull } from './sync/pull.ts';
 import { push } from './sync/push.ts';
 import { sendMessages } from './whatsapp/send.ts';
@@ -142,6 +142,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
 
   post('/v1/sync/join-codes', requests.joinCode, makeJoinCode);
   post('/v1/sync/register', requests.register, registerDevice);
+  post('/v1/sync/off', requests.nothing, noteSyncOff);
   get('/v1/sync/devices', listDevices);
   post('/v1/sync/devices/remove', requests.removeDevice, removeDevice);
   postMuch('/v1/sync/push', requests.push, push);

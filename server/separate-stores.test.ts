@@ -28,6 +28,7 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['POST /v1/sync/join-codes', { lasting: true }],
   ['GET /v1/sync/devices'],
   ['POST /v1/sync/devices/remove', { deviceCode: 'H2' }],
+  ['POST /v1/sync/off', {}],
   [
     'POST /v1/sync/push',
     { changes: [{ table: 't', id: 'r1', op: 'UPSERT', updatedAt: '2026-01-01T00:00:00Z', data: { name: word } }] },

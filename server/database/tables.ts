@@ -23,6 +23,8 @@ const tables = [
     PRIMARY KEY (store_id, id)
   )`,
   'ALTER TABLE devices ADD COLUMN IF NOT EXISTS removed boolean NOT NULL DEFAULT false',
+  // False from when its owner turns sync off until it registers again.
+  'ALTER TABLE devices ADD COLUMN IF NOT EXISTS syncs boolean NOT NULL DEFAULT true',
   `CREATE TABLE IF NOT EXISTS tokens (
     store_id text, hash text,
     device_id text NOT NULL, good_until text NOT NULL, used boolean NOT NULL DEFAULT false,

@@ -39,6 +39,9 @@ export async function answerEstimate(
   const { database, settings } = server;
   const found = await findOrder(database, trackCode);
   if (!found || shownEstimate(found).asked.length === 0) return;
+  if (!found.isInTouch) {
+    throw new Refusal(409, 'OUT_OF_TOUCH', 'Jawaban Anda belum sampai. Sampaikan langsung ke bengkel.');
+  }
   await requireOwnPhone(database, found, answer.digits);
   const isNoted = await database.transaction(async (queries) => {
     await lockLog(queries, found.storeId);

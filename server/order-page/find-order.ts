@@ -2,11 +2,14 @@ import * as v from 'valibot';
 import { readJsonObject } from '../../src/core/json.ts';
 import type { Row, TableName } from '../../src/core/schema/contract.ts';
 import type { Queries } from '../database/database.ts';
+import { hasSyncingDevice } from '../sync/devices.ts';
 import { knownTimeZone } from '../time-zone.ts';
 
 /** What the page of an order is made of, as the shop's devices have sent it. */
 export interface FoundOrder {
   storeId: string;
+  /** Someone in the shop will hear what the customer answers, and the page what becomes of the order. */
+  isInTouch: boolean;
   order: Row<'service_orders'>;
   /** It has more than a page can show: no lines, decisions and photos then. */
   isTooLong: boolean;
@@ -48,7 +51,8 @@ const readRelated = `
   ) found WHERE data IS NOT NULL`;
 
 /** Null for a code that leads to no order. A shop that has turned sync on anew has left its old store here: the newest counts. */
-export async function findOrder({ query }: Queries, trackCode: string): Promise<FoundOrder | null> {
+export async function findOrder(queries: Queries, trackCode: string): Promise<FoundOrder | null> {
+  const { query } = queries;
   const [found] = await query<{ storeId: string; order: FoundOrder['order'] }>(
     `SELECT store_id AS "storeId", data AS order FROM changes
      WHERE table_name = 'service_orders' AND data->>'track_code' = $1 ORDER BY seq DESC LIMIT 1`,
@@ -80,6 +84,7 @@ export async function findOrder({ query }: Queries, trackCode: string): Promise<
   const { photosOnLink } = readJsonObject(setting('workshop'), photosShape) ?? {};
   return {
     storeId,
+    isInTouch: await hasSyncingDevice(queries, storeId),
     order,
     isTooLong,
     lines: rowsOf('service_order_lines').sort((a, b) => (a.created_at + a.id < b.created_at + b.id ? -1 : 1)),

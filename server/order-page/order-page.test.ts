@@ -128,6 +128,23 @@ test('what a customer has just declined stays so: the counter reads it before it
   expect(getServiceOrderRow(counter.store.database, order).status).toBe('ESTIMATE');
 });
 
+test('customers are asked to call while no phone of the shop would hear their answer', async () => {
+  const no: [string, string][] = [...none, ['digits', '7890']];
+  const { text } = await open();
+  await devices.on(counter, ({ call }) => call.sync.disableSync());
+  for (const page of [await open(), await answer(no, text)]) {
+    expect(page.text).toContain('Hubungi bengkel untuk kabar terbaru');
+    expect(page.text).not.toContain('<form');
+  }
+  await devices.on(counter, ({ call }) => call.sync.enableSync('H1'));
+  expect(await decisions()).toEqual([]);
+  expect((await answer(no)).status).toBe(303);
+  // Phones that were lost say nothing.
+  devices.time += 29 * 86_400_000;
+  vi.setSystemTime(devices.time);
+  expect((await open()).text).toContain('Hubungi bengkel untuk kabar terbaru');
+});
+
 test('an order that nobody could read says so, and asks nothing', async () => {
   const device = new TestDevice(startServer(), counter.store.services.serverAccess.apiToken() ?? '');
   const changes = Array.from({ length: 799 }, (_, line) => ({

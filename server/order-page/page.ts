@@ -96,8 +96,9 @@ ${invites && html`<footer>${inviteSentence}<br><a href="${invitePage}">${inviteP
 }
 
 /** What the customer does next, or can look forward to. */
-function stateText({ order, approvals }: FoundOrder, { asked }: ShownEstimate): string | null {
+function stateText({ order, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): string | null {
   if (isClosed(order.status)) return null;
+  if (!isInTouch) return 'Halaman ini tidak lagi diperbarui. Hubungi bengkel untuk kabar terbaru.';
   if (asked.length > 0) return 'Kami menunggu jawaban Anda di bawah ini.';
   if (order.status === 'READY') return 'Silakan diambil. Terima kasih sudah menunggu.';
   const newest = approvals
@@ -127,7 +128,7 @@ const totalRow = ({ shop }: FoundOrder, label: string, lines: readonly Line[]): 
 <td>${formatRupiah(estimateTotalOfLines(lines))}</td></tr>`;
 
 function questionSection(found: FoundOrder, { asked, mark }: ShownEstimate, refused: Refused | null): Html {
-  if (lastDigits(found.customer?.phone) === null) {
+  if (!found.isInTouch || lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
 <table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow(found, 'Total', asked)}</table>
 <p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;

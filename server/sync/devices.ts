@@ -5,7 +5,9 @@ import type {
   RegisterRequest,
   RemoveDeviceRequest,
 } from '../../src/core/server-api.ts';
+import { daysAgo } from '../../src/core/time.ts';
 import type { Device, DeviceContext } from '../context.ts';
+import type { Queries } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
 
 /** A device keeps its id with its token, whatever it calls itself. */
@@ -29,7 +31,7 @@ export function registerDevice(
     // A device that never sent anything has no documents with its code: it may go to another.
     await query('UPDATE devices SET code = NULL WHERE store_id = $1 AND code = $2', [storeId, deviceCode]);
     await query(
-      `UPDATE devices SET code = $3, name = $4, role = $5, location_id = $6, app_version = $7
+      `UPDATE devices SET code = $3, name = $4, role = $5, location_id = $6, app_version = $7, syncs = true
        WHERE store_id = $1 AND id = $2`,
       [storeId, id, deviceCode, deviceName, role, locationId, appVersion],
     );
@@ -44,6 +46,23 @@ export function requireRegistered({ code }: Device): void {
     'DEVICE_NOT_REGISTERED',
     'Perangkat belum terdaftar untuk sinkronisasi. Nonaktifkan lalu aktifkan kembali sinkronisasi.',
   );
+}
+
+export async function noteSyncOff({ database, device }: DeviceContext): Promise<void> {
+  await database.query('UPDATE devices SET syncs = false WHERE store_id = $1 AND id = $2', [device.storeId, device.id]);
+}
+
+/** A shop that nobody has heard of for so long counts as gone, until it says something again. */
+export const silentDays = 28;
+
+/** Whether a device of the store, other than the one named, will hear of what happens here. */
+export async function hasSyncingDevice({ query }: Queries, storeId: string, besides = ''): Promise<boolean> {
+  const found = await query(
+    `SELECT 1 FROM devices WHERE store_id = $1 AND id <> $2 AND syncs AND NOT removed
+       AND greatest(last_push_at, last_pull_at) > $3 LIMIT 1`,
+    [storeId, besides, daysAgo(silentDays)],
+  );
+  return found.length > 0;
 }
 
 export async function listDevices({ database, device }: DeviceContext): Promise<DevicesAnswer> {

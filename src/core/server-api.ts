@@ -69,6 +69,11 @@ export interface RegisterAnswer {
   tenantCursor: number;
 }
 
+/**
+ * POST /api/v1/sync/off: the device shares nothing any more, until it registers again. While no device of the store does,
+ * customers can't answer estimates on its pages.
+ */
+
 /** GET /api/v1/sync/devices */
 export interface DevicesAnswer {
   list: { deviceCode: string; deviceName: string; lastPullAt: string | null }[];

@@ -33,6 +33,8 @@ const syncShape = openObject({
   branchChosen: v.fallback(v.boolean(), false),
   /** The device came to a store that others had begun. */
   joined: orUndefined(v.boolean()),
+  /** The server has heard that sync was turned off. */
+  isOffTold: v.fallback(v.boolean(), false),
 });
 
 export type SyncSettings = v.InferOutput<typeof syncShape>;

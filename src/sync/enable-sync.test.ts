@@ -39,6 +39,18 @@ test('the owner turns sync on: the device is known, and all that it has waits to
   ]);
 });
 
+test('a server that was out of reach hears later, and once, that sync is off', async () => {
+  answers.register = () => ({ deviceId: 'd1', storeId: 's1' });
+  const { asked, result } = enable();
+  await result;
+  await store.call.sync.disableSync();
+  await store.call.sync.syncNow();
+  answers.off = () => ({});
+  await store.call.sync.syncNow();
+  await store.call.sync.syncNow();
+  expect(asked.filter(({ what }) => what === 'off')).toHaveLength(3);
+});
+
 test.each(['H', 'H1234', 'H-1'])('the device code %s is refused before anybody is asked', async (code) => {
   const { asked, result } = enable(code);
   await expect(result).rejects.toMatchObject({ code: 'VALIDATION', field: 'deviceCode' });

@@ -11,7 +11,7 @@ import {
   updateSyncSettings,
 } from '../core/sync-settings.ts';
 import { clearOutbox, enqueueAllTables, finishQueueing } from './outbox.ts';
-import { defaultLocationId, readDeviceCode, registerDevice } from './registration.ts';
+import { defaultLocationId, readDeviceCode, registerDevice, tellSyncIsOff } from './registration.ts';
 import { withServerToken } from './server-token.ts';
 import { loadSyncStatus, type SyncStatus } from './sync-run.ts';
 
@@ -76,10 +76,10 @@ export async function* enableSync(
 const auditedState = ({ enabled, deviceCode, role }: SyncSettings) => ({ enabled, deviceCode, role });
 
 /** The store stays on this device alone from now on. What was not sent yet goes with all else when sync is on again. */
-export function disableSync({ database, session, services }: RequestContext): SyncStatus {
+export async function disableSync({ database, session, services }: RequestContext): Promise<SyncStatus> {
   runInTransaction(database, () => {
     const known = loadSyncSettings(database);
-    updateSyncSettings(database, { enabled: false, lastError: null });
+    updateSyncSettings(database, { enabled: false, lastError: null, isOffTold: false });
     writeAuditLog(database, session.userId, 'DISABLE', 'sync', {
       entityId: known.deviceId,
       before: { enabled: syncEnabled(known), deviceCode: known.deviceCode },
@@ -87,5 +87,6 @@ export function disableSync({ database, session, services }: RequestContext): Sy
     setSyncFlag(database, 'enabled', '0');
     clearOutbox(database);
   });
+  await tellSyncIsOff(services);
   return loadSyncStatus(services);
 }

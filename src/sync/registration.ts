@@ -1,3 +1,5 @@
+import * as v from 'valibot';
+import { ApiHttpError, isServerBusy } from '../core/api-client.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { hasCode, validationError } from '../core/errors.ts';
@@ -5,7 +7,7 @@ import { appIdentity } from '../core/identity.ts';
 import { finishWork } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { loadSyncSettings, updateSyncSettings } from '../core/sync-settings.ts';
+import { loadSyncSettings, updateSyncSettings, wasShared } from '../core/sync-settings.ts';
 import { enqueueAllTables, finishQueueing } from './outbox.ts';
 import { type Registration, registrationShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
@@ -77,4 +79,21 @@ export async function registerAgain(services: AppServices): Promise<boolean> {
     await finishWork(finishQueueing(database));
   }
   return true;
+}
+
+/**
+ * Tells the server once that this device shares nothing any more: what customers answer on its pages would reach nobody.
+ * Without a connection it is told later.
+ */
+export async function tellSyncIsOff({ database, serverAccess }: AppServices): Promise<void> {
+  const settings = loadSyncSettings(database);
+  if (settings.isOffTold || !wasShared(settings) || serverAccess.apiToken() === null) return;
+  try {
+    const request = { method: 'POST', path: '/api/v1/sync/off', json: {}, timeoutSeconds: 6 } as const;
+    await syncRequest(serverAccess, request, v.object({}));
+  } catch (error) {
+    // A server that refuses it doesn't know the device, and so expects nothing of it.
+    if (!(error instanceof ApiHttpError) || isServerBusy(error)) return;
+  }
+  updateSyncSettings(database, { isOffTold: true });
 }

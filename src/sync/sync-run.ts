@@ -12,7 +12,7 @@ import {
 import { finishQueueing, pendingOutboxCount } from './outbox.ts';
 import { pullChanges, runRepull } from './pull.ts';
 import { pushChanges } from './push.ts';
-import { ensureRegisteredVersion } from './registration.ts';
+import { ensureRegisteredVersion, tellSyncIsOff } from './registration.ts';
 import { type SyncHook, syncHooks } from './sync-hooks.ts';
 import { keepTrackingAddress } from './tracking-address.ts';
 
@@ -88,7 +88,10 @@ function joinRun(services: AppServices): SyncRun {
 
 async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean, void> {
   const { database } = services;
-  if (!syncEnabled(loadSyncSettings(database))) return false;
+  if (!syncEnabled(loadSyncSettings(database))) {
+    await tellSyncIsOff(services);
+    return false;
+  }
   await ensureRegisteredVersion(services);
   await callHooks((hook) => hook.beforePush?.(services));
   let hasMore: boolean;
