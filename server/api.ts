@@ -7,7 +7,7 @@ import type { RegionsAnswer, TrackingConfigAnswer } from '../src/core/server-api
 import { joinStore, makeJoinCode } from './access/join-codes.ts';
 import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
-import { publishOutlets } from './directory/public-outlets.ts';
+import { publishUnsynced } from './directory/public-outlets.ts';
 import { publishSyncedOutlets } from './directory/synced-outlets.ts';
 import { FairShares } from './fair-shares.ts';
 import { answerError, bearerToken, callerNetwork, read, readBody, readQuery, requireLength } from './http.ts';
@@ -177,7 +177,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   get('/v1/devices/whatsapp', readWhatsAppSettings);
   post('/v1/devices/whatsapp', requests.whatsApp, saveWhatsAppSettings);
   post('/v1/devices/whatsapp/send', requests.sendMessages, sendMessages);
-  postMuch('/v1/devices/public-profile', requests.publicProfile, publishOutlets);
+  postMuch('/v1/devices/public-profile', requests.publicProfile, publishUnsynced);
   postMuch('/v1/devices/public-profile/synced', requests.nothing, publishSyncedOutlets);
   get('/v1/devices/email', mailStatus);
   post('/v1/devices/email', requests.mail, sendMail);

@@ -119,6 +119,9 @@ const tables = [
     store_id text NOT NULL, page json NOT NULL
   )`,
   'CREATE INDEX IF NOT EXISTS public_outlets_of_store ON public_outlets (store_id)',
+  // When the shop last said that it is still there; of older pages, the day on which this was added.
+  `ALTER TABLE public_outlets ADD COLUMN IF NOT EXISTS heard_at text NOT NULL
+    DEFAULT to_char(now() AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`,
 ];
 
 export const createTables = (database: Database): Promise<void> =>

@@ -77,6 +77,19 @@ test('a link outlives another name, but not the listing', async () => {
   expect([missing.status, await missing.text()]).toEqual([404, expect.stringContaining('Halaman ini tidak ada')]);
 });
 
+test('a shop that says nothing for weeks is hidden until it is heard of again', async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  const address = await publish('Bengkel Ani');
+  const day = 86_400_000;
+  vi.setSystemTime(Date.now() + 27 * day);
+  expect((await visit(address)).status).toBe(200);
+  vi.setSystemTime(Date.now() + 2 * day);
+  expect((await visit(address)).status).toBe(404);
+  expect(await publish('Bengkel Ani')).toBe(address);
+  expect((await visit(address)).status).toBe(200);
+  vi.useRealTimers();
+});
+
 test('a damaged profile is refused', async () => {
   const profile = publicProfileOf('Bengkel Ani');
   const [outlet] = profile.outlets;

@@ -5,6 +5,7 @@ import type {
   PublicProfileRequest,
   PublishedOutlet,
 } from '../../src/core/server-api.ts';
+import { daysAgo, nowIso } from '../../src/core/time.ts';
 import { type MapProfile, mapProfileFromRow } from '../../src/directory/map-profile.ts';
 import { publicDisplayName } from '../../src/directory/outlet-summary.ts';
 import { foldDiacritics } from '../../src/directory/regions/fold-text.ts';
@@ -12,6 +13,8 @@ import { validateMapProfile } from '../../src/directory/validate-profile.ts';
 import { hashOf } from '../access/tokens.ts';
 import type { DeviceContext } from '../context.ts';
 import type { Database } from '../database/database.ts';
+import { Refusal } from '../refusal.ts';
+import { hasSyncingDevice, silentDays } from '../sync/devices.ts';
 
 type ListedOutlet = Extract<PublicOutlet, { listed: true }>;
 
@@ -23,6 +26,21 @@ export interface OutletPage {
   phone: string | null;
   openingHoursJson: string | null;
   prices: ListedOutlet['prices'];
+}
+
+/**
+ * Publishes a store by what one device says. While others share the store, their rows say it: this one was left out of that,
+ * and may not have heard that an outlet was taken off.
+ */
+export async function publishUnsynced(
+  context: DeviceContext,
+  store: PublicProfileRequest,
+): Promise<PublicProfileAnswer> {
+  const { database, device } = context;
+  if (await hasSyncingDevice(database, device.storeId, device.id)) {
+    throw new Refusal(409, 'USE_SYNC', 'Toko ini tampil menurut HP lain. Aktifkan sinkronisasi di HP ini.');
+  }
+  return publishOutlets(context, store);
 }
 
 /** Puts the store's listed outlets into the directory, each with its page, and takes out all others. */
@@ -58,7 +76,9 @@ export async function publishOutlets(
   await database.transaction(async ({ query }) => {
     await query('DELETE FROM public_outlets WHERE store_id = $1', [device.storeId]);
     for (const { key, page } of pages) {
-      await query('INSERT INTO public_outlets (key, store_id, page) VALUES ($1, $2, $3)', [key, device.storeId, page]);
+      await query('INSERT INTO public_outlets (key, store_id, page, heard_at) VALUES ($1, $2, $3, $4)', [
+        ...[key, device.storeId, page, nowIso()],
+      ]);
     }
   });
   return { results };
@@ -70,10 +90,14 @@ const slugOf = (name: string): string =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '') || 'toko';
 
-/** Only the end of an address counts: links stay good when an outlet gets another name. */
+/**
+ * Only the end of an address counts: links stay good when an outlet gets another name. The page of a shop that has fallen
+ * silent comes back with its next word.
+ */
 export async function findOutletPage(database: Database, slug: string): Promise<OutletPage | null> {
-  const [found] = await database.query<{ page: OutletPage }>('SELECT page FROM public_outlets WHERE key = $1', [
-    slug.split('-').at(-1),
-  ]);
+  const [found] = await database.query<{ page: OutletPage }>(
+    'SELECT page FROM public_outlets WHERE key = $1 AND heard_at > $2',
+    [slug.split('-').at(-1), daysAgo(silentDays)],
+  );
   return found?.page ?? null;
 }

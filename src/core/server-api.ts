@@ -366,7 +366,9 @@ export interface TicketsAnswer {
 
 /**
  * POST /api/v1/devices/public-profile: the whole store as the public sees it, from a device that doesn't sync. What was
- * said before counts no more.
+ * said before counts no more. Refused with USE_SYNC while other devices of the store do.
+ *
+ * The page of a store that says nothing for four weeks is hidden until it does.
  */
 export interface PublicProfileRequest {
   app: string;

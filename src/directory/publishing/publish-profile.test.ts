@@ -171,6 +171,20 @@ test('where devices share the store, the server publishes what they sync', async
   expect(state().outlets).toEqual(outlets);
 });
 
+test('a phone that was left out of the sync publishes nothing of its own until all others are', async () => {
+  const devices = new SyncedDevices();
+  const first = await devices.begin();
+  const old = await devices.join();
+  store = first.store;
+  outletId = currentLocationId(store.database);
+  await devices.on(old, ({ call }) => call.sync.disableSync());
+  await devices.on(old, ({ call }) => call.directory.saveMapProfile(outletId, listedProfile));
+  const publishOld = () => devices.on(old, ({ services }) => publishPublicProfile(services, { force: true }));
+  expect(await publishOld()).toEqual({ code: 'CLOUD' });
+  await devices.on(first, ({ call }) => call.sync.disableSync());
+  expect(await publishOld()).toEqual({ code: 'SENT' });
+});
+
 test.each([
   ['USE_SYNC', 'CLOUD', { cloud: true, failures: 0 }],
   ['STORE_DELETED', 'STOPPED', { lastError: 'STORE_DELETED', failures: 1 }],
