@@ -141,6 +141,7 @@ export const publicProfile: Shape<PublicProfileRequest> = v.object({
     timezone: v.optional(text(100)),
     openingHours: v.optional(v.unknown()),
     paymentMethods: v.array(text(50)),
+    severalOutlets: v.optional(v.boolean()),
   }),
   outlets: v.pipe(
     v.array(

@@ -4,6 +4,7 @@ import { formatRupiah } from '../../src/core/formats.ts';
 import { degreesText } from '../../src/core/places/geo-point.ts';
 import { categoryLabel, storeCategoryLabels } from '../../src/directory/categories/categories.ts';
 import { regionSummaryText } from '../../src/directory/outlet-summary.ts';
+import { normaliseWhatsapp } from '../../src/directory/whatsapp-number.ts';
 import { openingDays, parseOpeningHours } from '../../src/store/opening-hours.ts';
 import { knownTimeZone } from '../time-zone.ts';
 import type { OutletPage } from './public-outlets.ts';
@@ -41,8 +42,10 @@ export const missingPage = page(
 export function outletPage(outlet: OutletPage, now = new Date()) {
   const { title, profile, prices } = outlet;
   const { types, extraTypes, serviceModes, amenities, latitudeE6, longitudeE6 } = profile;
+  // The form asks for a number of its own only where it differs from the phone.
+  const whatsapp = profile.whatsapp ?? normaliseWhatsapp(outlet.phone ?? '');
   const links = [
-    profile.whatsapp && ['WhatsApp', `https://wa.me/${profile.whatsapp.replace(/\D/g, '')}`],
+    whatsapp && ['WhatsApp', `https://wa.me/${whatsapp.replace(/\D/g, '')}`],
     outlet.phone && ['Telepon', `tel:${outlet.phone.replace(/[^\d+]/g, '')}`],
     !profile.hideExact &&
       latitudeE6 !== null &&

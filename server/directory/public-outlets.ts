@@ -49,7 +49,7 @@ export async function publishOutlets(
   store: PublicProfileRequest,
 ): Promise<PublicProfileAnswer> {
   const outlets = store.outlets.filter((outlet) => outlet.listed);
-  const severalOutlets = outlets.length > 1;
+  const severalOutlets = store.business.severalOutlets ?? outlets.length > 1;
   const pages: { key: string; page: OutletPage }[] = [];
   const results = outlets.map((outlet): PublishedOutlet => {
     const { locationId } = outlet;

@@ -379,6 +379,8 @@ export interface PublicProfileRequest {
     timezone?: string;
     openingHours?: unknown;
     paymentMethods: string[];
+    /** Its outlets have to be told apart, also where only one is listed. Older apps don't say so. */
+    severalOutlets?: boolean;
   };
   outlets: PublicOutlet[];
 }

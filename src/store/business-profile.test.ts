@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { addCartLine, type Cart, emptyCart } from '../pos/cart.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals, sell } from '../testing/test-sales.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { BusinessSettings } from './business-profile.ts';
 
@@ -47,6 +47,24 @@ test('only what is given changes, and blanks count for nothing', async () => {
     { after_json: '{"name":"Bengkel Jaya","address":"Jl. Mawar 1","phone":"0812"}' },
     { after_json: '{"phone":null,"receipt_footer":" Sampai jumpa "}' },
   ]);
+});
+
+test('a single outlet moves with the business, unless it is somewhere else', async () => {
+  const { call, database } = store;
+  const moveTo = async (address: string) => {
+    await call.store.saveBusinessProfile({ address });
+    return database
+      .selectAll<{ address: string }>('SELECT address FROM locations ORDER BY id')
+      .map((row) => row.address);
+  };
+  // Nobody has told the public anything yet.
+  expect(await moveTo('Jl. Lama 1')).toEqual([null]);
+  database.execute("UPDATE locations SET address = 'Jl. Lama 1'");
+  expect(await moveTo('Jl. Baru 99')).toEqual(['Jl. Baru 99']);
+  const another = addOutlet(store, 'Cimahi');
+  expect(await moveTo('Jl. Kantor 5')).toEqual(['Jl. Baru 99', null]);
+  database.execute('UPDATE locations SET active = 0 WHERE id = ?', [another]);
+  expect(await moveTo('Jl. Mawar 1')).toEqual(['Jl. Baru 99', null]);
 });
 
 test.each<[Partial<BusinessSettings>, string]>([

@@ -1,7 +1,9 @@
 import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
+import { listLocations } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
@@ -71,12 +73,20 @@ export function saveBusinessProfile(context: RequestContext, settings: Partial<B
   runInTransaction(database, () => {
     const before = requireBusinessProfile(context);
     updateWhere(database, 'business_profile', change, 'id = ?', [before.id]);
+    if (change.address !== undefined && before.address) moveOnlyOutlet(database, before.address, change.address);
     writeAuditLog(database, session.userId, 'UPDATE', 'business_profile', {
       entityId: before.id,
       before,
       after: change,
     });
   });
+}
+
+/** A single outlet is where the business is, and moves with it. */
+function moveOnlyOutlet(database: AppDatabase, from: string, to: string | null): void {
+  const [outlet, another] = listLocations(database, { activeOnly: true, storesOnly: true });
+  if (!outlet || another || outlet.address !== from || to === from) return;
+  updateWhere(database, 'locations', { address: to }, 'id = ?', [outlet.id]);
 }
 
 function requireWithin(

@@ -86,6 +86,7 @@ export function publicProfileOf(
       ...(business.timezone && { timezone: business.timezone }),
       ...(openingHours !== null && { openingHours }),
       paymentMethods: [],
+      severalOutlets,
     },
     outlets: outlets.map((outlet): PublicOutlet => {
       const locationId = outlet.id;

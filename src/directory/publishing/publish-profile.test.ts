@@ -54,6 +54,18 @@ test('a workshop that nobody has connected to anything is on the map a minute af
   expect([await visit(), state().outlets]).toEqual([404, {}]);
 });
 
+test('the page has the name and the number that the form shows', async () => {
+  store.server.answer = startServer();
+  store.database.execute("UPDATE locations SET phone = '0812-3456-7890'");
+  addOutlet(store, 'Cimahi');
+  await list();
+  await publishWhenDue(store.services);
+  const page = await createPages(serverDatabase).request(new URL(String(state().outlets[outletId]?.url)).pathname);
+  const text = await page.text();
+  expect(text).toContain('<h1>Bengkel Maju · Toko Utama</h1>');
+  expect(text).toContain('https://wa.me/6281234567890');
+});
+
 test('only what has changed is sent, and once a week that the shop is still there', async () => {
   const asked = answerWith(store, taken);
   expect(await publish(true)).toBe('NOT_LISTED');
