@@ -50,12 +50,19 @@ const readRelated = `
     SELECT data FROM changes WHERE store_id = $1 AND table_name = in_table AND row_id = named.id LIMIT 1
   ) found WHERE data IS NOT NULL`;
 
-/** Null for a code that leads to no order. A shop that has turned sync on anew has left its old store here: the newest counts. */
+/**
+ * Null for a code that leads to no order. A shop that has turned sync on anew has left its old store here: the newest counts.
+ * But whoever has the link can put another order under its code, in a store of their own. Only the shop knows the order's id,
+ * so two ids under one code lead nowhere, rather than to a page on which a stranger asks for money.
+ */
 export async function findOrder(queries: Queries, trackCode: string): Promise<FoundOrder | null> {
   const { query } = queries;
   const [found] = await query<{ storeId: string; order: FoundOrder['order'] }>(
-    `SELECT store_id AS "storeId", data AS order FROM changes
-     WHERE table_name = 'service_orders' AND data->>'track_code' = $1 ORDER BY seq DESC LIMIT 1`,
+    `SELECT store_id AS "storeId", data AS order FROM (
+       SELECT * FROM changes WHERE table_name = 'service_orders' AND data->>'track_code' = $1 ORDER BY seq DESC LIMIT 1
+     ) newest WHERE NOT EXISTS (
+       SELECT 1 FROM changes WHERE table_name = 'service_orders' AND data->>'track_code' = $1 AND row_id <> newest.row_id
+     )`,
     [trackCode],
   );
   if (!found) return null;

@@ -11,7 +11,7 @@ import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts
 import { readSettings } from '../settings.ts';
 import { subscriptionTo } from '../testing/subscription.ts';
 import { database } from '../testing/test-database.ts';
-import { startServer, TestDevice } from '../testing/test-server.ts';
+import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 import { createOrderPages } from './routes.ts';
 
 const pages = createOrderPages({ database, settings: readSettings({ SECRET_KEY: 'k' }) });
@@ -143,6 +143,20 @@ test('customers are asked to call while no phone of the shop would hear their an
   devices.time += 29 * 86_400_000;
   vi.setSystemTime(devices.time);
   expect((await open()).text).toContain('Hubungi bengkel untuk kabar terbaru');
+});
+
+test('a link shows the shop’s newest store, but nothing that a stranger puts under its code', async () => {
+  const putOrder = async (id: string, number: string) => {
+    const data = { id, number, status: 'ESTIMATE', track_code: code(), details_json: '{}' };
+    const change = { table: 'service_orders', id, op: 'UPSERT', updatedAt: '2026-01-01T00:00:00.000Z', data };
+    await (await openStore(startServer())).ask('POST', 'sync/push', { changes: [change] });
+  };
+  devices.time += 60_000;
+  vi.setSystemTime(devices.time);
+  await putOrder(order, 'WO-ANEW');
+  expect((await open()).text).toContain('WO-ANEW');
+  await putOrder('o1', 'WO-STRANGE');
+  expect(await open()).toMatchObject({ status: 404, text: expect.stringContaining('hubungi bengkel') });
 });
 
 test('an order that nobody could read says so, and asks nothing', async () => {
