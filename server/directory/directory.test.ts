@@ -1,6 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { PublicProfileAnswer } from '../../src/core/server-api.ts';
 import type { MapProfile } from '../../src/directory/map-profile.ts';
+import { createRoutes } from '../routes.ts';
+import { readSettings } from '../settings.ts';
 import { publicProfileOf } from '../testing/public-profile.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';
@@ -88,6 +90,14 @@ test('a shop that says nothing for weeks is hidden until it is heard of again', 
   expect(await publish('Bengkel Ani')).toBe(address);
   expect((await visit(address)).status).toBe(200);
   vi.useRealTimers();
+});
+
+test('who reads page after page has to wait, and nobody else', async () => {
+  const server = createRoutes({ database, settings: readSettings({}) });
+  const visitFrom = async (remoteAddress: string) =>
+    (await server.request('/toko/bandung/none', {}, { incoming: { socket: { remoteAddress } } })).status;
+  const greedy = await Promise.all(Array.from({ length: 101 }, () => visitFrom('203.0.113.7')));
+  expect([greedy.at(0), greedy.at(-1), await visitFrom('203.0.113.8')]).toEqual([404, 429, 404]);
 });
 
 test('a damaged profile is refused', async () => {
