@@ -178,6 +178,12 @@ test('where devices share the store, the server publishes what they sync', async
   expect(prices).toEqual(publicOutlets().flatMap((outlet) => (outlet.listed ? outlet.prices : [])));
   expect(prices).toMatchObject([{ name: 'Cuci', price: 15_000, variants: [{}, { price: 40_000 }] }, { unit: 'Botol' }]);
 
+  // That the shop is still there is said also while a sale waits to be sent.
+  devices.time += 8 * 24 * hour;
+  await devices.on(phone, () => addProduct(store, goods({ name: 'Busi' })));
+  expect(await publish()).toBe('CLOUD');
+  expect(state().lastHeartbeatAt).toBe(new Date(devices.time).toISOString());
+
   phone.isOnline = false;
   expect([await publish(), await publish(true)]).toEqual(['UNCHANGED', 'FAILED']);
   expect(state().outlets).toEqual(outlets);

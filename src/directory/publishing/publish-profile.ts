@@ -57,8 +57,6 @@ export async function publishPublicProfile(
 async function publish(services: AppServices, force: boolean): Promise<PublicProfilePushResult> {
   const { database, serverAccess } = services;
   const isSynced = syncEnabled(loadSyncSettings(database));
-  // Of a store that devices share, the server publishes what they have sent: this one's changes have to be there first.
-  if (isSynced && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
   const state = loadPublicProfilePushState(database);
   const profile = buildPublicProfile(database);
   if (!profile) return { code: 'NO_STORE' };
@@ -66,7 +64,10 @@ async function publish(services: AppServices, force: boolean): Promise<PublicPro
   // An outlet that was listed is taken off the directory by one more push.
   if (!isListed && !hasListedOutlet(readJson(state.sentBody, sentShape))) return { code: 'NOT_LISTED' };
   const body = JSON.stringify(profile);
-  const isNews = body !== state.sentBody || (isListed && isOlderThan(state.lastHeartbeatAt, heartbeat));
+  const hasChanged = body !== state.sentBody;
+  // Of a store that devices share, the server publishes what they have sent: this one's changes have to be there first.
+  if (isSynced && hasChanged && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
+  const isNews = hasChanged || (isListed && isOlderThan(state.lastHeartbeatAt, heartbeat));
   if (!force && !isNews) return { code: 'UNCHANGED' };
   const mayTry = state.failedAt === null || isOlderThan(state.failedAt, waitAfter(state.failures));
   if (!force && !mayTry) return { code: 'WAIT' };
