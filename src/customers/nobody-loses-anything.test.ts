@@ -24,6 +24,8 @@ interface Purchase {
 }
 
 test.each([1, 2, 3, 4])('whatever is merged, everybody keeps their balance and points (%i)', async (seed) => {
+  // A sale can't be voided on the next day.
+  vi.setSystemTime('2026-03-05T02:00:00Z');
   const store = openWorkshop();
   const { database, call } = store;
   const random = seededRandom(seed);
