@@ -1,6 +1,6 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
-import type { PaymentMethod } from '../cash/payment-methods.ts';
+import { type PaymentMethod, paymentMethodLabel } from '../cash/payment-methods.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
 import type { QuoteRequest } from '../catalog/pricing/quote.ts';
 import type { PostedSale } from '../catalog/pricing/sale-hooks.ts';
@@ -83,7 +83,7 @@ export function recordPayments(
       refType: 'sale',
       refId: sale.id,
       userId: session.userId,
-      note: `${sale.number} (${method})`,
+      note: `${sale.number} (${paymentMethodLabel(method)})`,
     });
   }
 }

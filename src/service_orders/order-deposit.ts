@@ -2,6 +2,7 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { recordCashMovement } from '../cash/cash-movements.ts';
+import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -58,12 +59,15 @@ export function postOrderDeposit(
       direction: 'IN',
       category: 'OTHER_IN',
       userId: session.userId,
-      note: `${what} (${method})`,
+      note: `${what} (${paymentMethodLabel(method)})`,
     });
     addCustomerCredit(context, { ...booking, customerId: order.customer_id, kind: 'TOPUP', note: what });
     const depositAmount = order.deposit_amount + amount;
     updateWhere(database, 'service_orders', { deposit_amount: depositAmount }, 'id = ?', [id]);
-    addServiceOrderEvent(context, id, { at: now, note: `DP diterima Rp ${groupThousands(amount)} (${method})` });
+    addServiceOrderEvent(context, id, {
+      at: now,
+      note: `DP diterima Rp ${groupThousands(amount)} (${paymentMethodLabel(method)})`,
+    });
     writeAuditLog(database, session.userId, 'DEPOSIT', 'service_orders', {
       entityId: id,
       after: { amount, method, depositAmount },
