@@ -1,5 +1,6 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
 import { promotionUses } from '../catalog/promotion-uses.ts';
+import { dropDoubledPairs } from '../core/database/pairs.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { pointsSum } from '../customers/loyalty/points-sum.ts';
@@ -37,6 +38,11 @@ const syncHooks: readonly SyncHook[] = [
     // The owner may have taken somebody's rights away, or the whole account.
     afterPull: (services, changed) => {
       if (changed.has('users') || changed.has('roles')) renewSession(services);
+    },
+  },
+  {
+    afterPull: ({ database }, changed) => {
+      if (changed.size > 0) dropDoubledPairs(database);
     },
   },
   { afterPull: ({ database }, changed) => void autoMergeCustomers(database, { full: changed.has('customers') }) },

@@ -7,6 +7,7 @@ import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { stockTotalsSchema } from '../catalog/stock-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { bringIndexesAndTriggers, isBroughtUpToDate } from '../core/database/indexes-and-triggers.ts';
+import { doubledPairsUpgrade } from '../core/database/pairs.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { loadDeviceIdentity, loadDeviceInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
@@ -76,7 +77,7 @@ export function bringSchema(database: AppDatabase): void {
 }
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
-const upgrades: readonly Upgrade[] = [...roleUpgrades, overpaidDebtsUpgrade];
+const upgrades: readonly Upgrade[] = [...roleUpgrades, overpaidDebtsUpgrade, doubledPairsUpgrade];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {

@@ -1,8 +1,8 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { savePairs } from '../core/database/pairs.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { refreshCompositeCost } from '../inventory/ledger.ts';
@@ -44,7 +44,7 @@ const loadBundleComponents = (database: AppDatabase, packageVariantId: string): 
 
 /** Gives a package its contents, or checks and keeps those that it has (null), and brings its cost up to date. */
 export function savePackageComponents(
-  { database, session, now }: ProductSave,
+  { database, session }: ProductSave,
   packageVariantId: string,
   given: readonly BundleComponent[] | null,
 ): void {
@@ -52,18 +52,10 @@ export function savePackageComponents(
   const after = given ?? before;
   requireValidComponents(database, packageVariantId, after);
   if (!isSameContents(before, after)) {
-    const live = 'parent_variant_id = ? AND deleted_at IS NULL';
-    updateWhere(database, 'item_components', { deleted_at: now }, live, [packageVariantId]);
-    for (const { componentVariantId, qtyMilli } of after) {
-      insertRow(database, 'item_components', {
-        id: uuidV7(),
-        parent_variant_id: packageVariantId,
-        component_variant_id: componentVariantId,
-        qty_milli: qtyMilli,
-        created_at: now,
-        updated_at: now,
-      });
-    }
+    const parts = after.map(
+      ({ componentVariantId, qtyMilli }) => [componentVariantId, { qty_milli: qtyMilli }] as const,
+    );
+    savePairs(database, 'item_components', packageVariantId, new Map(parts));
     writeAuditLog(database, session.userId, 'UPDATE', 'item_components', { entityId: packageVariantId, before, after });
   }
   refreshCompositeCost(database, packageVariantId);

@@ -1,8 +1,7 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { savePairs } from '../core/database/pairs.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { codeLengthRule, isCodeTooLong, requireFreeBarcode } from './product-codes.ts';
@@ -69,7 +68,7 @@ export function saveVariantUnits(
   typed: readonly VariantUnitInput[],
   product: SingleProduct,
 ): void {
-  const { database, session, now } = save;
+  const { database, session } = save;
   const units = typed.map((unit) => ({ ...unit, barcode: trimOrNull(unit.barcode) }));
   const stored = loadVariantUnits(save, variantId);
   requireValidUnits(database, units, stored, product);
@@ -77,25 +76,11 @@ export function saveVariantUnits(
     requireFreeBarcode(database, barcode, [variantId], `units.${index}.barcode`);
   });
 
-  const savedIds = units.map(({ id: storedId, unitId, factorMilli, barcode, sellPrice }) => {
-    const columns = { unit_id: unitId, factor_milli: factorMilli, barcode, sell_price: sellPrice };
-    if (storedId !== null) {
-      const change = { ...columns, for_sale: true, for_purchase: true };
-      updateWhere(database, 'variant_units', change, 'id = ?', [storedId]);
-      return storedId;
-    }
-    const id = uuidV7();
-    insertRow(database, 'variant_units', {
-      id,
-      variant_id: variantId,
-      ...columns,
-      created_at: now,
-      updated_at: now,
-    });
-    return id;
+  const saved = units.map(({ unitId, factorMilli, barcode, sellPrice }) => {
+    const columns = { factor_milli: factorMilli, barcode, sell_price: sellPrice, for_sale: 1, for_purchase: 1 };
+    return [unitId, columns] as const;
   });
-  const missing = 'variant_id = ? AND deleted_at IS NULL AND id NOT IN (SELECT value FROM json_each(?))';
-  updateWhere(database, 'variant_units', { deleted_at: now }, missing, [variantId, JSON.stringify(savedIds)]);
+  savePairs(database, 'variant_units', variantId, new Map(saved));
 
   const before = stored.map(unitSnapshot);
   const after = loadVariantUnits(save, variantId).map(unitSnapshot);

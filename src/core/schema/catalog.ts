@@ -109,6 +109,7 @@ export const catalogTables = defineTables({
   },
   variant_units: {
     syncKey: ['id'],
+    pair: ['variant_id', 'unit_id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       variant_id: 'TEXT NOT NULL REFERENCES item_variants(id)',
@@ -130,6 +131,7 @@ export const catalogTables = defineTables({
   },
   item_components: {
     syncKey: ['id'],
+    pair: ['parent_variant_id', 'component_variant_id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       parent_variant_id: 'TEXT NOT NULL REFERENCES item_variants(id)',

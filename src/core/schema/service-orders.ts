@@ -213,6 +213,7 @@ export const serviceOrderTables = defineTables({
   service_package_parts: {
     builds: ['workshop', 'mitra'],
     syncKey: ['id'],
+    pair: ['package_variant_id', 'part_variant_id'],
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       package_variant_id: 'TEXT NOT NULL REFERENCES item_variants(id)',

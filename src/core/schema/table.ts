@@ -13,6 +13,8 @@ export interface TableDefinition {
   readonly syncFilter?: { readonly column: string; readonly values: readonly string[] };
   /** Only for a key of several columns. */
   readonly primaryKey?: readonly string[];
+  /** Where rows say what belongs to what, such as a part to a package: both columns. There is one row for each pair. */
+  readonly pair?: readonly [whole: string, part: string];
   /** How a row pulled from the server meets the one that is here. */
   readonly merge?: MergeRule;
   readonly columns: Readonly<Record<string, ColumnDefinition>>;

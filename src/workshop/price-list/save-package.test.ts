@@ -10,10 +10,11 @@ let store: TestStore;
 let service: string;
 let oil: string;
 let filter: string;
+let plug: string;
 beforeEach(() => {
   store = openWorkshop();
   service = addService(store, 'Ganti oli', 100_000);
-  [oil, filter] = [addGoods(store, { name: 'Oli' }), addGoods(store, { name: 'Filter' })];
+  [oil, filter, plug] = ['Oli', 'Filter', 'Busi'].map((name) => addGoods(store, { name })) as [string, string, string];
 });
 
 const part = (variantId: string, qtyMilli = 1000): PackagePartInput => ({ variantId, qtyMilli });
@@ -30,16 +31,22 @@ const rows = () =>
     ]);
 
 test('a service brings its parts, and only those that change are written again', async () => {
-  await save([part(oil, 800), part(filter), part(oil)], true);
+  await save([part(oil, 800), part(filter), part(plug)], true);
   expect(await store.call.workshop.loadServicePackage(service)).toMatchObject({
-    parts: [{ name: 'Oli', qtyMilli: 800 }, { name: 'Filter' }, { name: 'Oli', qtyMilli: 1000 }],
+    parts: [{ name: 'Oli', qtyMilli: 800 }, { name: 'Filter' }, { name: 'Busi' }],
     isFixedPrice: true,
   });
-  await save([part(oil, 800), part(oil)], true);
+  await save([part(oil, 800), part(plug)], true);
   expect(rows()).toEqual([
     [oil, 0, 1],
     [filter, 1, 2, 'deleted'],
-    [oil, 1, 2],
+    [plug, 1, 2],
+  ]);
+  await save([part(oil, 800), part(plug), part(filter)], true);
+  expect(rows()).toEqual([
+    [oil, 0, 1],
+    [filter, 2, 3],
+    [plug, 1, 2],
   ]);
 });
 

@@ -2,13 +2,11 @@ import { liveVariant } from '../../catalog/product-records.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../../catalog/variant-rows.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { insertRow, updateWhere } from '../../core/database/rows.ts';
+import { savePairs } from '../../core/database/pairs.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError, notFoundError } from '../../core/errors.ts';
-import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { nowIso } from '../../core/time.ts';
 import { isFixedPricePackage, servicePackageParts } from '../../service_orders/service-packages.ts';
 import { storeWorkshopEntries, workshopSettings } from '../../store/workshop-settings.ts';
 
@@ -59,7 +57,8 @@ export function savePackageParts(
       if (isService) throw invalidError(`${name} adalah jasa — isi paket hanya part / barang`);
     }
     const before = storedParts(database, packageVariantId);
-    writeParts(database, packageVariantId, before, parts);
+    const contents = parts.map(({ variantId, qtyMilli }, sort) => [variantId, { qty_milli: qtyMilli, sort }] as const);
+    savePairs(database, 'service_package_parts', packageVariantId, new Map(contents));
 
     const others = workshopSettings(database).fixedPricePackages.filter((id) => id !== packageVariantId);
     storeWorkshopEntries(database, {
@@ -82,37 +81,6 @@ const storedParts = (database: AppDatabase, packageVariantId: string): StoredPar
     'SELECT * FROM service_package_parts WHERE package_variant_id = ? AND deleted_at IS NULL ORDER BY sort, id',
     [packageVariantId],
   );
-
-/** Rows that say the same as before stay untouched, so that they aren't sent to every device again. */
-function writeParts(
-  database: AppDatabase,
-  packageVariantId: string,
-  before: readonly StoredPart[],
-  parts: readonly PackagePartInput[],
-): void {
-  const now = nowIso();
-  const change = (part: StoredPart, columns: Partial<StoredPart>) =>
-    updateWhere(database, 'service_package_parts', columns, 'id = ?', [part.id]);
-  const unused = new Set(before);
-  for (const [sort, { variantId, qtyMilli }] of parts.entries()) {
-    const known = [...unused].find(({ part_variant_id }) => part_variant_id === variantId);
-    if (known) {
-      unused.delete(known);
-      if (known.qty_milli !== qtyMilli || known.sort !== sort) change(known, { qty_milli: qtyMilli, sort });
-      continue;
-    }
-    insertRow(database, 'service_package_parts', {
-      id: uuidV7(),
-      package_variant_id: packageVariantId,
-      part_variant_id: variantId,
-      qty_milli: qtyMilli,
-      sort,
-      created_at: now,
-      updated_at: now,
-    });
-  }
-  for (const part of unused) change(part, { deleted_at: now });
-}
 
 function requireGoods(database: AppDatabase, variantId: string): { name: string; isService: boolean } {
   const row = database.selectOne<VariantNames & { isService: boolean }>(

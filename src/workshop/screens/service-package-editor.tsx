@@ -102,8 +102,7 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
         <Typography color="textSecondary">Belum ada part. Paket tanpa part = jasa biasa.</Typography>
       )}
       {parts.map((part, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a part may be there twice
-        <Stack key={index} direction="row" data-testid={`pkg-part-${part.name}`} sx={{ alignItems: 'center' }}>
+        <Stack key={part.variantId} direction="row" data-testid={`pkg-part-${part.name}`} sx={{ alignItems: 'center' }}>
           <ListItemText
             primary={part.name}
             secondary={`${formatQtyMilliText(part.qtyMilli)} × ${formatRupiah(part.sellPrice)}`}
@@ -150,10 +149,9 @@ function EstimatePreview({ name, price, parts, isFixedPrice }: EstimatePreviewPr
         <div data-testid="pkg-preview-labour">
           <AmountRow label={`${name} (jasa)`} value={formatRupiah(labour)} />
         </div>
-        {parts.map((part, index) => (
+        {parts.map((part) => (
           <AmountRow
-            // biome-ignore lint/suspicious/noArrayIndexKey: a part may be there twice
-            key={index}
+            key={part.variantId}
             label={`${part.name} × ${formatQtyMilliText(part.qtyMilli)}`}
             value={formatRupiah(partTotal(part))}
           />
