@@ -12,6 +12,7 @@ import { overpaidDebts } from '../receivables/overpaid-debts.ts';
 import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
+import { undoSurplusReturns } from '../sales/surplus-returns.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
 import { renewSession } from '../staff/sign-in.ts';
 import { renewServerToken } from '../sync/server-token.ts';
@@ -49,7 +50,9 @@ const syncHooks: readonly SyncHook[] = [
   {
     afterPull: (services, changed) => {
       const { database, session } = services;
-      if (session && changed.size > 0) settleVoidedSales({ database, session, services });
+      if (!session || changed.size === 0) return;
+      settleVoidedSales({ database, session, services });
+      undoSurplusReturns({ database, session, services });
     },
   },
   {

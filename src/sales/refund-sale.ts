@@ -11,6 +11,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { invalidError } from '../core/errors.ts';
 import { followingEntryId, uuidV7, voidEntryId } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -104,8 +105,10 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
 
   // The rest of a sale comes back once, though two phones take it.
   const id = takesAll ? followingEntryId(`refund-rest|${saleId}`, refundsOf(database, saleId)) : uuidV7();
-  const refund: PostedRefund = { id, number: nextDocumentNumber(database, 'RFD'), at: nowIso() };
-  const { id: refundId, number, at } = refund;
+  const number = nextDocumentNumber(database, 'RFD');
+  // Goods and money are handed over here, wherever the goods were sold.
+  const refund: PostedRefund = { id, number, at: nowIso(), locationId: currentLocationId(database) };
+  const { id: refundId, at } = refund;
   insertRow(database, 'refunds', {
     id: refundId,
     number,
@@ -158,7 +161,8 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
 const refundsOf = (database: AppDatabase, saleId: string): Row<'refunds'>[] =>
   database.selectAll('SELECT * FROM refunds WHERE sale_id = ?', [saleId]);
 
-function postReturnedLine(
+/** What a return does with one line, after its own row and the sums of the sale. */
+export function postReturnedLine(
   context: RequestContext,
   refund: PostedRefund,
   line: ValuedReturnLine,
@@ -181,7 +185,7 @@ function postReturnedLine(
   if (restock) {
     returnGoods(context, item, qtyMilli, {
       type: 'REFUND',
-      locationId: sale.location_id,
+      locationId: refund.locationId,
       refType: 'refund',
       refId: refund.id,
       reason,

@@ -1,4 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { recordCashMovement } from '../cash/cash-movements.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasRow } from '../core/database/rows.ts';
@@ -24,7 +25,7 @@ export function settleVoidedSales(context: RequestContext): void {
   runInTransaction(database, () => {
     for (const sale of halfVoidedSales(database)) giveBackSale(context, sale, sale.voided_at ?? nowIso());
     const refunds = database.selectAll<VoidedRefund>(
-      `SELECT r.*, s.customer_id AS customerId FROM refunds r JOIN sales s ON s.id = r.sale_id
+      `SELECT r.*, s.customer_id AS customerId, s.voided_at AS voidedAt FROM refunds r JOIN sales s ON s.id = r.sale_id
        WHERE s.status = 'VOIDED' ORDER BY r.id`,
     );
     for (const refund of refunds) undoRefund(context, refund);
@@ -41,8 +42,8 @@ export function settleVoidedSales(context: RequestContext): void {
   });
 }
 
-/** Older ones are whole: their phones have been in reach since. */
-const daysWatched = 90;
+/** What is older is whole: its phones have been in reach since. */
+export const watchedSince = (): string => isoUtc(new Date(Date.now() - 90 * 86_400_000));
 
 /** Voided sales of which something is still there: money in an account, or goods, balance and points that were taken. */
 const halfVoidedSales = (database: AppDatabase): Row<'sales'>[] =>
@@ -62,12 +63,13 @@ const halfVoidedSales = (database: AppDatabase): Row<'sales'>[] =>
          FROM loyalty_vouchers WHERE s.coupon_code IS NOT NULL AND used_sale_id = s.id AND status = 'USED'
        ) GROUP BY place HAVING sum(kept) > 0)
      ORDER BY id`,
-    [isoUtc(new Date(Date.now() - daysWatched * 86_400_000))],
+    [watchedSince()],
   );
 
 interface VoidedRefund extends Row<'refunds'> {
   /** Of the sale. */
   customerId: string | null;
+  voidedAt: string | null;
 }
 
 function undoRefund(context: RequestContext, refund: VoidedRefund): void {
@@ -81,19 +83,31 @@ function undoRefund(context: RequestContext, refund: VoidedRefund): void {
   const note = `Batal ${number}: transaksi sudah di-void`;
   writeAuditLog(database, null, 'VOID', 'refunds', { id: voidEntryId(refundId), entityId: refundId, at, note });
   const cause = { refType: 'sale_void', refId: saleId, note, at } as const;
-  for (const { id, account_id: accountId, amount, location_id: locationId } of entriesOf('account_transactions')) {
+  for (const { id, account_id: accountId, amount, direction, location_id: locationId } of entriesOf(
+    'account_transactions',
+  )) {
     const booking = { id: voidEntryId(id), accountId, amount, userId, locationId, ...cause };
     if (hasRow(database, 'account_transactions', booking.id)) continue;
-    recordAccountTransaction(database, { ...booking, direction: 'IN', category: 'REFUND' });
-    returnToDrawer(context, { ...refund, account_id: accountId, amount }, at);
+    if (direction === 'OUT') {
+      recordAccountTransaction(database, { ...booking, direction: 'IN', category: 'REFUND' });
+      returnToDrawer(context, { ...refund, account_id: accountId, amount }, at);
+      continue;
+    }
+    // What undid a surplus is undone with it.
+    recordAccountTransaction(database, { ...booking, direction: 'OUT', category: 'REFUND' });
+    if (refund.shift_id === null) continue;
+    const cash = { id: voidEntryId(refundId, 'drawer'), shiftId: refund.shift_id, amount, at, reason: note };
+    recordCashMovement(context, { ...cash, type: 'OUT' });
   }
   for (const { id, customer_id: customerId, amount } of entriesOf('customer_credits')) {
     addCustomerCredit(context, { id: voidEntryId(id), customerId, amount: -amount, kind: 'REFUND', ...cause });
   }
+  // The goods came back once. Who has counted them since has found them so.
+  const backAt = refund.voidedAt && refund.voidedAt > refund.at ? refund.voidedAt : refund.at;
   for (const { id, variant_id: variantId, location_id: locationId, ...moved } of entriesOf('stock_movements')) {
     const movement = { id: voidEntryId(id), variantId, locationId, type: 'VOID', userId, reason: note } as const;
     const [qtyMilli, unitCost] = [-moved.qty_milli, moved.unit_cost];
-    recordStockMovement(database, { ...movement, qtyMilli, unitCost, ...cause });
+    recordStockMovement(database, { ...movement, qtyMilli, unitCost, ...cause, at: backAt });
   }
   if (refund.customerId === null) return;
   const points = database.selectAll<Row<'loyalty_ledger'>>(

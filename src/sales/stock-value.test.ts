@@ -18,7 +18,6 @@ interface Standing {
 }
 
 interface SoldHere extends TestSale {
-  outlet: string;
   leftMilli: number;
   /** What its goods had cost when they were sold. */
   costs: ReadonlyMap<string, number>;
@@ -83,7 +82,7 @@ test.each([1, 2, 3])('what stock is worth at an outlet is what went in less what
         [kit, soldMilli],
         [pick(goods), soldMilli],
       ]);
-      sold = { ...sale, outlet, costs, leftMilli: soldMilli };
+      sold = { ...sale, costs, leftMilli: soldMilli };
     });
     return sold as SoldHere;
   }
@@ -110,11 +109,8 @@ test.each([1, 2, 3])('what stock is worth at an outlet is what went in less what
     } else if (dice === 2 && returnable.length > 0) {
       const sale = pick(returnable);
       const qtyMilli = 1 + random(sale.leftMilli);
-      await move(sale.outlet, sale.costs, () => {
-        // Whoever takes the goods back may be working for another outlet.
-        manageOutlet(database, outlet);
-        return takeBack(store, sale, { 0: qtyMilli, 1: qtyMilli });
-      });
+      // They lie where they are taken back, at what they cost where they were sold.
+      await move(outlet, sale.costs, () => takeBack(store, sale, { 0: qtyMilli, 1: qtyMilli }));
       sale.leftMilli -= qtyMilli;
     } else if (dice === 3) {
       const before = standings();

@@ -48,6 +48,8 @@ export interface PostedRefund {
   id: string;
   number: string;
   at: string;
+  /** The outlet that takes the goods. */
+  locationId: string;
 }
 
 export interface RefundedLine {

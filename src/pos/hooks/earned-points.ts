@@ -66,7 +66,7 @@ function takeBackPointsOfReturn(
   if (earned <= 0) return;
   const takenBack = -loyaltyPointsByRef(database, { customerId, refType: 'sale_refund', refId: id });
   const due = roundHalfAwayFromZero((earned * Math.min(grandTotal, returnedValue(database, id))) / grandTotal);
-  if (due > takenBack) {
+  if (due !== takenBack) {
     addLoyaltyPoints(context, {
       id: voidEntryId(refund.id, line.item.id, 'points'),
       customerId,

@@ -88,12 +88,11 @@ type GoodsReturn = Pick<StockMovementRequest, 'type' | 'refType' | 'refId' | 'lo
 
 function returnIngredients(
   context: RequestContext,
-  { id, at }: PostedRefund,
+  { id, at, locationId }: PostedRefund,
   { item, qtyMilli, restock }: RefundedLine,
-  sale: Row<'sales'>,
 ): void {
   if (!restock) return;
-  const goodsReturn = { type: 'REFUND', refType: 'refund', refId: id, locationId: sale.location_id, at } as const;
+  const goodsReturn = { type: 'REFUND', refType: 'refund', refId: id, locationId, at } as const;
   moveBack(context, item, qtyMilli, goodsReturn);
 }
 

@@ -133,7 +133,7 @@ function giveBackPoints(
     returnedMilli -= ownMilli;
     const due = roundHalfAwayFromZero((ownMilli * points) / (qty_milli as number));
     const back = due - loyaltyPointsByRef(database, { customerId, refType: 'reward_redemption_refund', refId: id });
-    if (back <= 0) continue;
+    if (back === 0) continue;
     addLoyaltyPoints(context, {
       id: voidEntryId(refundId, item.id, id),
       customerId,

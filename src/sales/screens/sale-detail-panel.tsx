@@ -147,7 +147,8 @@ const RefundCard = ({ refund }: { refund: SaleRefund }) => (
     <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
       {refundDetails(refund)}
     </Typography>
-    <RefundNoteButton refundId={refund.id} copy />
+    {/* None for what only undoes another. */}
+    {refund.total >= 0 && <RefundNoteButton refundId={refund.id} copy />}
   </Card>
 );
 
