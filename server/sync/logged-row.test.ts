@@ -21,6 +21,11 @@ const drawer = (user: string, second: number) => ({
   ...change({ user_id: user, opened_at: at(second), updated_at: at(second) }, second),
   table: 'shifts',
 });
+/** Goods that two devices may move, once. */
+const movement = (happened: number, second: number): Change => ({
+  ...change({ at: at(happened) }, second),
+  table: 'stock_movements',
+});
 const deletion = (second: number) => change(null, second);
 const change = (data: Change['data'], second: number): Change => ({
   table: 't',
@@ -42,6 +47,24 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     ],
     'repeat',
     { deviceId: 'A' },
+  ],
+  [
+    'what another device has seen happen before',
+    [
+      ['A', movement(1, 1)],
+      ['B', movement(2, 3)],
+    ],
+    'stale',
+    { data: { at: at(1) } },
+  ],
+  [
+    'what happened before another device saw it',
+    [
+      ['A', movement(2, 2)],
+      ['B', movement(1, 1)],
+    ],
+    'taken',
+    { data: { at: at(1) } },
   ],
   [
     'an older version from a restored backup',

@@ -115,7 +115,11 @@ function earliestTimes({ merge }: TableDefinition, logged: RowData, sent: RowDat
 }
 
 function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
-  const { sticky = [] } = tableOf(change).merge ?? {};
+  const { sticky = [], earliest = [] } = tableOf(change).merge ?? {};
+  for (const column of earliest) {
+    const [known, sent] = [logged.data?.[column], change.data?.[column]].map((time) => millisecondsOf(time) ?? 0);
+    if (known && sent && known !== sent) return known < sent;
+  }
   if (change.op === 'DELETE' && sticky.some((column) => logged.data?.[column])) return true;
   // What was changed in a deleted row is gone with it.
   if (change.changedAt && !(wholeRow in change.changedAt)) return true;

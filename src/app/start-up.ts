@@ -19,6 +19,8 @@ import { isJoining } from '../core/sync-settings.ts';
 import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
 import { lateCostIndexes } from '../inventory/late-costs.ts';
+import { countedStockUpgrade } from '../inventory/pulled-stock.ts';
+import { registerTakenGoods } from '../inventory/shelf-stock.ts';
 import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
 import { registerArrivalHook } from '../purchasing/goods-arrival.ts';
@@ -26,6 +28,7 @@ import { purchasingIndexes } from '../purchasing/purchasing-indexes.ts';
 import { overpaidDebtsUpgrade } from '../receivables/overpaid-debts.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
+import { goodsOnVehicles } from '../service_orders/goods-on-vehicles.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
@@ -77,7 +80,7 @@ export function bringSchema(database: AppDatabase): void {
 }
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
-const upgrades: readonly Upgrade[] = [...roleUpgrades, overpaidDebtsUpgrade, doubledPairsUpgrade];
+const upgrades: readonly Upgrade[] = [...roleUpgrades, overpaidDebtsUpgrade, doubledPairsUpgrade, countedStockUpgrade];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {
@@ -85,6 +88,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
   const errorLog = new ErrorLog(database);
   registerSaleHooks(saleHookRegistry);
   registerArrivalHook(markSpecialOrderPartsArrived);
+  registerTakenGoods(goodsOnVehicles);
   bringSchema(database);
   // A store that is still being downloaded gets the rest of its roles, and their rights, from the other devices.
   if (!isJoining(database)) {

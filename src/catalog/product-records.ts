@@ -25,5 +25,7 @@ export const findDefaultVariant = (database: AppDatabase, itemId: string): Row<'
 export const findUnit = (database: AppDatabase, unitId: string): Row<'units'> | null =>
   database.selectOne('SELECT * FROM units WHERE id = ? AND deleted_at IS NULL', [unitId]);
 
+/** Who has counted what the books said has moved nothing. */
 export const hasStockHistory = (database: AppDatabase, variantId: string): boolean =>
-  database.selectOne('SELECT id FROM stock_movements WHERE variant_id = ? LIMIT 1', [variantId]) !== null;
+  database.selectOne('SELECT 1 FROM stock_movements WHERE variant_id = ? AND qty_milli <> 0 LIMIT 1', [variantId]) !==
+  null;

@@ -4,12 +4,13 @@ import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
-import { recordStockMovement, type StockMovementResult, stockLevelRow } from '../inventory/ledger.ts';
+import type { StockStanding } from '../inventory/average-cost.ts';
+import { recordStockMovement, stockLevelRow } from '../inventory/ledger.ts';
 import { isStockedGood } from './product-records.ts';
 import type { StockAdjustment } from './stock-adjustment-form.ts';
 
 /** Corrects the stock of a variant at the current outlet by hand, with a reason for whoever reads the stock card. */
-export function postStockAdjustment(context: RequestContext, adjustment: StockAdjustment): StockMovementResult {
+export function postStockAdjustment(context: RequestContext, adjustment: StockAdjustment): StockStanding {
   const { variantId, qtyMilli, type, unitCost } = adjustment;
   const reason = adjustment.reason.trim();
   if (qtyMilli === 0) throw invalidError('Jumlah tidak boleh 0', 'quantity');

@@ -43,7 +43,7 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
        LEFT JOIN users u ON u.id = m.user_id
        LEFT JOIN sales s ON m.ref_type = 'sale' AND s.id = m.ref_id
        LEFT JOIN stock_opnames o ON m.ref_type = 'opname' AND o.id = m.ref_id
-     WHERE m.variant_id = ? AND m.location_id = ? ORDER BY m.at DESC, m.id DESC LIMIT ?`,
+     WHERE m.variant_id = ? AND m.location_id = ? AND m.qty_milli <> 0 ORDER BY m.at DESC, m.id DESC LIMIT ?`,
     [variantId, currentLocationId(database), movementsShown],
   );
   const sumOf = (sign: 1 | -1) => movements.reduce((sum, { qtyMilli }) => sum + Math.max(sign * qtyMilli, 0), 0);

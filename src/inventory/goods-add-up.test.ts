@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { postStockAdjustment } from '../catalog/stock-adjustment.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { voidSale } from '../sales/void-sale.ts';
@@ -9,6 +9,8 @@ import { sell } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { recordStockMovement } from './ledger.ts';
+
+afterEach(() => vi.useRealTimers());
 
 /** Some goods, and what a unit of them cost. */
 interface Amount {
@@ -47,6 +49,7 @@ test.each([1, 2, 3])('between outlets nothing is lost but what was written off (
 
   /** Does something at an outlet that brings goods to the store or takes them away, and compares. */
   async function step(outlet: string, action: () => Amount[] | Promise<Amount[]>): Promise<void> {
+    vi.setSystemTime(Date.now() + 1000);
     const before = allGoods();
     manageOutlet(database, outlet);
     const changes = await action();
@@ -131,46 +134,33 @@ test.each([1, 2, 3])('between outlets nothing is lost but what was written off (
   const counts: Document[] = [];
   const startCount = (outlet: string) =>
     step(outlet, async () => {
-      const { id } = await call.inventory.createStockOpname({
-        scope: 'ALL',
-        categoryId: null,
-        variantIds: [],
-        note: '',
-      });
+      const start = { scope: 'ALL', categoryId: null, variantIds: [], note: '' } as const;
+      const { id } = await call.inventory.createStockOpname(start);
       counts.push({ id, outlet });
       return [];
     });
-
-  async function countSome(): Promise<void> {
-    const opname = oneOf(random, counts);
-    if (!opname) return;
-    await step(opname.outlet, async () => {
-      const { lines } = await call.inventory.getStockOpname(opname.id);
-      const { id: lineId, systemMilli } = oneOf(random, lines);
-      const countedMilli = random(5) === 0 ? null : Math.max(0, systemMilli + random(2001) - 1000);
-      await call.inventory.saveOpnameCounts(opname.id, [{ lineId, countedMilli }]);
-      return [];
-    });
-  }
 
   async function finishCount(): Promise<void> {
     const opname = counts.splice(random(counts.length), 1)[0];
     if (!opname) return;
     await step(opname.outlet, async () => {
-      const { lines, countedCount } = await call.inventory.getStockOpname(opname.id);
-      const counted = lines.flatMap(({ name, systemMilli, countedMilli, currentMilli }) =>
-        countedMilli === null ? [] : [{ name, milli: countedMilli - systemMilli, currentMilli }],
+      const { lines } = await call.inventory.getStockOpname(opname.id);
+      const counted = lines.flatMap(({ id: lineId, name, currentMilli }) =>
+        random(3) === 0 ? [] : [{ lineId, name, currentMilli, countedMilli: random(currentMilli + 1000) }],
       );
-      // Whoever counts after a sale finds it twice; such a count is given up here.
-      if (countedCount === 0 || counted.some(({ milli, currentMilli }) => currentMilli + milli < 0)) {
+      if (counted.length === 0) {
         await call.inventory.cancelStockOpname(opname.id);
         return [];
       }
+      await call.inventory.saveOpnameCounts(opname.id, counted);
       const costs = new Map(
         ['Oli', 'Aditif'].map((name, index) => [name, stockAt(opname.outlet, goods[index] as string).cost]),
       );
       await call.inventory.postStockOpname(opname.id);
-      return counted.map(({ name, milli }) => ({ milli, cost: costs.get(name) as number }));
+      return counted.map(({ name, countedMilli, currentMilli }) => ({
+        milli: countedMilli - currentMilli,
+        cost: costs.get(name) as number,
+      }));
     });
   }
 
@@ -180,7 +170,7 @@ test.each([1, 2, 3])('between outlets nothing is lost but what was written off (
       recordStockMovement(database, { variantId, locationId, type: 'INITIAL', qtyMilli: 10_000, unitCost });
     }
   }
-  const actions = [sellSome, sellSome, correct, send, finishTransfer, startCount, countSome, countSome, finishCount];
+  const actions = [sellSome, sellSome, correct, send, finishTransfer, startCount, finishCount];
   for (let round = 0; round < 300; round++) await oneOf(random, actions)(oneOf(random, outlets));
 
   const finished = database.selectAll(

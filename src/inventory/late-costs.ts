@@ -6,7 +6,8 @@ import { parseStockLineCosts, sumComponentCost } from './package-costs.ts';
 
 /** SQL about a row of `stock_movements`: goods that weren't there were sold as if they had cost nothing. */
 const soldWithoutCost = "type = 'SALE' AND unit_cost = 0 AND balance_after_milli < 0";
-const cameAtCost = 'qty_milli > 0 AND unit_cost > 0';
+/** Who finds more than there should be when counting learns nothing of its price. */
+const cameAtCost = "qty_milli > 0 AND unit_cost > 0 AND type <> 'OPNAME'";
 
 /** Let both be found among all movements. */
 export const lateCostIndexes = `

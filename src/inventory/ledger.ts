@@ -3,7 +3,7 @@ import { hasRow, insertRow, updateKeepingTime, updateWhere } from '../core/datab
 import { uuidV7 } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
-import { movesLaterAverage, movingAverageCost, replayMovements } from './average-cost.ts';
+import { movesLaterStock, movingAverageCost, replayMovements, type StockStanding } from './average-cost.ts';
 import { lateCosts } from './late-costs.ts';
 import type { MovementReference, MovementType } from './movement-types.ts';
 import { type StockLineCost, sumComponentCost } from './package-costs.ts';
@@ -25,29 +25,28 @@ export interface StockMovementRequest {
   lotId?: string | null;
   /** The time of the business event, now by default. */
   at?: string;
-}
-
-/** How a variant stands at an outlet after a movement. */
-export interface StockMovementResult {
-  avgCost: number;
-  onHandMilli: number;
+  /** Given for a count: what there is after it, whatever arrives later of the time before. */
+  balanceMilli?: number;
 }
 
 /**
  * The one way in which stock changes on this device. It belongs into the transaction of the document that causes the
  * change, and refuses nothing: whether stock may go below zero is the caller's rule.
  */
-export function recordStockMovement(database: AppDatabase, movement: StockMovementRequest): StockMovementResult {
-  const { variantId, locationId, type, qtyMilli, unitCost = null } = movement;
+export function recordStockMovement(database: AppDatabase, movement: StockMovementRequest): StockStanding {
+  const { variantId, locationId, type, qtyMilli, unitCost = null, balanceMilli } = movement;
   const at = movement.at ?? nowIso();
   const level = stockLevelRow(database, variantId, locationId);
   const variant = findCostPrice(database, variantId);
 
-  const onHandBefore = level?.on_hand_milli ?? 0;
-  const averageBefore = level?.avg_cost ?? variant?.cost_price ?? 0;
-  if (hasRow(database, 'stock_movements', movement.id)) return { avgCost: averageBefore, onHandMilli: onHandBefore };
-  let avgCost = unitCost === null ? averageBefore : movingAverageCost(onHandBefore, averageBefore, qtyMilli, unitCost);
-  const onHandMilli = onHandBefore + qtyMilli;
+  const before = { avgCost: level?.avg_cost ?? variant?.cost_price ?? 0, onHandMilli: level?.on_hand_milli ?? 0 };
+  if (hasRow(database, 'stock_movements', movement.id)) return before;
+  settleLaterCounts(database, variantId, locationId);
+  let after = {
+    avgCost:
+      unitCost === null ? before.avgCost : movingAverageCost(before.onHandMilli, before.avgCost, qtyMilli, unitCost),
+    onHandMilli: before.onHandMilli + qtyMilli,
+  };
 
   const id = movement.id ?? uuidV7();
   insertRow(database, 'stock_movements', {
@@ -57,34 +56,48 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
     location_id: locationId,
     type,
     qty_milli: qtyMilli,
-    unit_cost: unitCost ?? avgCost,
-    balance_after_milli: onHandMilli,
+    unit_cost: unitCost ?? after.avgCost,
+    balance_after_milli: balanceMilli ?? after.onHandMilli,
     ref_type: movement.refType,
     ref_id: movement.refId,
     reason: movement.reason,
     user_id: movement.userId,
     lot_id: movement.lotId,
+    keeps_balance: balanceMilli !== undefined,
     created_at: nowIso(),
   });
-  const standing = { on_hand_milli: onHandMilli, avg_cost: avgCost, updated_at: at };
+  const standing = { on_hand_milli: after.onHandMilli, avg_cost: after.avgCost, updated_at: at };
   if (level) {
     updateWhere(database, 'stock_levels', standing, 'variant_id = ? AND location_id = ?', [variantId, locationId]);
   } else {
     insertRow(database, 'stock_levels', { variant_id: variantId, location_id: locationId, ...standing });
   }
-  // Another phone's clock may be ahead of this one's.
-  if (database.selectOne(`SELECT 1 FROM stock_movements WHERE id = ? AND ${movesLaterAverage}`, [id])) {
-    avgCost = replayMovements(database, variantId, locationId);
+  // It may be of an earlier time, and another phone's clock may be ahead of this one's.
+  if (database.selectOne(`SELECT 1 FROM stock_movements WHERE id = ? AND ${movesLaterStock}`, [id])) {
+    after = replayMovements(database, variantId, locationId);
   }
   lateCosts.recount(database, lateCosts.find(database, new Map([['stock_movements', [id]]]), 'after'));
   // A variant has one cost price for all outlets: that of the outlet where it moved last. Its time stays, or a sale
   // would undo the price that another device has just set.
-  if (variant && variant.cost_price !== avgCost) {
-    updateKeepingTime(database, 'item_variants', { cost_price: avgCost }, 'id = ?', [variantId]);
+  if (variant && variant.cost_price !== after.avgCost) {
+    updateKeepingTime(database, 'item_variants', { cost_price: after.avgCost }, 'id = ?', [variantId]);
     refreshParentCosts(database, variantId);
   }
-  return { avgCost, onHandMilli };
+  return after;
 }
+
+/**
+ * A count that is known was made before whatever moves now. Where clocks say otherwise, it would take that in, for a year
+ * if need be: so it moves what it has moved so far, and no longer follows what comes.
+ */
+const settleLaterCounts = (database: AppDatabase, variantId: string, locationId: string): void =>
+  updateWhere(
+    database,
+    'stock_movements',
+    { keeps_balance: false },
+    'variant_id = ? AND location_id = ? AND at >= ? AND keeps_balance = 1',
+    [variantId, locationId, nowIso()],
+  );
 
 export function stockLevelRow(
   database: AppDatabase,

@@ -2,7 +2,9 @@ import { hasPermission, liveAllowedLocationIds, locationFilterSql, type SqlPart 
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { nowIso } from '../core/time.ts';
 import { fullVariantNameSql } from './moved-goods.ts';
+import { takenGoods, takenMilli } from './shelf-stock.ts';
 
 /** A stock count as the list shows it. */
 export interface StockOpnameRow {
@@ -54,12 +56,12 @@ export interface StockOpnameLine {
   barcode: string | null;
   unitCode: string | null;
   isFractional: boolean;
-  /** What there was when the count began; the differences are measured against it. */
+  /** What should lie on the shelf: when somebody counted, and now until then. The difference is measured against it. */
   systemMilli: number;
   /** Null until somebody has counted. */
   countedMilli: number | null;
   reason: string | null;
-  /** What there is now: selling goes on meanwhile. */
+  /** What should lie there now: selling goes on meanwhile. */
   currentMilli: number;
 }
 
@@ -67,8 +69,8 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
   const { database } = context;
   const [opname = fail(notFoundError('Stock opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
   requireOwnOutletDocument(context, opname.locationId);
-  const lines = database.selectAll<StockOpnameLine & { diffValue: number | null }>(
-    `SELECT x.id, iif(v.is_default = 1, i.name, ${fullVariantNameSql}) AS name, v.sku, v.barcode, u.code AS unitCode,
+  const lines = database.selectAll<StockOpnameLine & { variantId: string; diffValue: number | null }>(
+    `SELECT x.id, x.variant_id AS variantId, iif(v.is_default = 1, i.name, ${fullVariantNameSql}) AS name, v.sku, v.barcode, u.code AS unitCode,
        u.fractional IS 1 AS isFractional, x.system_qty_milli AS systemMilli, x.counted_qty_milli AS countedMilli,
        x.reason, coalesce(l.on_hand_milli, 0) AS currentMilli,
        round(coalesce(l.avg_cost, v.cost_price) * (x.counted_qty_milli - x.system_qty_milli) / 1000.0) AS diffValue
@@ -80,11 +82,17 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
      WHERE x.opname_id = ? ORDER BY i.name, v.name`,
     [opname.locationId, opnameId],
   );
+  const now = nowIso();
+  const taken = takenGoods(database, opname.locationId, now);
   return {
     ...opname,
     diffValue: hasPermission(context, 'purchasing.view')
       ? lines.reduce((sum, { diffValue }) => sum + (diffValue ?? 0), 0)
       : null,
-    lines: lines.map(({ diffValue, ...line }) => line),
+    lines: lines.map(({ diffValue, variantId, ...line }) => {
+      const currentMilli = line.currentMilli - takenMilli(taken, variantId, now);
+      const isToCount = opname.status === 'DRAFT' && line.countedMilli === null;
+      return { ...line, currentMilli, ...(isToCount && { systemMilli: currentMilli }) };
+    }),
   };
 }

@@ -1,22 +1,24 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { hasRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
-import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { movementIdOf } from './document-movements.ts';
 import { recordStockMovement } from './ledger.ts';
+import { stockAt, type TakenGoods, takenGoods } from './shelf-stock.ts';
 
 /** What somebody has changed of a line. What they left alone keeps what is stored, perhaps by another device. */
 export interface OpnameCountEntry {
   lineId: string;
   /** Null for a line that is not counted after all. */
   countedMilli?: number | null;
+  /** When somebody typed it, now by default. What moved before that is part of the count, what moves later isn't. */
+  countedAt?: string;
   reason?: string;
 }
 
@@ -32,16 +34,20 @@ export function saveOpnameCounts(
   }
   const { database, session } = context;
   runInTransaction(database, () => {
-    requireDraftOpname(context, opnameId);
-    for (const { lineId, countedMilli, reason } of entries) {
-      updateWhere(
-        database,
-        'stock_opname_items',
-        { counted_qty_milli: countedMilli, reason: reason === undefined ? undefined : trimOrNull(reason) },
-        'id = ? AND opname_id = ?',
-        [lineId, opnameId],
-      );
-      if (database.lastChangeCount() === 0) throw notFoundError('Baris opname');
+    const opname = requireDraftOpname(context, opnameId);
+    const taken = takenGoods(database, opname.location_id, opname.created_at);
+    for (const { lineId, countedMilli, countedAt = nowIso(), reason } of entries) {
+      const line =
+        database.selectOne<OpnameLine>('SELECT * FROM stock_opname_items WHERE id = ? AND opname_id = ?', [
+          lineId,
+          opnameId,
+        ]) ?? fail(notFoundError('Baris opname'));
+      if (countedMilli !== undefined) {
+        noteCount(database, opname, line, countedMilli, countedAt, taken);
+      }
+      if (reason !== undefined) {
+        updateWhere(database, 'stock_opname_items', { reason: trimOrNull(reason) }, 'id = ?', [lineId]);
+      }
     }
     // Also where another phone has posted the count meanwhile: it goes on.
     updateWhere(database, 'stock_opnames', { status: 'DRAFT' }, 'id = ?', [opnameId]);
@@ -50,6 +56,29 @@ export function saveOpnameCounts(
       note: `${entries.length} baris dihitung`,
     });
   });
+}
+
+type Opname = Row<'stock_opnames'>;
+type OpnameLine = Row<'stock_opname_items'>;
+
+/** Writes down what somebody has found, and what there should have been at that moment. Gives the line's new columns. */
+function noteCount(
+  database: AppDatabase,
+  { location_id }: Opname,
+  { id, variant_id }: OpnameLine,
+  countedMilli: number | null,
+  at: string,
+  taken: readonly TakenGoods[],
+) {
+  const { shelfMilli, bookMilli } = stockAt(database, variant_id, location_id, at, taken);
+  const count = {
+    counted_qty_milli: countedMilli,
+    counted_at: countedMilli === null ? null : at,
+    system_qty_milli: shelfMilli,
+    away_qty_milli: bookMilli - shelfMilli,
+  };
+  updateWhere(database, 'stock_opname_items', count, 'id = ?', [id]);
+  return count;
 }
 
 /** Gives a count up. Its figures stay on record, the stock as it is. */
@@ -62,53 +91,53 @@ export function cancelStockOpname(context: RequestContext, opnameId: string): vo
   });
 }
 
-interface CountedLine extends Pick<Row<'stock_opname_items'>, 'id' | 'variant_id' | 'system_qty_milli' | 'reason'> {
-  counted_qty_milli: number;
-  isFractional: boolean;
-}
-
 /**
- * Moves the stock by what the count found too much or too little. That is measured against the stock of the moment in
- * which the count began, so that whatever was sold or received since then stays in it.
+ * Makes the stock what was counted, from the moment of each count on: what was sold or received since then comes on top.
+ * So a movement that another device has made before that moment, and tells only later, makes no difference any more.
  */
 export function postStockOpname(context: RequestContext, opnameId: string): { adjusted: number; counted: number } {
   const { database, session } = context;
   return runInTransaction(database, () => {
-    const { number, location_id } = requireDraftOpname(context, opnameId);
+    const opname = requireDraftOpname(context, opnameId);
+    const { number, location_id: locationId, created_at } = opname;
+    const taken = takenGoods(database, locationId, created_at);
     const lines = countedLines(database, opnameId);
     if (lines.length === 0) throw invalidError('Belum ada barang yang dihitung');
-    // Somebody may have gone on counting on a phone that hadn't heard of an earlier posting: then only the rest moves.
-    const movements = database.selectAll<Row<'stock_movements'>>(
-      "SELECT * FROM stock_movements WHERE ref_type = 'opname' AND ref_id = ? ORDER BY id",
-      [opnameId],
-    );
-    const moved = groupBy(movements, ({ variant_id }) => variant_id);
-    const now = nowIso();
     let adjusted = 0;
     for (const line of lines) {
-      const { id, variant_id, system_qty_milli, counted_qty_milli, reason, isFractional } = line;
-      if (!isFractional && counted_qty_milli % 1000 !== 0) {
+      const { id, variant_id: variantId, counted_qty_milli: countedMilli } = line;
+      if (!line.isFractional && countedMilli % 1000 !== 0) {
         throw invalidError('Jumlah hitung harus bilangan bulat untuk satuan ini', id);
       }
-      const before = moved.get(variant_id) ?? [];
-      const movedMilli = before.reduce((sum, { qty_milli }) => sum + qty_milli, 0);
-      const qtyMilli = counted_qty_milli - system_qty_milli - movedMilli;
-      if (qtyMilli === 0) continue;
+      // Versions that don't note when somebody counts have saved it at that time.
+      const count = line.counted_at ? line : noteCount(database, opname, line, countedMilli, opname.updated_at, taken);
+      const at = String(count.counted_at);
+      // Another phone may have posted it, and somebody who hadn't heard of that may have gone on counting.
+      const movementId = movementIdOf(`${id}|${at}`, 'COUNT');
+      if (hasRow(database, 'stock_movements', movementId)) continue;
+      const balanceMilli = countedMilli + count.away_qty_milli;
+      const foundMilli = balanceMilli - stockAt(database, variantId, locationId, at, taken).bookMilli;
       recordStockMovement(database, {
-        id: movementIdOf([id, ...before.map((movement) => movement.id)].join('|'), 'COUNT'),
-        variantId: variant_id,
-        locationId: location_id,
+        id: movementId,
+        variantId,
+        locationId,
         type: 'OPNAME',
-        qtyMilli,
+        qtyMilli: foundMilli,
+        balanceMilli,
         refType: 'opname',
         refId: opnameId,
-        reason: reason ?? `Selisih stock opname ${number}`,
+        reason: line.reason ?? `Selisih stock opname ${number}`,
         userId: session.userId,
-        at: now,
+        at,
       });
-      adjusted++;
+      if (foundMilli !== 0) adjusted++;
+      const system_qty_milli = countedMilli - foundMilli;
+      // What has come from other devices since the count was saved.
+      if (system_qty_milli !== count.system_qty_milli) {
+        updateWhere(database, 'stock_opname_items', { system_qty_milli }, 'id = ?', [id]);
+      }
     }
-    updateWhere(database, 'stock_opnames', { status: 'POSTED', posted_at: now }, 'id = ?', [opnameId]);
+    updateWhere(database, 'stock_opnames', { status: 'POSTED', posted_at: nowIso() }, 'id = ?', [opnameId]);
     const result = { counted: lines.length, adjusted };
     writeAuditLog(database, session.userId, 'POST', 'stock_opnames', {
       entityId: opnameId,
@@ -118,9 +147,14 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
   });
 }
 
+interface CountedLine extends OpnameLine {
+  counted_qty_milli: number;
+  isFractional: boolean;
+}
+
 const countedLines = (database: AppDatabase, opnameId: string): CountedLine[] =>
   database.selectAll(
-    `SELECT x.id, x.variant_id, x.system_qty_milli, x.counted_qty_milli, x.reason, u.fractional IS 1 AS isFractional
+    `SELECT x.*, u.fractional IS 1 AS isFractional
      FROM stock_opname_items x
        JOIN item_variants v ON v.id = x.variant_id
        JOIN items i ON i.id = v.item_id

@@ -1,10 +1,16 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { setSyncFlag } from '../core/sync-settings.ts';
+import { nowIso } from '../core/time.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService, unitId } from '../testing/test-products.ts';
-import { expectRefusals, sell } from '../testing/test-sales.ts';
+import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
-import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { copyDevice, openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { stepOnTwoPhones } from '../testing/two-phones.ts';
+import { recordStockMovement } from './ledger.ts';
 import { postStockOpname } from './opname-steps.ts';
 import type { OpnameStart } from './start-opname.ts';
 
@@ -14,6 +20,7 @@ let oil: string;
 let plugs: string;
 
 beforeEach(() => {
+  vi.setSystemTime('2026-03-05T03:00:00Z');
   store = openWorkshop();
   const category = store.database.selectOne<{ id: string }>('SELECT id FROM categories');
   categoryId = (category as { id: string }).id;
@@ -21,6 +28,8 @@ beforeEach(() => {
   oil = addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), costPrice, initialStockMilli: 10_000, categoryId });
   plugs = addGoods(store, { unitId: unitId(store, 'pcs'), costPrice, initialStockMilli: 10_000 });
 });
+
+afterEach(() => vi.useRealTimers());
 
 const start = (change: Partial<OpnameStart> = {}) =>
   store.call.inventory.createStockOpname({ scope: 'ALL', categoryId: null, variantIds: [], note: '', ...change });
@@ -36,34 +45,133 @@ async function count(id: string, counts: Record<string, number | null>, reason?:
   await store.call.inventory.saveOpnameCounts(id, entries);
 }
 
+/** Each thing that is done here has its own minute. */
+function later(): string {
+  vi.setSystemTime(Date.now() + 60_000);
+  return nowIso();
+}
+
+const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
+
+function move(qtyMilli: number): void {
+  later();
+  const locationId = currentLocationId(store.database);
+  recordStockMovement(store.database, { variantId: oil, locationId, type: 'ADJUST', qtyMilli });
+}
+
 const stockOf = (variantId: string) =>
   store.database.selectOne<{ milli: number }>('SELECT on_hand_milli AS milli FROM stock_levels WHERE variant_id = ?', [
     variantId,
   ])?.milli;
 
 test.each([
-  ['a count after a sale', 2000, 7000, 5000],
-  ['a count before a sale', 2000, 10_000, 8000],
-  ['nothing left, though some was sold', 8000, 0, -8000],
-  ['more than there should be', 0, 12_500, 12_500],
-])('%s moves the stock by what differs from its beginning', async (_, soldMilli, countedMilli, left) => {
+  ['a count after a sale', [-2000], 7000, [], 7000],
+  ['a count before a sale', [], 10_000, [-2000], 8000],
+  ['nothing left, though some was sold', [-8000], 0, [], 0],
+  ['more than there should be, and a delivery later', [-1000], 12_500, [5000], 17_500],
+])('%s leaves what was counted, and what moved since', async (_, before, countedMilli, since, left) => {
   const { id, number } = await start();
-  if (soldMilli > 0) await sell(store, [[oil, soldMilli]]);
-  await count(id, { Oli: countedMilli });
+  before.forEach(move);
+  const systemMilli = 10_000 + sum(before);
+  const counted = { lineId: String((await load(id)).lines[1]?.id), countedMilli, countedAt: later() };
+  since.forEach(move);
+  // Typed long before it is saved.
+  await store.call.inventory.saveOpnameCounts(id, [counted]);
+  const currentMilli = systemMilli + sum(since);
   expect(await load(id)).toMatchObject({
     countedCount: 1,
     lines: [
       { name: 'Busi', countedMilli: null },
-      { name: 'Oli', systemMilli: 10_000, currentMilli: 10_000 - soldMilli, countedMilli },
+      { name: 'Oli', systemMilli, currentMilli, countedMilli },
     ],
   });
-  const adjusted = countedMilli === 10_000 ? 0 : 1;
+  const adjusted = countedMilli === systemMilli ? 0 : 1;
   expect(await store.call.inventory.postStockOpname(id)).toEqual({ adjusted, counted: 1 });
   expect([stockOf(oil), stockOf(plugs)]).toEqual([left, 10_000]);
   const { movements } = await store.call.catalog.loadVariantStockCard(oil);
   expect(movements.filter(({ type }) => type === 'OPNAME')).toMatchObject(
-    adjusted ? [{ refNumber: number, reason: `Selisih stock opname ${number}` }] : [],
+    adjusted ? [{ refNumber: number, reason: `Selisih stock opname ${number}`, at: counted.countedAt }] : [],
   );
+});
+
+test('a forgotten count that is posted after a newer one changes nothing', async () => {
+  const [forgotten, newer] = [await start(), await start()];
+  later();
+  await count(forgotten.id, { Oli: 8000 });
+  move(-1000);
+  later();
+  await count(newer.id, { Oli: 6500 });
+  await store.call.inventory.postStockOpname(newer.id);
+  move(-500);
+  await store.call.inventory.postStockOpname(forgotten.id);
+  expect(stockOf(oil)).toBe(6000);
+});
+
+test('parts on a vehicle that stands ready are not on the shelf', async () => {
+  const orderId = addOrder(store, { status: 'READY' });
+  const components = [{ componentVariantId: plugs, qtyMilli: 2000 }];
+  const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', components });
+  for (const variant_id of [plugs, kit]) addOrderLine(store, orderId, { variant_id, unit_price: 0 });
+  const { id } = await start();
+  expect(await load(id)).toMatchObject({ lines: [{ name: 'Busi', systemMilli: 7000 }, {}] });
+  await count(id, { Busi: 6000 });
+  later();
+  const { inventory, serviceOrders } = store.call;
+  await serviceOrders.pickUpOrder(orderId, pickup(0));
+  expect(await inventory.postStockOpname(id)).toEqual({ adjusted: 1, counted: 1 });
+  expect(stockOf(plugs)).toBe(6000);
+});
+
+test('a clock that stood a year ahead when goods were counted makes no difference afterwards', async () => {
+  const now = Date.now();
+  vi.setSystemTime(now + 365 * 86_400_000);
+  move(-1000);
+  const ahead = await start();
+  await count(ahead.id, { Oli: 8000 });
+  await store.call.inventory.postStockOpname(ahead.id);
+  vi.setSystemTime(now);
+  move(-1000);
+  expect(stockOf(oil)).toBe(7000);
+  const { id } = await start();
+  later();
+  await count(id, { Oli: 5000 });
+  await store.call.inventory.postStockOpname(id);
+  move(-1000);
+  expect(stockOf(oil)).toBe(4000);
+});
+
+test('a count that an older version has saved counts from then on', async () => {
+  const { id } = await start();
+  move(-1000);
+  later();
+  await count(id, { Oli: 8000 });
+  store.database.execute('UPDATE stock_opname_items SET counted_at = NULL, system_qty_milli = 10000');
+  move(-1000);
+  await store.call.inventory.postStockOpname(id);
+  expect(stockOf(oil)).toBe(7000);
+});
+
+test('a phone that is updated late takes late sales for a part of the count, as the others do', async () => {
+  const { id } = await start();
+  later();
+  await count(id, { Oli: 8000 });
+  await store.call.inventory.postStockOpname(id);
+  const { database } = store;
+  const [opening] = database.selectAll<Row<'stock_movements'>>('SELECT * FROM stock_movements WHERE variant_id = ?', [
+    oil,
+  ]);
+  setSyncFlag(database, 'applying', '1');
+  insertRow(database, 'stock_movements', {
+    ...(opening as Row<'stock_movements'>),
+    id: 'late',
+    type: 'SALE',
+    qty_milli: -1000,
+  });
+  setSyncFlag(database, 'applying', '0');
+  expect(stockOf(oil)).toBe(7000);
+  database.execute("DELETE FROM mobile_meta WHERE key = 'upgrade_counted_stock'");
+  store = copyDevice(store);
+  expect(stockOf(oil)).toBe(8000);
 });
 
 test('what nobody touched keeps what is stored', async () => {

@@ -10,7 +10,7 @@ WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' AND
   VALUES (NEW.variant_id, NEW.location_id, NEW.qty_milli, NEW.unit_cost, NEW.at)
   ON CONFLICT(variant_id, location_id) DO UPDATE SET
     avg_cost = CASE
-      WHEN NEW.qty_milli <= 0 THEN avg_cost
+      WHEN NEW.qty_milli <= 0 OR NEW.type = 'OPNAME' THEN avg_cost
       WHEN on_hand_milli <= 0 THEN NEW.unit_cost
       ELSE CAST((on_hand_milli * avg_cost + NEW.qty_milli * NEW.unit_cost) * 1.0 / (on_hand_milli + NEW.qty_milli) + 0.5 AS INTEGER) END,
     on_hand_milli = on_hand_milli + NEW.qty_milli,

@@ -14,6 +14,7 @@ export const inventoryTables = defineTables({
   },
   stock_movements: {
     syncKey: ['id'],
+    merge: { earliest: ['at'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       at: 'TEXT NOT NULL',
@@ -29,6 +30,7 @@ export const inventoryTables = defineTables({
       user_id: 'TEXT',
       created_at: 'TEXT NOT NULL',
       lot_id: 'TEXT',
+      keeps_balance: 'INTEGER NOT NULL DEFAULT false',
     },
     indexes: {
       movements_ref_idx: '(ref_type, ref_id)',
@@ -120,6 +122,7 @@ export const inventoryTables = defineTables({
   },
   stock_opname_items: {
     syncKey: ['id'],
+    merge: { parts: { together: [['counted_qty_milli', 'counted_at', 'system_qty_milli', 'away_qty_milli']] } },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       opname_id: 'TEXT NOT NULL REFERENCES stock_opnames(id)',
@@ -127,6 +130,9 @@ export const inventoryTables = defineTables({
       system_qty_milli: 'INTEGER NOT NULL',
       counted_qty_milli: 'INTEGER',
       reason: 'TEXT',
+      counted_at: 'TEXT',
+      away_qty_milli: 'INTEGER NOT NULL DEFAULT 0',
+      updated_at: 'TEXT',
     },
     indexes: {
       opname_items_idx: '(opname_id)',

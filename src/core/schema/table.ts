@@ -37,7 +37,10 @@ export interface MergeRule {
   readonly terminal?: { readonly column: string; readonly values: readonly string[] };
   /** Columns that keep their value once they have one, unless somebody empties just them. */
   readonly sticky?: readonly string[];
-  /** Times of which the earliest stays: several devices may begin the same row. */
+  /**
+   * Times of which the earliest stays: several devices may begin the same row. Of one that doesn't tell when it was changed,
+   * the version with that time stays as a whole.
+   */
   readonly earliest?: readonly string[];
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StockOpnameLine } from '../opname-records.ts';
-import { countEntries, countOf, countText, steppedCount } from './opname-edits.ts';
+import { countEntries, countOf, countText, expectedMilli, steppedCount, typedCount } from './opname-edits.ts';
 
 const line: StockOpnameLine = {
   id: 'busi',
@@ -49,4 +49,10 @@ test('a stored count that is too long to be typed stays what it is', () => {
   expect(countEntries([counted, { ...line, id: 'oli' }], { busi: edit })).toEqual([
     { lineId: 'busi', reason: 'pecah' },
   ]);
+});
+
+test('a count is compared with what lay there when it was typed, not with what a sale has left since', () => {
+  const edit = typedCount(line, '7');
+  expect(expectedMilli({ ...line, systemMilli: 5000, currentMilli: 5000 }, edit)).toBe(7000);
+  expect(countEntries([line], { busi: edit })).toMatchObject([{ countedAt: edit.countedAt }]);
 });

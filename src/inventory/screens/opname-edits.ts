@@ -1,14 +1,24 @@
 import { parseQtyMilli } from '../../catalog/quantities.ts';
 import { invalidError } from '../../core/errors.ts';
 import { formatQtyMilli } from '../../core/formats.ts';
+import { nowIso } from '../../core/time.ts';
 import type { StockOpnameLine } from '../opname-records.ts';
 import type { OpnameCountEntry } from '../opname-steps.ts';
 
 /** What somebody has typed on a line since it was saved. What is missing follows the stored value. */
 export interface OpnameEdit {
   count?: string;
+  /** When it was typed, and what should have lain on the shelf then: selling goes on before it is saved. */
+  countedAt?: string;
+  systemMilli?: number;
   reason?: string;
 }
+
+export const typedCount = ({ currentMilli }: StockOpnameLine, count: string): OpnameEdit => ({
+  count,
+  countedAt: nowIso(),
+  systemMilli: currentMilli,
+});
 
 export const noEdit: OpnameEdit = {};
 
@@ -30,13 +40,15 @@ export const countText = ({ countedMilli }: StockOpnameLine, { count }: OpnameEd
 export const countOf = ({ countedMilli }: StockOpnameLine, { count }: OpnameEdit): number | null =>
   count === undefined ? countedMilli : parseQtyMilli(count);
 
+/** What the count is compared with. */
+export const expectedMilli = (line: StockOpnameLine, edit: OpnameEdit): number => edit.systemMilli ?? line.systemMilli;
+
 /** The most that can be typed. */
 const mostMilli = 99_999_000;
 
 /** The count with one unit more or less. Without a count it begins with what there should be. */
 export function steppedCount(line: StockOpnameLine, edit: OpnameEdit, direction: 1 | -1): string {
-  const { isFractional, systemMilli } = line;
-  const stepped = (countOf(line, edit) ?? systemMilli) + direction * (isFractional ? 100 : 1000);
+  const stepped = (countOf(line, edit) ?? line.currentMilli) + direction * (line.isFractional ? 100 : 1000);
   return formatQtyMilli(Math.max(0, Math.min(stepped, mostMilli)));
 }
 
@@ -49,7 +61,6 @@ export const countEntries = (lines: readonly StockOpnameLine[], edits: OpnameEdi
     if (countedMilli === null && edit.count?.trim()) {
       throw invalidError(`Jumlah dihitung "${line.name}" tidak valid (contoh: 12 atau 2,5)`, line.id);
     }
-    return [
-      { lineId: line.id, reason: edit.reason, countedMilli: edit.count === undefined ? undefined : countedMilli },
-    ];
+    const { countedAt, reason } = edit;
+    return [{ lineId: line.id, reason, countedAt, countedMilli: edit.count === undefined ? undefined : countedMilli }];
   });

@@ -11,7 +11,7 @@ import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
 import { DecimalField } from '../../core/screens/fields.tsx';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import type { StockOpnameLine } from '../opname-records.ts';
-import { countOf, countText, type OpnameEdit, steppedCount } from './opname-edits.ts';
+import { countOf, countText, expectedMilli, type OpnameEdit, steppedCount, typedCount } from './opname-edits.ts';
 
 interface OpnameLineCardProps {
   line: StockOpnameLine;
@@ -22,11 +22,12 @@ interface OpnameLineCardProps {
 
 /** What there should be of some goods, and what was found. Typing draws only the card that it changes. */
 export const OpnameLineCard = memo(({ line, edit, onEdit }: OpnameLineCardProps) => {
-  const { name, unitCode, systemMilli, currentMilli, reason } = line;
+  const { name, unitCode, currentMilli, reason } = line;
+  const systemMilli = expectedMilli(line, edit);
   const isMoved = onEdit !== undefined && currentMilli !== systemMilli;
   return (
     <Stack sx={{ px: 2, py: 1, gap: 1, borderBottom: 1, borderColor: 'divider' }}>
-      <TextAndAmount amount={<CountResult line={line} countedMilli={countOf(line, edit)} isRead={!onEdit} />}>
+      <TextAndAmount amount={<CountResult line={line} edit={edit} isRead={!onEdit} />}>
         <ListItemText
           primary={name}
           secondary={`Jumlah di sistem: ${formatQtyWithUnit(systemMilli, unitCode)}${isMoved ? ` · stok sekarang ${formatQtyMilli(currentMilli)}` : ''}`}
@@ -39,12 +40,13 @@ export const OpnameLineCard = memo(({ line, edit, onEdit }: OpnameLineCardProps)
 });
 
 function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
-  const { id, unitCode, isFractional, systemMilli } = line;
+  const { id, unitCode, isFractional } = line;
   const text = countText(line, edit);
   const countedMilli = countOf(line, edit);
   const isWrong = countedMilli === null ? text.trim() !== '' : !isFractional && countedMilli % 1000 !== 0;
   const reason = edit.reason ?? line.reason ?? '';
-  const step = (direction: 1 | -1) => onEdit(id, { count: steppedCount(line, edit, direction) });
+  const type = (count: string) => onEdit(id, typedCount(line, count));
+  const step = (direction: 1 | -1) => type(steppedCount(line, edit, direction));
   return (
     <>
       {/* The keys of a keyboard go from count to count. */}
@@ -58,13 +60,13 @@ function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
           unit={unitCode}
           value={text}
           error={isWrong}
-          onChange={(event) => onEdit(id, { count: event.target.value })}
+          onChange={(event) => type(event.target.value)}
         />
         <IconButton edge="end" aria-label="Tambah" tabIndex={-1} onClick={() => step(1)}>
           <Add />
         </IconButton>
       </Stack>
-      {((countedMilli !== null && countedMilli !== systemMilli) || reason !== '') && (
+      {((countedMilli !== null && countedMilli !== expectedMilli(line, edit)) || reason !== '') && (
         <TextField
           label="Alasan selisih (opsional)"
           placeholder="mis. rusak, hilang, salah hitung sebelumnya"
@@ -80,14 +82,16 @@ function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
 
 interface CountResultProps {
   line: StockOpnameLine;
-  countedMilli: number | null;
+  edit: OpnameEdit;
   /** Also says what was counted, where no field does. */
   isRead: boolean;
 }
 
-function CountResult({ line: { systemMilli, unitCode }, countedMilli, isRead }: CountResultProps) {
+function CountResult({ line, edit, isRead }: CountResultProps) {
+  const { unitCode } = line;
+  const countedMilli = countOf(line, edit);
   if (countedMilli === null) return <Box sx={{ color: 'text.secondary' }}>Belum dihitung</Box>;
-  const difference = countedMilli - systemMilli;
+  const difference = countedMilli - expectedMilli(line, edit);
   const counted = isRead && `Dihitung ${formatQtyWithUnit(countedMilli, unitCode)} · `;
   if (difference === 0) return <Box sx={{ color: 'text.secondary' }}>{counted}Sesuai</Box>;
   return (
