@@ -35,6 +35,7 @@ import { deletedRowsSchema } from '../sync/deleted-rows.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
 import { moveExtrasIntoColumns } from '../sync/write-row.ts';
 import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
+import { rememberReminders } from '../workshop/sent-reminders.ts';
 import { saleHookRegistry } from './sale-hook-registry.ts';
 import { startSync } from './start-sync.ts';
 
@@ -80,7 +81,13 @@ export function bringSchema(database: AppDatabase): void {
 }
 
 /** Every upgrade that stores of earlier versions get once; new ones stand at the end. */
-const upgrades: readonly Upgrade[] = [...roleUpgrades, overpaidDebtsUpgrade, doubledPairsUpgrade, countedStockUpgrade];
+const upgrades: readonly Upgrade[] = [
+  ...roleUpgrades,
+  overpaidDebtsUpgrade,
+  doubledPairsUpgrade,
+  countedStockUpgrade,
+  rememberReminders,
+];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */
 export function startServices(database: AppDatabase, platform: Platform, serverAddress: string): AppServices {

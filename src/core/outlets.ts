@@ -62,6 +62,10 @@ export const currentLocationOrNull = (database: AppDatabase): LocationRecord | n
 export const outletLabel = ({ name, code }: Pick<LocationRecord, 'name' | 'code'>): string =>
   code ? `${name} (${code})` : name;
 
+/** Whether customers can come there, and devices can sell. */
+export const isOpenStore = (database: AppDatabase, id: string | null): boolean =>
+  listLocations(database, { activeOnly: true, storesOnly: true }).some((store) => store.id === id);
+
 /** True when people have to tell outlets apart. */
 export function hasMultipleStores(database: AppDatabase): boolean {
   const row = database.selectOne<{ n: number }>(

@@ -7,16 +7,20 @@ const motorcycle = { vehicleType: 'MOTOR', odometer: 12_000, nextService: null }
 const agreed = { date: null, km: 15_000, advice: 'Cek rantai' };
 
 test.each([
-  { name: 'the rule for motorcycles', details: motorcycle, next: { date: '2026-03-31', km: 14_000, advice: null } },
+  {
+    name: 'the rule for motorcycles and the advice that is still open',
+    details: motorcycle,
+    next: { date: '2026-03-31', km: 14_000, advice: 'Ganti ban' },
+  },
   {
     name: 'the rule for cars',
     details: { ...motorcycle, vehicleType: 'CAR_BIG' },
-    next: { date: null, km: 17_000, advice: null },
+    next: { date: null, km: 17_000, advice: 'Ganti ban' },
   },
   {
     name: 'no distance where nobody read the odometer',
     details: { ...motorcycle, odometer: null },
-    next: { date: '2026-03-31', km: null, advice: null },
+    next: { date: '2026-03-31', km: null, advice: 'Ganti ban' },
   },
   {
     name: 'what was agreed before',
@@ -26,5 +30,5 @@ test.each([
 ])('the next service begins with $name', ({ details, next }) => {
   const { database, context } = openWorkshop();
   saveWorkshopSettings(context, { reminder: { MOTOR: { km: 2000, months: 2 }, CAR: { km: 5000, months: 0 } } });
-  expect(nextServiceFormDefaults(details, workshopSettings(database), '2026-01-31')).toEqual(next);
+  expect(nextServiceFormDefaults(details, workshopSettings(database), '2026-01-31', 'Ganti ban')).toEqual(next);
 });

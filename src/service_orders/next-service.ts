@@ -2,7 +2,6 @@ import { vehicleModeOfType } from '../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
 import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import type { ServiceOrder } from './order-records.ts';
@@ -33,11 +32,19 @@ export function followReading(before: Served, after: Served, settings: WorkshopS
   return nextService && isOutdated ? { ...nextService, km } : nextService;
 }
 
-/** What the form begins with: what was agreed already, and the rule for the rest. */
-export function nextServiceFormDefaults(details: Served, settings: WorkshopSettings, today: DayKey): NextService {
+/**
+ * What the form begins with: what was agreed already, and the rule for the rest. Earlier advice that is still open is
+ * for the mechanic to confirm.
+ */
+export function nextServiceFormDefaults(
+  details: Served,
+  settings: WorkshopSettings,
+  today: DayKey,
+  openAdvice: string | null,
+): NextService {
   const usual = defaultNextService(details, settings, today);
   const agreed = details.nextService;
-  return { date: agreed?.date ?? usual.date, km: agreed?.km ?? usual.km, advice: agreed?.advice ?? null };
+  return { date: agreed?.date ?? usual.date, km: agreed?.km ?? usual.km, advice: agreed ? agreed.advice : openAdvice };
 }
 
 /**
@@ -57,15 +64,9 @@ export function saveNextServiceAtReady(database: AppDatabase, order: ServiceOrde
         };
   const details_json = changedDetails(order, { nextService: next });
   updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);
-  const vehicle = database.selectOne<Row<'vehicles'>>('SELECT * FROM vehicles WHERE id = ?', [details.vehicleId]);
-  if (vehicle) {
-    const advice = next.advice !== null && {
-      service_advice: next.advice,
-      service_advice_at: now,
-      service_advice_order_id: order.id,
-    };
-    const reminder = { next_service_date: next.date, next_service_km: next.km };
-    updateWhere(database, 'vehicles', { ...reminder, ...advice }, 'id = ?', [vehicle.id]);
-  }
+  const schedule = { next_service_date: next.date, next_service_km: next.km };
+  // Also where there is none: what the mechanic said last time was done, or is said again.
+  const advice = { service_advice: next.advice, service_advice_at: now, service_advice_order_id: order.id };
+  updateWhere(database, 'vehicles', { ...schedule, ...advice }, 'id = ?', [details.vehicleId]);
   return details_json;
 }

@@ -92,6 +92,21 @@ test('twenty go at once, the oldest first, and no message goes with two runs', a
   expect(sent).toEqual(Array.from({ length: 20 }, (_, index) => `${index}`));
 });
 
+test('a reminder that found no connection by day rests at night', async () => {
+  const message = { to: '0812-3456-7890', refId: '1' };
+  enqueueOutgoingMessages(store.database, [
+    { ...message, body: 'Waktunya servis', refType: 'vehicle' },
+    { ...message, body: 'Motor siap', refType: 'service_order' },
+  ]);
+  answer = () => ({ status: 'SENT' });
+  vi.setSystemTime('2026-03-02T14:00:00Z');
+  await run();
+  expect(sent).toEqual(['Motor siap']);
+  vi.setSystemTime('2026-03-03T00:00:00Z');
+  await run();
+  expect(sent).toEqual(['Motor siap', 'Waktunya servis']);
+});
+
 test('when the sending was switched off on another device, messages wait untouched', async () => {
   write('Motor siap');
   answer = { code: 'WHATSAPP_DISABLED' };

@@ -5,6 +5,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, hasCode } from '../core/errors.ts';
 import { filledText, listOf, orNull } from '../core/json.ts';
+import { isQuietTime } from '../core/quiet-hours.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
@@ -54,9 +55,13 @@ export async function runWhatsAppRelay(services: AppServices): Promise<void> {
 
 function dueMessages(database: AppDatabase): OutgoingMessage[] {
   const now = Date.now();
+  // A reminder that had no connection all day waits for the morning. What somebody waits for doesn't.
+  const resting = isQuietTime(new Date(now)) ? 'vehicle' : '';
   return database
     .selectAll<OutgoingMessage>(
-      "SELECT * FROM outgoing_messages WHERE channel = 'WHATSAPP_CLOUD' AND status = 'PENDING' ORDER BY created_at, id LIMIT 500",
+      `SELECT * FROM outgoing_messages WHERE channel = 'WHATSAPP_CLOUD' AND status = 'PENDING' AND ref_type IS NOT ?
+       ORDER BY created_at, id LIMIT 500`,
+      [resting],
     )
     .filter(({ error, updated_at }) => {
       const pause = (pausesInSeconds[failedAttempts(error) - 1] ?? 0) * 1000;

@@ -8,6 +8,7 @@ import { nextServiceFormDefaults } from '../service_orders/next-service.ts';
 import { type NextService, workshopDetails } from '../service_orders/order-details.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
 import { orderTrackLink } from '../service_orders/track-link.ts';
+import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
 import { serviceOrderChecks } from './inspection/inspection-checks.ts';
 import { inspectionSummary } from './inspection/inspection-grades.ts';
@@ -45,13 +46,13 @@ export function orderRoad(
   const details = workshopDetails(order);
   const settings = workshopSettings(database);
   const isWorkshop = order.kind === 'WORKSHOP';
+  const vehicle = isWorkshop && details.vehicleId ? findVehicleRow(database, details.vehicleId) : null;
   const inspected = isWorkshop && order.status !== 'CANCELLED';
   return {
     steps: canChange ? stepsFrom(order, isAgreed, hasPermission(context, 'sales.checkout')) : [],
     lifts: isWorkshop && canChange ? workshopBays(settings) : [],
     inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id).map(({ grade }) => grade)) : null,
-    nextService:
-      isWorkshop && details.vehicleId ? nextServiceFormDefaults(details, settings, localDateOf(nowIso())) : null,
+    nextService: vehicle && nextServiceFormDefaults(details, settings, localDateOf(nowIso()), vehicle.service_advice),
     customerPage: isWorkshop ? customerPage(context, order) : null,
   };
 }

@@ -68,6 +68,7 @@ test('the next service is noted on the order, and on the vehicle once the work i
   expect(vehicle()).toEqual({ date: '2026-06-01', advice: 'Rem' });
   await save({ date: null });
   expect(lastEvent()).toMatchObject({ note: 'Servis berikutnya: -' });
+  expect(vehicle()).toMatchObject({ advice: null });
 });
 
 test('photos can be spared also when the vehicle is gone', async () => {

@@ -1,16 +1,20 @@
 import { hasPermission } from '../core/access.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { hasClockLeapt } from '../core/confirmed-time.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { localDateOf } from '../core/dates.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { LongWork } from '../core/long-work.ts';
+import { isOpenStore } from '../core/outlets.ts';
+import { isQuietTime } from '../core/quiet-hours.ts';
 import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { ordersOfVehicle } from '../service_orders/order-records.ts';
 import { getVehicle } from '../service_orders/vehicles/vehicle-records.ts';
 import { whatsAppRelayActive } from '../sync/outgoing-messages.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
@@ -45,13 +49,13 @@ export const noteReminderSent = ({ database }: RequestContext, vehicleId: string
   markServiceReminderSent(database, getVehicle(database, vehicleId));
 
 function serviceReminderMessage({ database }: RequestContext, reminder: ServiceReminder): string {
-  const { ownerName, plate, due, estimatedKm, advice } = reminder;
-  const { name, address } = businessInfoFor(database, currentLocationId(database));
-  const dueText = due && ` (${due})`;
+  const { vehicleId, ownerName, plate, due, isAhead, estimatedKm, advice } = reminder;
+  const { name, address } = businessInfoFor(database, usualOutletOf(database, vehicleId));
+  const dueText = isAhead ? `dijadwalkan servis lagi pada ${due}` : `sudah waktunya servis (${due})`;
   const kmText = estimatedKm === null ? '' : `. Perkiraan KM sekarang ${groupThousands(estimatedKm)} km`;
   return [
     ownerName ? `Halo ${ownerName},` : 'Halo,',
-    `Kendaraan *${plate}* sudah waktunya servis${dueText}${kmText}.`,
+    `Kendaraan *${plate}* ${dueText}${kmText}.`,
     advice && `Saran mekanik kami: ${advice}`,
     `Silakan datang ke ${name}${address ? ` (${address})` : ''}. Terima kasih.`,
   ]
@@ -59,13 +63,19 @@ function serviceReminderMessage({ database }: RequestContext, reminder: ServiceR
     .join('\n');
 }
 
+/** Where the vehicle was last, or else where this device stands. */
+function usualOutletOf(database: AppDatabase, vehicleId: string): string {
+  const last = ordersOfVehicle(database, vehicleId).find(({ status }) => status !== 'CANCELLED')?.location_id;
+  return last && isOpenStore(database, last) ? last : currentLocationId(database);
+}
+
 const dayKey = 'service_reminders_day';
 
-/** Once a day, where the owner wants it and the store has a number of its own. */
+/** Once a day and by daylight, where the owner wants it and the store has a number of its own. */
 export function* runServiceReminders(services: AppServices): LongWork<void> {
   const { database, session } = services;
   const today = localDateOf(nowIso());
-  const isWanted = autoReminderOn(database) && whatsAppRelayActive(database);
+  const isWanted = autoReminderOn(database) && whatsAppRelayActive(database) && !isQuietTime(new Date());
   if (!session || !isWanted || readMeta(database, dayKey) === today) return;
   const context = requireRequestContext(services);
   if (!hasPermission(context, 'services.operate') || hasClockLeapt(database)) return;

@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { finishWork } from '../core/long-work.ts';
-import { writeSetting } from '../core/settings.ts';
+import { writeMeta, writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder } from '../testing/test-orders.ts';
+import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
 import { runServiceReminders } from './send-reminder.ts';
+import { rememberReminders } from './sent-reminders.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -70,20 +72,57 @@ test('a reminder counts as sent once it is on its way, and until the next servic
   await expect(sendServiceReminder(nobody)).rejects.toThrow('Pemilik kendaraan belum punya nomor HP');
 });
 
+test('who is written to ahead of time reads when to come, and to which outlet', async () => {
+  const { call, database } = store;
+  const branch = addOutlet(store, 'Bogor');
+  const customerId = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
+  const id = addVehicle(store, { customerId }, { next_service_date: '2026-02-05' });
+  addOrder(store, { location_id: branch, status: 'PICKED_UP', details: { vehicleId: id } });
+  const text = async () => (await call.workshop.sendServiceReminder(id))?.text;
+  expect(await text()).toBe(
+    `Halo Siti,
+Kendaraan *B 1234 XYZ* dijadwalkan servis lagi pada 05/02/2026.
+Silakan datang ke Bengkel Maju · Bogor. Terima kasih.`,
+  );
+  database.execute('UPDATE locations SET active = 0 WHERE id = ?', [branch]);
+  expect(await text()).toContain('Silakan datang ke Bengkel Maju. Terima kasih.');
+});
+
+test('a vehicle that stands in the workshop is not awaited', async () => {
+  const vehicleId = addVehicle(store, {}, { next_service_date: '2026-01-01' });
+  const order = addOrder(store, { status: 'READY', details: { vehicleId } });
+  expect(await store.call.workshop.dueServiceReminders({})).toEqual({ reminders: [], count: 0 });
+  store.database.execute("UPDATE service_orders SET status = 'PICKED_UP' WHERE id = ?", [order]);
+  expect(await store.call.workshop.dueServiceReminders({})).toMatchObject({ count: 1 });
+});
+
+test('what an earlier version remembered of its reminders still counts', async () => {
+  const schedule = { next_service_date: '2026-01-01', next_service_km: 12_000 };
+  const [told, toldBefore] = ['B 1', 'B 2'].map((plate) => addVehicle(store, { plate }, schedule));
+  writeMeta(store.database, 'service_reminders_sent', `${toldBefore}|2025-10-01|9000,${told}|2026-01-01|12000`);
+  rememberReminders.run(store.database);
+  expect(await list()).toMatchObject([
+    { plate: 'B 1', isSent: true },
+    { plate: 'B 2', isSent: false },
+  ]);
+});
+
 test("the store's own number reminds everybody once, when the owner wants that", async () => {
   const customerId = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
   addVehicle(store, { customerId }, { next_service_date: '2026-01-01' });
   addVehicle(store, { plate: 'B 2' }, { next_service_date: '2026-01-01' });
-  const nextDay = async () => {
-    vi.setSystemTime(Date.now() + 24 * 60 * 60 * 1000);
+  const runOn = async (time: string) => {
+    vi.setSystemTime(`${time}+07:00`);
     await finishWork(runServiceReminders(store.services));
   };
   writeSetting(store.database, 'whatsapp.relay', { enabled: true });
-  await nextDay();
+  await runOn('2026-02-01T08:00');
   expect(messages()).toEqual([]);
   writeSetting(store.database, 'workshop.autoReminder', { on: true });
-  await nextDay();
-  await nextDay();
+  await runOn('2026-02-02T00:05');
+  expect(messages()).toEqual([]);
+  await runOn('2026-02-02T08:00');
+  await runOn('2026-02-03T08:00');
   expect(messages()).toMatchObject([{ to: '628123456789' }]);
 });
 

@@ -5,9 +5,10 @@ import { fail, notFoundError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { openStatuses, statusesSql } from '../service_orders/order-statuses.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
-import { sentReminders } from './sent-reminders.ts';
+import { wasReminded } from './sent-reminders.ts';
 import {
   type DueStatus,
   dueStatuses,
@@ -22,6 +23,8 @@ export interface ServiceReminder {
   vehicleId: string;
   plate: string;
   status: DueStatus;
+  /** The day or the distance is still ahead. */
+  isAhead: boolean;
   /** "Honda Beat" */
   vehicleText: string;
   ownerName: string | null;
@@ -48,6 +51,11 @@ interface DueReminders {
 
 type Scheduled = Pick<Vehicle, 'id' | 'next_service_date' | 'next_service_km' | 'odometer'>;
 
+/** A vehicle that stands in the workshop has come. */
+const isAwaitedSql = `deleted_at IS NULL AND id NOT IN (
+  SELECT json_extract(details_json, '$.vehicleId') FROM service_orders
+  WHERE status IN ${statusesSql(openStatuses)} AND json_extract(details_json, '$.vehicleId') IS NOT NULL)`;
+
 /**
  * What is late comes first, the longest first. Of most vehicles the day has passed long ago: they are only counted, and
  * need no look into their past.
@@ -57,7 +65,7 @@ export function dueServiceReminders(
   { includeAll = false, limit = Number.MAX_SAFE_INTEGER }: ReminderSearch = {},
 ): DueReminders {
   const today = localDateOf(nowIso());
-  const missedDay = 'FROM vehicles WHERE deleted_at IS NULL AND next_service_date < ?';
+  const missedDay = `FROM vehicles WHERE ${isAwaitedSql} AND next_service_date < ?`;
   const { missedCount } = database.selectOne(`SELECT count(*) AS missedCount ${missedDay}`, [today]) as {
     missedCount: number;
   };
@@ -67,7 +75,7 @@ export function dueServiceReminders(
   ]);
   const vehicles = database.selectAll<Scheduled>(
     `SELECT id, next_service_date, next_service_km, odometer FROM vehicles
-     WHERE deleted_at IS NULL AND (next_service_date >= ? OR next_service_date IS NULL AND next_service_km IS NOT NULL)
+     WHERE ${isAwaitedSql} AND (next_service_date >= ? OR next_service_date IS NULL AND next_service_km IS NOT NULL)
      ORDER BY next_service_date IS NULL, next_service_date`,
     [today],
   );
@@ -77,9 +85,9 @@ export function dueServiceReminders(
   );
   const byStatus = groupBy(vehicles, (vehicle) => statusOf(vehicle, readings.get(vehicle.id) ?? [], today));
   const wanted = includeAll ? dueStatuses : dueStatuses.filter((status) => status !== 'OK');
-  const others = wanted.flatMap((status) => (byStatus.get(status) ?? []).map(({ id }) => ({ id, status })));
-  const found = [...missed.map(({ id }): Due => ({ id, status: 'OVERDUE' })), ...others];
-  return { reminders: remindersOf(database, found.slice(0, limit), today), count: missedCount + others.length };
+  const others = wanted.flatMap((status) => byStatus.get(status) ?? []);
+  const found = [...missed, ...others].slice(0, limit).map(({ id }) => id);
+  return { reminders: remindersOf(database, found, today), count: missedCount + others.length };
 }
 
 function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus {
@@ -91,11 +99,9 @@ function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], toda
 
 /** For one vehicle, however far away its service is. */
 export function serviceReminderOf(database: AppDatabase, vehicle: Vehicle): ServiceReminder {
-  const [reminder] = remindersOf(database, [{ id: vehicle.id, status: 'OK' }], localDateOf(nowIso()));
+  const [reminder] = remindersOf(database, [vehicle.id], localDateOf(nowIso()));
   return reminder ?? fail(notFoundError('Kendaraan'));
 }
-
-type Due = Pick<ServiceReminder, 'status'> & Pick<Vehicle, 'id'>;
 
 /** What each vehicle showed at its last two visits, the older first: by these two it is judged. */
 function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<string, OdometerReading[]> {
@@ -119,24 +125,24 @@ function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<s
 
 type Told = Vehicle & { owner_name: string | null; owner_phone: string | null };
 
-function remindersOf(database: AppDatabase, dues: readonly Due[], today: DayKey): ServiceReminder[] {
-  const ids = dues.map(({ id }) => id);
+function remindersOf(database: AppDatabase, ids: readonly string[], today: DayKey): ServiceReminder[] {
   const readings = readingsOf(database, ids);
-  const isSent = sentReminders(database);
   const vehicles = database.selectAll<Told>(
     `SELECT v.*, c.name AS owner_name, c.phone AS owner_phone
      FROM vehicles v LEFT JOIN customers c ON c.id = v.customer_id AND c.id <> ? WHERE v.id IN (SELECT value FROM json_each(?))`,
     [walkInCustomer.id, JSON.stringify(ids)],
   );
   const vehicleOf = new Map(vehicles.map((vehicle) => [vehicle.id, vehicle]));
-  return dues.flatMap(({ id, status }) => {
+  return ids.flatMap((id) => {
     const vehicle = vehicleOf.get(id);
     if (!vehicle) return [];
     const visits = readings.get(id) ?? [];
+    const status = statusOf(vehicle, visits, today);
     return {
       vehicleId: id,
       plate: vehicle.plate,
       status,
+      isAhead: status !== 'OVERDUE' && vehicle.next_service_date !== today,
       vehicleText: [vehicle.brand, vehicle.model].filter(Boolean).join(' '),
       ownerName: vehicle.owner_name,
       ownerPhone: vehicle.owner_phone,
@@ -144,7 +150,7 @@ function remindersOf(database: AppDatabase, dues: readonly Due[], today: DayKey)
       advice: vehicle.service_advice,
       estimatedKm: estimateKm(visits, today),
       kmPerDay: estimateKmPerDay(visits),
-      isSent: isSent(vehicle),
+      isSent: wasReminded(vehicle),
     };
   });
 }

@@ -264,6 +264,7 @@ export const serviceOrderTables = defineTables({
       service_advice: 'TEXT',
       service_advice_at: 'TEXT',
       service_advice_order_id: 'TEXT',
+      reminded_of: 'TEXT',
     },
     indexes: {
       vehicles_customer_idx: '(customer_id)',

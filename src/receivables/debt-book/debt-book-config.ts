@@ -1,9 +1,10 @@
 import { debtBookPage, debtPages } from '../../core/config/maker-pages.ts';
+import { quietHours } from '../../core/quiet-hours.ts';
 
 /** What holds for every debt book, in this app and in the others of the family. */
 export const debtBookConfig = {
   linkHost: debtPages,
-  limits: { dayHours: 24, weekDays: 7, perWeek: 3, quietFrom: 21, quietTo: 7 },
+  limits: { dayHours: 24, weekDays: 7, perWeek: 3, ...quietHours },
   quietNight: 'Sekarang sudah malam. Kirim besok pagi?',
   quietMorning: 'Masih terlalu pagi. Kirim nanti pukul 08.00?',
   madeWith: `Dicatat dengan Kovani Zire Rizur, gratis: ${debtBookPage}`,

@@ -1,4 +1,5 @@
 import { AppError } from '../../core/errors.ts';
+import { isQuietTime } from '../../core/quiet-hours.ts';
 import { isoUtc } from '../../core/time.ts';
 import { debtBookConfig } from './debt-book-config.ts';
 import { dayMonthTimeText } from './debt-times.ts';
@@ -77,9 +78,8 @@ function findWishAgainstReminders(contact: ReminderContactState): AppError | nul
 
 function findQuietHours(now: Date): AppError | null {
   const { quietNight, quietMorning, limits } = debtBookConfig;
-  const hour = now.getHours();
-  if (hour >= limits.quietFrom) return new AppError('QUIET', quietNight);
-  return hour < limits.quietTo ? new AppError('QUIET', quietMorning) : null;
+  if (!isQuietTime(now)) return null;
+  return new AppError('QUIET', now.getHours() < limits.quietTo ? quietMorning : quietNight);
 }
 
 const sendAgainText = (time: string, hours: number): string =>

@@ -86,6 +86,7 @@ function joinedVehicle(old: Vehicle, known: Vehicle | null): RowChange<'vehicles
     service_advice: scheduled.service_advice,
     service_advice_at: scheduled.service_advice_at,
     service_advice_order_id: scheduled.service_advice_order_id,
+    reminded_of: scheduled.reminded_of,
   };
 }
 
