@@ -6,7 +6,7 @@ import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { hasStore, loadSyncSettings } from '../core/sync-settings.ts';
 import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
-import { needsBranchChoice } from '../store/device-outlet.ts';
+import { hasLostOutlet, needsBranchChoice } from '../store/device-outlet.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 
 /** What decides the first screen, and what it offers and is called. */
@@ -35,7 +35,8 @@ export function loadRootState(services: AppServices): RootState {
   return {
     setupComplete,
     branchChoiceNeeded: setupComplete && needsBranchChoice(database),
-    session,
+    // Whoever works at an outlet that has closed says first where the device is now.
+    session: hasLostOutlet(database) ? null : session,
     syncedAs: enabled && lastError === null ? deviceId : null,
     businessName: businessInfoFor(database, null).name,
     outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,

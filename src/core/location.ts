@@ -24,7 +24,8 @@ const deviceLocation = v.object({ locationId: orNull(v.string()) });
  */
 export function deviceLocationId(database: AppDatabase): string | null {
   const sync = loadSyncSettings(database);
-  const own = syncEnabled(sync) ? null : readSetting(database, 'device.location', deviceLocation).locationId;
+  const own =
+    syncEnabled(sync) || sync.branchChosen ? null : readSetting(database, 'device.location', deviceLocation).locationId;
   const tied = own || sync.locationId;
   if (!tied) return null;
   return database.selectOne<{ id: string }>('SELECT id FROM locations WHERE id = ?', [tied])?.id ?? null;

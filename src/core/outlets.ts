@@ -62,9 +62,12 @@ export const currentLocationOrNull = (database: AppDatabase): LocationRecord | n
 export const outletLabel = ({ name, code }: Pick<LocationRecord, 'name' | 'code'>): string =>
   code ? `${name} (${code})` : name;
 
-/** Whether customers can come there, and devices can sell. */
+/** Where customers can come, and devices can stand. */
+export const openStores = (database: AppDatabase): LocationRecord[] =>
+  listLocations(database, { activeOnly: true, storesOnly: true });
+
 export const isOpenStore = (database: AppDatabase, id: string | null): boolean =>
-  listLocations(database, { activeOnly: true, storesOnly: true }).some((store) => store.id === id);
+  openStores(database).some((store) => store.id === id);
 
 /** True when people have to tell outlets apart. */
 export function hasMultipleStores(database: AppDatabase): boolean {

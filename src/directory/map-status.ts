@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
-import { hasMultipleStores, listLocations } from '../core/outlets.ts';
+import { hasMultipleStores, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { findOutletRow } from '../store/outlet-row.ts';
 import { publicMapStatusText } from '../store/outlet-text.ts';
@@ -34,7 +34,7 @@ export function loadMapStatus(context: RequestContext, locationId: string | null
 
 /** The only open outlet, or of several the one in which the device works. */
 function ownStoreId(database: AppDatabase): string | undefined {
-  const stores = listLocations(database, { activeOnly: true, storesOnly: true });
+  const stores = openStores(database);
   const current = currentLocationIdOrNull(database);
   return (stores.length === 1 ? stores[0] : stores.find(({ id }) => id === current))?.id;
 }

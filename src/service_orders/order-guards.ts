@@ -4,7 +4,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { documentOutletName, mayAccessOutlet } from '../core/document-outlet.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
-import { findLocation } from '../core/outlets.ts';
+import { findLocation, isOpenStore } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { ApprovalSummary } from './billable-lines.ts';
@@ -47,6 +47,9 @@ export function otherBranchNotice(database: AppDatabase, locationId: string | nu
   const here = currentLocationIdOrNull(database);
   if (!locationId || here === null || locationId === here) return null;
   const name = findLocation(database, locationId)?.name ?? 'lain';
+  if (!isOpenStore(database, locationId)) {
+    return `Order ini milik cabang ${name}, yang sudah tutup. Pemilik bisa memindahkannya: menu order → Pindah ke cabang lain.`;
+  }
   return `Order ini milik cabang ${name}. Perubahan, pengambilan, dan pembayaran hanya bisa di cabang ${name}.`;
 }
 

@@ -82,6 +82,20 @@ test('a move that is taken back leaves the order where it was, and another can f
   await send();
 });
 
+test('an outlet that has closed over an order lets the owner fetch it, and nobody else', async () => {
+  const owner = store.context.session.userId;
+  const targets = async () => (await store.call.workshop.loadServiceOrder(order)).transferTargets;
+  await send();
+  expect(await targets()).toEqual([]);
+  store.database.execute('UPDATE locations SET active = 0 WHERE id = ?', [branch]);
+  beCashier(here, branch);
+  expect(await targets()).toEqual([]);
+  workAs(store, owner);
+  expect(await targets()).toMatchObject([{ id: here }]);
+  await send('Tutup', here);
+  expect(outlet()).toBe(here);
+});
+
 test('what keeps an order from moving is told, and leaves it as it was', async () => {
   beCashier(branch);
   const set = (sql: string) => () => store.database.execute(`UPDATE ${sql}`);

@@ -6,13 +6,13 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, notFoundError, validationError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
-import { findLocation } from '../core/outlets.ts';
+import { findLocation, isOpenStore, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
 import { changedDetails } from './order-details.ts';
-import { pendingOrderTransfer } from './order-guards.ts';
+import { otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
 import { isClosed } from './order-statuses.ts';
@@ -23,13 +23,17 @@ export interface OutletChoice {
   name: string;
 }
 
-/** Where an order could go on from its outlet. */
-export const transferTargets = (database: AppDatabase, order: Pick<ServiceOrder, 'location_id'>): OutletChoice[] =>
-  database.selectAll(
-    `SELECT id, name FROM locations
-     WHERE type = 'STORE' AND active = 1 AND deleted_at IS NULL AND archived_at IS NULL AND id <> ? ORDER BY name`,
-    [outletOf(database, order)],
-  );
+/**
+ * Where an order could go on. It is sent from its own outlet; one that has closed over it lets the owner send it from
+ * anywhere.
+ */
+export function transferTargets({ database, session }: RequestContext, order: ServiceOrder): OutletChoice[] {
+  const from = outletOf(database, order);
+  const isHere = otherBranchNotice(database, order.location_id) === null;
+  const maySend = isHere || (session.systemRole === 'OWNER' && !isOpenStore(database, from));
+  if (!maySend || isClosed(order.status) || pendingOrderTransfer(database, order.id)) return [];
+  return openStores(database).filter(({ id }) => id !== from);
+}
 
 const outletOf = (database: AppDatabase, { location_id }: Pick<ServiceOrder, 'location_id'>): string =>
   location_id ?? currentLocationId(database);

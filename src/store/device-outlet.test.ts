@@ -65,6 +65,23 @@ test('a device moves once its own shifts are closed, and asks who works there', 
   await expect(call.store.moveDeviceOutlet('gone')).rejects.toThrow('Lokasi tidak ditemukan');
 });
 
+test('a device whose outlet is no shop any more asks where it is, once its shifts are closed', async () => {
+  const { call, database } = store;
+  syncAs(store, 'H2');
+  await call.store.moveDeviceOutlet(east);
+  await call.staff.signIn('ani', testPin);
+  takePayment(store, { CASH: 1000 });
+  await call.cash.openShift(0);
+  // On another device.
+  database.execute("UPDATE locations SET type = 'WAREHOUSE' WHERE id = ?", [east]);
+  expect(await call.app.loadRootState()).toMatchObject({ branchChoiceNeeded: false, session: { name: 'Ani' } });
+  database.execute("UPDATE shifts SET status = 'CLOSED'");
+  expect(await call.app.loadRootState()).toMatchObject({ branchChoiceNeeded: true, session: null });
+  await call.store.chooseDeviceOutlet(main);
+  expect(await call.app.loadRootState()).toMatchObject({ branchChoiceNeeded: false });
+  expect(currentLocationId(database)).toBe(main);
+});
+
 test('a device that stops syncing stays where it is until somebody moves it', async () => {
   const { call, database } = store;
   syncAs(store, 'H2');

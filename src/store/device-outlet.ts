@@ -2,8 +2,8 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
-import { currentLocationId } from '../core/location.ts';
-import { hasMultipleStores, type LocationRecord, listLocations } from '../core/outlets.ts';
+import { currentLocationId, deviceOutletIdOrNull } from '../core/location.ts';
+import { hasMultipleStores, isOpenStore, type LocationRecord, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
@@ -12,17 +12,22 @@ import { signOut } from '../staff/sign-in.ts';
 import { registerAgain } from '../sync/registration.ts';
 import { requireActiveLocation } from './outlet-row.ts';
 
-/** True until somebody has said in which of the store's outlets this device stands. */
+/** True until somebody has said in which of the store's outlets this device stands, and whenever that is gone. */
 export function needsBranchChoice(database: AppDatabase): boolean {
   const sync = loadSyncSettings(database);
-  return syncEnabled(sync) && sync.branchChosen !== true && hasMultipleStores(database);
+  const isFirst = syncEnabled(sync) && !sync.branchChosen && hasMultipleStores(database);
+  return isFirst || hasLostOutlet(database);
 }
 
-/** Where a device can work. */
-export const listOpenStores = ({ database }: AppServices): LocationRecord[] =>
-  listLocations(database, { activeOnly: true, storesOnly: true });
+/** Whether the device stands in what is no shop any more, with nothing left to close there. */
+export function hasLostOutlet(database: AppDatabase): boolean {
+  const isSomewhere = isOpenStore(database, deviceOutletIdOrNull(database));
+  return !isSomewhere && openStores(database).length > 0 && !hasOpenShiftsOfDevice(database);
+}
 
-/** The first choice, for which nobody is signed in yet. Only the owner moves the device afterwards. */
+export const listOpenStores = ({ database }: AppServices): LocationRecord[] => openStores(database);
+
+/** For who stands before a device without an outlet, signed in or not. Otherwise only the owner moves it. */
 export function chooseDeviceOutlet(services: AppServices, locationId: string): void {
   if (!needsBranchChoice(services.database)) {
     throw invalidError('Cabang HP ini sudah dipilih. Pemilik bisa memindahkannya di Pengaturan → Cabang.');

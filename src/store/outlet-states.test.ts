@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
+import { addOrder } from '../testing/test-orders.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
@@ -21,6 +22,7 @@ test('an outlet closes once nothing waits there any more', async () => {
   // Its daily drawer opens by itself, and must not keep it from closing.
   takePayment(store, { CASH: 1000 });
   await call.cash.openShift(0);
+  const order = addOrder(store, { location_id: east, status: 'READY' });
   const stamps = { created_at: '', updated_at: '' };
   insertRow(database, 'stock_transfers', {
     id: 't',
@@ -41,6 +43,11 @@ test('an outlet closes once nothing waits there any more', async () => {
       'INVALID',
       'Masih ada shift terbuka di lokasi ini',
       () => database.execute("UPDATE shifts SET status = 'CLOSED' WHERE note IS NULL"),
+    ],
+    [
+      'INVALID',
+      'Masih ada 1 order yang belum diambil di cabang ini. Serahkan, batalkan, atau pindahkan dulu (menu order → Pindah ke cabang lain).',
+      () => database.execute("UPDATE service_orders SET status = 'PICKED_UP' WHERE id = ?", [order]),
     ],
     [
       'INVALID',

@@ -43,6 +43,7 @@ function requireClosable(database: AppDatabase, { id, name, is_default }: Row<'l
   if (count(`shifts WHERE location_id = ? AND status = 'OPEN' AND ${isCashierShiftSql}`) > 0) {
     throw invalidError('Masih ada shift terbuka di lokasi ini');
   }
+  requireNoOpenOrders(database, id);
   const transfers = count(
     "stock_transfers WHERE status IN ('DRAFT', 'SENT') AND ? IN (from_location_id, to_location_id)",
   );
@@ -56,6 +57,21 @@ function requireClosable(database: AppDatabase, { id, name, is_default }: Row<'l
     throw new AppError(
       'CONFIRM_REQUIRED',
       `Lokasi "${name}" masih memiliki stok ${goods} barang. Transfer stok dulu, atau konfirmasi untuk tetap menonaktifkan.`,
+    );
+  }
+}
+
+/** For an outlet that will be no shop any more: nobody could work on its vehicles there, nor hand them over. */
+export function requireNoOpenOrders(database: AppDatabase, outletId: string): void {
+  const { orders } = database.selectOne(
+    `SELECT count(*) AS orders FROM service_orders o WHERE status NOT IN ('PICKED_UP', 'CANCELLED') AND (location_id = ?1
+       OR EXISTS (SELECT 1 FROM service_order_transfers t WHERE t.order_id = o.id AND t.to_location_id = ?1
+         AND t.status = 'SENT' AND t.deleted_at IS NULL))`,
+    [outletId],
+  ) as { orders: number };
+  if (orders > 0) {
+    throw invalidError(
+      `Masih ada ${orders} order yang belum diambil di cabang ini. Serahkan, batalkan, atau pindahkan dulu (menu order → Pindah ke cabang lain).`,
     );
   }
 }

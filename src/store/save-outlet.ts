@@ -13,6 +13,7 @@ import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, withinOutlets } from '../staff/outlet-access.ts';
 import { type OutletInput, outletColumns, validateOutletInput } from './outlet-input.ts';
 import { requireOutletRow } from './outlet-row.ts';
+import { requireNoOpenOrders } from './outlet-states.ts';
 
 /** Adds an outlet or a warehouse, or changes what is said of one, and gives its id. */
 export function saveOutlet(context: RequestContext, id: string | null, typed: OutletInput): string {
@@ -43,6 +44,7 @@ function updateOutlet(context: RequestContext, id: string, outlet: OutletInput):
   }
   ensureBranchCodeFree(context, outlet.code, stored);
   checkOutletManager(database, outlet.managerUserId, id);
+  if (type === 'STORE' && outlet.type !== 'STORE') requireNoOpenOrders(database, id);
   updateWhere(database, 'locations', outletColumns(outlet), 'id = ?', [id]);
   writeAuditLog(database, session.userId, 'UPDATE', 'locations', {
     entityId: id,

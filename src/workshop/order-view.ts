@@ -78,7 +78,7 @@ export function loadServiceOrder(context: RequestContext, orderId: string): Serv
     canChange,
     otherBranchNotice,
     transfer: pendingTransfer,
-    transferTargets: canChange ? transferTargets(database, order) : [],
+    transferTargets: transferTargets(context, order),
     queueAhead: details.queueNo === null ? null : queuePosition(database, orderId),
     vehicleFacts: vehicleFacts(details, true),
     claim: order.kind === 'WARRANTY' ? readJsonObject(order.details_json, claimShape) : null,

@@ -78,7 +78,7 @@ function DeviceOutletCard({ list, mayMove }: { list: OutletList; mayMove: boolea
             ? 'Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang ini.'
             : 'Nyalakan sinkronisasi agar HP di cabang lain berbagi data toko yang sama.'}
         </Typography>
-        {canMove && mayMove && openStores.length > 1 && (
+        {canMove && mayMove && openStores.some(({ isDevice }) => !isDevice) && (
           <Button
             variant="outlined"
             startIcon={<SwapHoriz />}
