@@ -431,7 +431,7 @@ const operations = Object.entries<Door>(doors).flatMap(([room, door]) =>
 function whoPasses(caller: Caller): string {
   if (typeof caller === 'string') return caller;
   const roles = Object.entries(rolePresets).filter(([, { permissions }]) =>
-    caller.some((key) => permissions.includes(key)),
+    caller.every((rights) => rights.some((key) => permissions.includes(key))),
   );
   return roles.map(([role]) => role).join(' ');
 }
@@ -463,4 +463,7 @@ test('every operation turns away who is not signed in, and who holds none of its
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
   const forSome = forUsers.filter(({ name, caller }) => caller !== 'signed-in' || name in refusedInside);
   expect(await refusals(forSome)).toEqual(refusedWith('FORBIDDEN', forSome));
+  // Screens hear of it beforehand, and lead nobody there.
+  const closed = forUsers.filter(({ caller }) => caller !== 'signed-in').map(({ name }) => name);
+  expect((await store.call.app.loadRootState()).session?.closedDoors).toEqual(closed);
 });

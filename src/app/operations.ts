@@ -2,10 +2,11 @@ import { operations as cash } from '../cash/operations.ts';
 import { operations as catalog } from '../catalog/operations.ts';
 import { operations as commissions } from '../commissions/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
-import { type Door, enter, forAnybody, forSignedIn, type Operation } from '../core/door.ts';
+import { type Door, enter, forAnybody, forSignedIn, isOpenTo, type Operation } from '../core/door.ts';
 import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
 import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
+import type { UserSession } from '../core/session.ts';
 import { operations as customers } from '../customers/operations.ts';
 import { operations as dataIo } from '../data_io/operations.ts';
 import { operations as directory } from '../directory/operations.ts';
@@ -24,11 +25,17 @@ import { operations as support } from '../support/operations.ts';
 import { operations as sync } from '../sync/operations.ts';
 import { operations as updates } from '../updates/operations.ts';
 import { operations as workshop } from '../workshop/operations.ts';
-import { loadRootState } from './root-state.ts';
+import { loadRootState, type RootState } from './root-state.ts';
 
 /** Everything that screens may ask of the data worker, room by room. */
 export const doors = {
-  app: { ...forAnybody({ loadRootState, noteScreenError }), ...forSignedIn({ loadDraft, keepDraft, dropDraft }) },
+  app: {
+    ...forAnybody({
+      loadRootState: (services): RootState => loadRootState(services, closedDoorsFor),
+      noteScreenError,
+    }),
+    ...forSignedIn({ loadDraft, keepDraft, dropDraft }),
+  },
   sync,
   printing,
   staff,
@@ -71,3 +78,8 @@ const operations = new Map<string, Operation>(
     Object.entries(door).map(([name, operation]) => [`${room}.${name}`, operation] as const),
   ),
 );
+
+const closedDoorsFor = (session: UserSession): string[] =>
+  Array.from(operations)
+    .filter(([, operation]) => !isOpenTo(session, operation))
+    .map(([name]) => name);

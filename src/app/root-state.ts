@@ -3,7 +3,7 @@ import type { CashRecordingMode } from '../cash/recording-mode.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
 import type { AppServices } from '../core/services.ts';
-import type { UserSession } from '../core/session.ts';
+import type { ScreenSession, UserSession } from '../core/session.ts';
 import { hasStore, loadSyncSettings } from '../core/sync-settings.ts';
 import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
 import { hasLostOutlet, needsBranchChoice } from '../store/device-outlet.ts';
@@ -13,7 +13,7 @@ import { workshopSettings } from '../store/workshop-settings.ts';
 export interface RootState {
   setupComplete: boolean;
   branchChoiceNeeded: boolean;
-  session: UserSession | null;
+  session: ScreenSession | null;
   /** The server's id of this device, while the two are in step. */
   syncedAs: string | null;
   businessName: string;
@@ -27,7 +27,7 @@ export interface RootState {
   backupTroubleSince: string | null;
 }
 
-export function loadRootState(services: AppServices): RootState {
+export function loadRootState(services: AppServices, closedDoorsFor: (session: UserSession) => string[]): RootState {
   const { database, session } = services;
   const setupComplete = hasStore(database);
   const { enabled, deviceId, lastError } = loadSyncSettings(database);
@@ -36,7 +36,7 @@ export function loadRootState(services: AppServices): RootState {
     setupComplete,
     branchChoiceNeeded: setupComplete && needsBranchChoice(database),
     // Whoever works at an outlet that has closed says first where the device is now.
-    session: hasLostOutlet(database) ? null : session,
+    session: session && !hasLostOutlet(database) ? { ...session, closedDoors: closedDoorsFor(session) } : null,
     syncedAs: enabled && lastError === null ? deviceId : null,
     businessName: businessInfoFor(database, null).name,
     outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,

@@ -1,8 +1,9 @@
-import { requirePermission } from './access.ts';
+import { requirePermission, sessionHasPermission } from './access.ts';
 import type { Permission } from './config/roles.ts';
 import type { LongWork } from './long-work.ts';
 import { type RequestContext, requireRequestContext } from './request-context.ts';
 import type { AppServices } from './services.ts';
+import type { UserSession } from './session.ts';
 
 // biome-ignore lint/suspicious/noExplicitAny: what an operation takes is its own business
 type WorkOn<First> = (first: First, ...args: any[]) => unknown;
@@ -10,10 +11,10 @@ type WorkForUser = WorkOn<RequestContext>;
 type WorkForAnybody = WorkOn<AppServices>;
 type Work = WorkOn<never>;
 
-/** Who may call an operation: who holds one of these rights, anybody signed in, or anybody. */
-export type Caller = readonly Permission[] | 'signed-in' | 'anybody';
+/** Who may call an operation: who holds one right of each of these lists, anybody signed in, or anybody. */
+export type Caller = readonly (readonly Permission[])[] | 'signed-in' | 'anybody';
 
-/** An operation as it stands in the door of its room. Only the three functions below make one. */
+/** An operation as it stands in the door of its room. Only the functions below make one. */
 export interface Operation<Run extends Work = Work> {
   readonly caller: Caller;
   readonly run: Run;
@@ -27,7 +28,17 @@ type Admitted<Works extends Record<string, Work>> = { readonly [Name in keyof Wo
 export const forRight = <Works extends Record<string, WorkForUser>>(
   right: Permission | readonly Permission[],
   works: Works,
-): Admitted<Works> => admit(typeof right === 'string' ? [right] : right, works);
+): Admitted<Works> => admit([typeof right === 'string' ? [right] : right], works);
+
+/** Operations for who holds all of these rights. */
+export const forAllRights = <Works extends Record<string, WorkForUser>>(
+  rights: readonly Permission[],
+  works: Works,
+): Admitted<Works> =>
+  admit(
+    rights.map((right) => [right]),
+    works,
+  );
 
 /** Operations that every signed-in user needs, or that decide by themselves what each may see and do. */
 export const forSignedIn = <Works extends Record<string, WorkForUser>>(works: Works): Admitted<Works> =>
@@ -42,11 +53,15 @@ function admit<Works extends Record<string, Work>>(caller: Caller, works: Works)
   return Object.fromEntries(entries) as Admitted<Works>;
 }
 
+/** Whether a signed-in user would be let through. */
+export const isOpenTo = (session: UserSession, { caller }: Operation): boolean =>
+  typeof caller === 'string' || caller.every((rights) => rights.some((right) => sessionHasPermission(session, right)));
+
 /** Lets a call through to its operation, or refuses it. */
 export function enter(services: AppServices, { caller, run }: Operation, args: readonly unknown[]): unknown {
   if (caller === 'anybody') return (run as WorkForAnybody)(services, ...args);
   const context = requireRequestContext(services);
-  if (caller !== 'signed-in') requirePermission(context, ...caller);
+  if (caller !== 'signed-in') for (const rights of caller) requirePermission(context, ...rights);
   return (run as WorkForUser)(context, ...args);
 }
 

@@ -17,6 +17,11 @@ export interface UserSession {
   readonly permissions: readonly Permission[];
 }
 
+/** The same for screens: they know which operations wouldn't answer, such as "pos.sellCart". */
+export interface ScreenSession extends UserSession {
+  readonly closedDoors: readonly string[];
+}
+
 export function loadUserSession(database: AppDatabase, userId: string): UserSession {
   const user = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId]);
   if (!user) throw notFoundError('Pengguna');

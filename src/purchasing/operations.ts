@@ -1,4 +1,4 @@
-import { forRight } from '../core/door.ts';
+import { forAllRights, forRight } from '../core/door.ts';
 import { loadGoodsReceiptDetail } from './goods-receipt-detail.ts';
 import { listGoodsReceipts } from './goods-receipt-list.ts';
 import {
@@ -21,8 +21,6 @@ export const operations = {
   ...forRight('purchasing.view', {
     chooseReceiptSupplier,
     listGoodsReceipts,
-    // Asks for the right to see the stock as well.
-    listReorderSuggestions,
     loadGoodsReceiptDetail,
     loadSupplierDetail,
     loadSupplierList,
@@ -31,6 +29,7 @@ export const operations = {
     searchSuppliers,
     startGoodsReceiptForm,
   }),
+  ...forAllRights(['purchasing.view', 'inventory.view'], { listReorderSuggestions }),
   ...forRight('purchasing.manage', {
     deleteSupplier,
     isReceiptPosted,

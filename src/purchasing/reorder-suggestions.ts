@@ -2,7 +2,6 @@ import { stockValueOf } from '../catalog/quantities.ts';
 import { isLow, stocked } from '../catalog/stock-totals.ts';
 import { selectVariants } from '../catalog/variant-query.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
-import { requirePermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
 
@@ -27,7 +26,6 @@ type LowStock = VariantNames &
 
 /** What has come down to its minimum at this outlet, the largest shortfall first. */
 export function listReorderSuggestions(context: RequestContext): ReorderList {
-  requirePermission(context, 'inventory.view');
   const rows = selectVariants<LowStock>(context, {
     columns: `v.id AS variantId, ${variantNameColumns}, u.code AS unitCode,
       i.min_stock_milli AS minStockMilli, coalesce(l.on_hand_milli, 0) AS onHandMilli,

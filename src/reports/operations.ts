@@ -1,4 +1,4 @@
-import { forRight, forSignedIn } from '../core/door.ts';
+import { forAllRights, forRight, forSignedIn } from '../core/door.ts';
 import { compareBranches, exportBranchComparison } from './branch-comparison.ts';
 import { dailyReportFigures } from './daily-figures.ts';
 import { saveDailyEmailSettings } from './daily-mail-settings.ts';
@@ -10,15 +10,14 @@ import { exportWorkshopReport } from './workshop-report-file.ts';
 
 export const operations = {
   ...forRight('reports.view', {
-    buildWorkshopReport,
     compareBranches,
     dailyReportFigures,
     exportBranchComparison,
-    exportWorkshopReport,
     loadDailyEmailPage,
     loadDayClose,
     printDayClose,
   }),
+  ...forAllRights(['reports.view', 'services.operate'], { buildWorkshopReport, exportWorkshopReport }),
   // They decide by themselves: who leads the workshop sees its drawers too.
   ...forSignedIn({ exportDrawerRecap, loadDrawerRecap, printDrawerRecap }),
   ...forRight('settings.manage', { saveDailyEmailSettings, sendSampleDailyReport }),

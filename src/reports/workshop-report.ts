@@ -1,5 +1,5 @@
 import { commissionSums } from '../commissions/commission-lines.ts';
-import { allOf, hasPermission, locationFilterSql, requirePermission } from '../core/access.ts';
+import { allOf, hasPermission, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -91,7 +91,6 @@ export interface DeclinedWorkRow {
 }
 
 export function* buildWorkshopReport(context: RequestContext, period: PeriodSelection): Steps<WorkshopReport> {
-  requirePermission(context, 'services.operate');
   const { database } = context;
   const times = periodTimes(period);
   const hasSeveralOutlets = hasMultipleStores(database);

@@ -29,10 +29,9 @@ import { shiftTileLabel } from '../../cash/recording-mode.ts';
 import { ShiftDrawerScreen } from '../../cash/screens/shift-drawer-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { CommissionsScreen } from '../../commissions/screens/commissions-screen.tsx';
-import { sessionHasPermission } from '../../core/access.ts';
-import type { Permission } from '../../core/config/roles.ts';
+import { call } from '../../core/screens/call.ts';
 import type { HomeTile, HomeTileCategory } from '../../core/screens/home-pieces.tsx';
-import { useSession } from '../../core/screens/session.tsx';
+import { useMay, useMayCall } from '../../core/screens/session.tsx';
 import { CustomerListScreen } from '../../customers/screens/customer-list-screen.tsx';
 import { CashBookScreen } from '../../finance/screens/cash-book-screen.tsx';
 import { ExpensesScreen } from '../../finance/screens/expenses-screen.tsx';
@@ -62,11 +61,16 @@ export type StoreFacts = Pick<
   'businessName' | 'outletName' | 'modulesOff' | 'hasLifts' | 'cashMode' | 'backupTroubleSince'
 >;
 
-/** Everything that the user may open from the home menu, in its order. A new screen gets its line here. */
+/**
+ * Everything that the user may open from the home menu, in its order. A new screen gets its line here, and asks for what
+ * it reads first.
+ */
 export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: StoreFacts, jobCount = 0, dueCount = 0) {
-  const session = useSession();
   const { push } = useNavigator();
-  const may = (permission: Permission) => sessionHasPermission(session, permission);
+  const mayCall = useMayCall();
+  /** Mechanics have their own jobs before them, and find all others on the board. */
+  const isDesk = useMay('sales.checkout');
+  const seesReports = useMay('reports.view');
   const tile = (
     id: string,
     label: string,
@@ -76,15 +80,10 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
     count = 0,
   ): HomeTile => ({ id, label, icon, category, count, open: () => push(screen) });
 
-  const works = may('services.operate');
-  const takesMoney = may('sales.checkout');
-  /** Mechanics have their own jobs before them, and find all others on the board. */
-  const isDesk = works && takesMoney;
-  const buys = !modulesOff.includes('purchasing') && may('purchasing.view');
+  const { cash, catalog, commissions, customers, finance, inventory, pos } = call;
+  const { purchasing, receivables, reports, sales, serviceOrders, workshop } = call;
+  const buys = !modulesOff.includes('purchasing');
   const hasFinance = !modulesOff.includes('finance');
-  const keepsMoney = hasFinance && (may('shift.manage') || may('finance.manage'));
-  const seesMoney = hasFinance && may('finance.view');
-  const seesReports = may('reports.view');
   /** Who reads reports looks at all outlets first. */
   const branch = outletName !== null && seesReports ? 'ALL' : null;
 
@@ -92,42 +91,75 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
     {
       title: 'Bengkel',
       offered: [
-        works && tile('home-board', 'Papan bengkel', Board, 'operational', <WorkshopBoardScreen />, jobCount),
-        works && hasLifts && tile('home-bays', 'Papan per lift', Lift, 'operational', <BayBoardScreen />),
-        isDesk && tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
-        isDesk && tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />, dueCount),
-        isDesk && tile('home-ordered', 'Part dipesan', Parcel, 'operational', <SpecialOrderListScreen />),
-        seesReports && tile('home-report', 'Laporan bengkel', Report, 'operational', <WorkshopReportScreen />),
-        may('commissions.manage') &&
+        mayCall(workshop.loadWorkshopBoard) &&
+          tile('home-board', 'Papan bengkel', Board, 'operational', <WorkshopBoardScreen />, jobCount),
+        hasLifts &&
+          mayCall(workshop.groupOrdersByBay) &&
+          tile('home-bays', 'Papan per lift', Lift, 'operational', <BayBoardScreen />),
+        isDesk &&
+          mayCall(serviceOrders.loadOrderList) &&
+          tile('home-orders', 'Order servis', Orders, 'operational', <WorkshopOrderListScreen />),
+        isDesk &&
+          mayCall(workshop.dueServiceReminders) &&
+          tile('home-due', 'Jatuh tempo servis', Due, 'operational', <ServiceDueScreen />, dueCount),
+        mayCall(workshop.waitingSpecialOrderLines, workshop.loadServiceOrder) &&
+          tile('home-ordered', 'Part dipesan', Parcel, 'operational', <SpecialOrderListScreen />),
+        mayCall(reports.buildWorkshopReport) &&
+          tile('home-report', 'Laporan bengkel', Report, 'operational', <WorkshopReportScreen />),
+        mayCall(commissions.loadCommissionRules) &&
           tile('home-commissions', 'Komisi mekanik', Commissions, 'money', <CommissionsScreen />),
-        works && tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
-        may('customers.view') && tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
-        takesMoney && tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
-        may('sales.view') && tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),
-        may('shift.manage') && tile('home-shift', shiftTileLabel(cashMode), Cash, 'money', <ShiftDrawerScreen />),
-        seesReports && tile('home-eod', 'Tutup hari', Evening, 'operational', <DayCloseScreen />),
-        may('catalog.view') && tile('home-services', 'Jasa & harga', Prices, 'catalog', <ServicePriceListScreen />),
-        may('catalog.view') && tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
-        may('inventory.adjust') && tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),
+        mayCall(serviceOrders.searchVehicles) &&
+          tile('home-vehicles', 'Kendaraan', TwoWheeler, 'operational', <VehiclesScreen />),
+        mayCall(customers.loadCustomerList) &&
+          tile('home-customers', 'Pelanggan', Customers, 'operational', <CustomerListScreen />),
+        mayCall(pos.loadCashierCatalog, pos.loadCashierCart) &&
+          tile('home-goods', 'Jual sparepart', Sell, 'operational', <CashierScreen />),
+        mayCall(sales.loadTransactions) &&
+          tile('home-sales', 'Transaksi', Receipt, 'operational', <TransactionsScreen />),
+        mayCall(cash.loadShiftScreen, cash.openShift) &&
+          tile('home-shift', shiftTileLabel(cashMode), Cash, 'money', <ShiftDrawerScreen />),
+        mayCall(reports.loadDayClose) && tile('home-eod', 'Tutup hari', Evening, 'operational', <DayCloseScreen />),
+        mayCall(workshop.loadPriceList) &&
+          tile('home-services', 'Jasa & harga', Prices, 'catalog', <ServicePriceListScreen />),
+        mayCall(catalog.loadInventoryList, catalog.loadProductVariants) &&
+          tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),
+        mayCall(inventory.listStockOpnames, inventory.createStockOpname) &&
+          tile('home-opname', 'Stok opname', Checklist, 'purchasing', <StockOpnameScreen />),
         tile('home-settings', 'Pengaturan', Settings, 'settings', <SettingsMenu />),
       ],
     },
     {
       title: 'Pembelian',
       offered: [
-        buys && tile('home-receipts', 'Terima barang', GoodsIn, 'purchasing', <GoodsReceiptsScreen />),
-        buys && tile('home-suppliers', 'Supplier', Truck, 'purchasing', <SuppliersScreen />),
-        seesMoney && tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
-        buys && may('inventory.view') && tile('home-reorder', 'Saran belanja', Cart, 'purchasing', <ReorderScreen />),
+        buys &&
+          mayCall(purchasing.listGoodsReceipts) &&
+          tile('home-receipts', 'Terima barang', GoodsIn, 'purchasing', <GoodsReceiptsScreen />),
+        buys &&
+          mayCall(purchasing.loadSupplierList) &&
+          tile('home-suppliers', 'Supplier', Truck, 'purchasing', <SuppliersScreen />),
+        hasFinance &&
+          mayCall(purchasing.listPayables) &&
+          tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
+        buys &&
+          mayCall(purchasing.listReorderSuggestions) &&
+          tile('home-reorder', 'Saran belanja', Cart, 'purchasing', <ReorderScreen />),
       ],
     },
     {
       title: 'Keuangan',
       offered: [
-        keepsMoney && tile('home-expenses', 'Pengeluaran', Expenses, 'money', <ExpensesScreen branch={branch} />),
-        keepsMoney && tile('home-cash', 'Kas & setoran', Deposits, 'money', <OutletCashScreen branch={branch} />),
-        seesMoney && tile('home-mutations', 'Kas & bank', Bank, 'money', <CashBookScreen branch={branch} />),
-        seesMoney && tile('home-receivables', 'Piutang', Owed, 'money', <ReceivablesScreen branch={branch} />),
+        hasFinance &&
+          mayCall(finance.loadExpenses, finance.loadExpenseForm) &&
+          tile('home-expenses', 'Pengeluaran', Expenses, 'money', <ExpensesScreen branch={branch} />),
+        hasFinance &&
+          mayCall(finance.loadOutletCash) &&
+          tile('home-cash', 'Kas & setoran', Deposits, 'money', <OutletCashScreen branch={branch} />),
+        hasFinance &&
+          mayCall(finance.loadCashBook) &&
+          tile('home-mutations', 'Kas & bank', Bank, 'money', <CashBookScreen branch={branch} />),
+        hasFinance &&
+          mayCall(receivables.listReceivables) &&
+          tile('home-receivables', 'Piutang', Owed, 'money', <ReceivablesScreen branch={branch} />),
       ],
     },
   ];

@@ -27,11 +27,9 @@ import { cashModeLabels } from '../../cash/recording-mode.ts';
 import { CashModeScreen } from '../../cash/screens/cash-mode-screen.tsx';
 import { PaymentSettingsScreen } from '../../cash/screens/payment-settings-screen.tsx';
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
-import { sessionHasPermission } from '../../core/access.ts';
-import type { Permission } from '../../core/config/roles.ts';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
-import { useSession } from '../../core/screens/session.tsx';
+import { useMayCall } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
@@ -63,16 +61,15 @@ interface SettingsRow {
 
 /** Every settings area that the user may open, with its present state. A new one gets its row here. */
 export function SettingsMenu() {
-  const session = useSession();
+  const mayCall = useMayCall();
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
   const sync = useRead(call.sync.loadSyncStatus);
   const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
   const workshop = useRead(call.workshop.loadWorkshopSettings);
   const diagnostics = useRead(call.support.loadDiagnostics);
-  const may = (permission: Permission) => sessionHasPermission(session, permission);
   const rows: (SettingsRow | ReactElement | false)[] = [
-    may('services.manage') && {
+    mayCall(call.workshop.saveWorkshopSettings) && {
       id: 'settings-workshop',
       title: 'Setelan bengkel',
       state:
@@ -80,7 +77,7 @@ export function SettingsMenu() {
       icon: Workshop,
       screen: <WorkshopSettingsScreen />,
     },
-    may('catalog.view') && {
+    mayCall(call.workshop.loadPriceList) && {
       id: 'settings-services',
       title: 'Jasa servis & harga',
       state: 'Harga per jenis kendaraan',
@@ -94,35 +91,35 @@ export function SettingsMenu() {
       screen: <BusinessProfileScreen />,
     },
     <SendOutletPoint key="outlet-point" />,
-    may('catalog.view') && {
+    mayCall(call.catalog.loadInventoryList, call.catalog.loadProductVariants) && {
       id: 'settings-products',
       title: 'Sparepart & stok',
       state: 'Harga jual, stok minimum, stok masuk',
       icon: Goods,
       screen: <ProductStockScreen />,
     },
-    may('settings.manage') && {
+    mayCall(call.cash.updatePaymentSettings) && {
       id: 'settings-payments',
       title: 'Cara bayar & QRIS',
       state: 'Tunai, transfer, QRIS, e-wallet',
       icon: Payments,
       screen: <PaymentSettingsScreen />,
     },
-    may('settings.manage') && {
+    mayCall(call.sync.saveWhatsAppSettings) && {
       id: 'settings-whatsapp',
       title: 'WhatsApp',
       state: 'Pesan ke pelanggan',
       icon: WhatsApp,
       screen: <WhatsAppSettingsScreen />,
     },
-    may('users.manage') && {
+    mayCall(call.staff.loadStaffList) && {
       id: 'settings-staff',
       title: 'Staf & PIN',
       state: 'Tambah kasir & mekanik, ubah peran & PIN, nonaktifkan',
       icon: Staff,
       screen: <StaffListScreen />,
     },
-    may('branches.manage') && {
+    mayCall(call.store.loadOutletForm) && {
       id: 'settings-branches',
       title: 'Cabang',
       state: `HP ini: ${deviceOutlet ? outletLabel(deviceOutlet) : '-'}`,
@@ -163,7 +160,7 @@ export function SettingsMenu() {
       icon: Backup,
       screen: <BackupScreen />,
     },
-    may('reports.view') && {
+    mayCall(call.reports.loadDailyEmailPage) && {
       id: 'settings-daily-mail',
       title: 'Laporan harian',
       state: 'Ringkasan kemarin ke e-mail pemilik setiap pagi',
@@ -191,7 +188,7 @@ export function SettingsMenu() {
       icon: Diagnostics,
       screen: <DiagnosticsScreen />,
     },
-    may('audit.view') && {
+    mayCall(call.staff.loadActivityLog) && {
       id: 'settings-activity',
       title: 'Aktivitas',
       state: 'Siapa melakukan apa, dan kapan',

@@ -51,6 +51,18 @@ export const allPermissions = Object.keys(permissions) as Permission[];
 
 export const isPermission = (key: string): key is Permission => Object.hasOwn(permissions, key);
 
+/** Some screens show what two rights let people see: on its own, the first of these leads to few of them or none. */
+export const neededBeside: Partial<Record<Permission, Permission>> = {
+  'catalog.manage': 'catalog.view',
+  'inventory.view': 'catalog.view',
+  'inventory.adjust': 'inventory.view',
+  'sales.checkout': 'catalog.view',
+  'reports.view': 'services.operate',
+  'customers.manage': 'customers.view',
+  'purchasing.manage': 'purchasing.view',
+  'finance.manage': 'finance.view',
+};
+
 const supervisorPermissions: Permission[] = [
   'catalog.view',
   'inventory.view',

@@ -110,7 +110,7 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
 interface OptionProps {
   label: string;
   hint?: string | undefined;
-  /** Why it can't be chosen. */
+  /** What stands against choosing it. */
   problem?: string | null;
   /** The stable key of the row. */
   id?: string;

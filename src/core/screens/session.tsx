@@ -2,13 +2,14 @@ import { useNavigator } from 'kovani_mobile_ui';
 import { createContext, type ReactNode, use, useLayoutEffect, useState } from 'react';
 import { sessionHasPermission } from '../access.ts';
 import type { Permission } from '../config/roles.ts';
-import type { UserSession } from '../session.ts';
+import type { ScreenSession } from '../session.ts';
+import type { Operation } from './call.ts';
 
-const SessionContext = createContext<UserSession | null>(null);
+const SessionContext = createContext<ScreenSession | null>(null);
 
 interface SessionProviderProps {
   /** Null while nobody is signed in. */
-  session: UserSession | null;
+  session: ScreenSession | null;
   children: ReactNode;
 }
 
@@ -26,7 +27,7 @@ export function SessionProvider({ session, children }: SessionProviderProps) {
 }
 
 /** Who is signed in; for everything that only a signed-in user gets to see. */
-export function useSession(): UserSession {
+export function useSession(): ScreenSession {
   const session = use(SessionContext);
   if (!session) throw new Error('nobody is signed in');
   return session;
@@ -34,3 +35,12 @@ export function useSession(): UserSession {
 
 /** Whether the signed-in user holds a right: `useMay('shift.manage')`. */
 export const useMay = (permission: Permission): boolean => sessionHasPermission(useSession(), permission);
+
+/**
+ * Whether the signed-in user gets an answer from all of these: `useMayCall()(call.sales.loadTransactions)`. What leads to a
+ * screen asks for what that one reads first.
+ */
+export function useMayCall(): (...operations: readonly Operation<never, unknown>[]) => boolean {
+  const { closedDoors } = useSession();
+  return (...operations) => operations.every(({ name }) => !closedDoors.includes(name));
+}

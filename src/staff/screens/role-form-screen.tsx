@@ -1,7 +1,12 @@
 import Alert from '@mui/material/Alert';
 import TextField from '@mui/material/TextField';
 import { Screen, useClose } from 'kovani_mobile_ui';
-import { allPermissions, permissions as permissionLabels } from '../../core/config/roles.ts';
+import {
+  allPermissions,
+  neededBeside,
+  type Permission,
+  permissions as permissionLabels,
+} from '../../core/config/roles.ts';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { CheckRow } from '../../core/screens/fields.tsx';
@@ -65,6 +70,7 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
             id={`perm-${key}`}
             label={permissionLabels[key]}
             hint={key}
+            problem={missingBeside(key, permissions)}
             checked={permissions.includes(key)}
             disabled={!mayChange(key)}
             onChange={(isTicked) =>
@@ -77,4 +83,10 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
       </div>
     </FormScreen>
   );
+}
+
+function missingBeside(right: Permission, chosen: readonly string[]): string | undefined {
+  const needed = neededBeside[right];
+  if (!needed || !chosen.includes(right) || chosen.includes(needed)) return undefined;
+  return `Layarnya baru lengkap bersama "${permissionLabels[needed]}"`;
 }

@@ -9,6 +9,7 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { useMayCall } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { EstimateTotals } from '../estimate-totals.ts';
 import type { EstimateLine } from '../order-estimate.ts';
@@ -80,13 +81,14 @@ const Totals = ({ totals, label }: { totals: EstimateTotals; label: string }) =>
 
 function EstimateButtons({ order: { id, details, estimate } }: { order: ServiceOrderView }) {
   const { push, showDialog } = useNavigator();
+  const mayPick = useMayCall()(call.workshop.loadLinePicker);
   const add = useAction(async () => {
     const picked = await push<PickedLine[]>(<AddServicePartScreen vehicleType={details.vehicleType} />);
     if (picked) await call.serviceOrders.changeOrderLines(id, { add: picked.map(({ line }) => line) });
   });
   return (
     <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1, p: 2, '& > *': { flexGrow: 1 } }}>
-      {estimate.canChange && (
+      {estimate.canChange && mayPick && (
         <Button variant="outlined" startIcon={<Add />} data-testid="wo-add-line" onClick={() => add.run()}>
           Tambah jasa / part
         </Button>
