@@ -14,6 +14,7 @@ import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { undoSurplusReturns } from '../sales/surplus-returns.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
+import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
@@ -38,7 +39,9 @@ const syncHooks: readonly SyncHook[] = [
   {
     // The owner may have taken somebody's rights away, or the whole account.
     afterPull: (services, changed) => {
-      if (changed.has('users') || changed.has('roles')) renewSession(services);
+      if (!changed.has('users') && !changed.has('roles')) return;
+      keepAnOwner(services.database);
+      renewSession(services);
     },
   },
   {

@@ -3,6 +3,7 @@ import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { lineInput } from '../testing/test-intakes.ts';
 import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addStaff } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
 
 let devices: SyncedDevices;
@@ -12,10 +13,14 @@ let counter: Device;
 let order: string;
 let line: string;
 let customer: string;
+let role: string;
+let sari: string;
 beforeEach(async () => {
   devices = new SyncedDevices();
   mechanic = await devices.begin();
-  await devices.on(mechanic, (store) => {
+  await devices.on(mechanic, async (store) => {
+    role = await store.call.staff.saveRole(null, [], 'CASHIER');
+    sari = addStaff(store, 'Sari', 'CASHIER', { role_id: role });
     customer = addCustomer(store, 'Tono', { phone: '081200001111' });
     order = addOrder(store, { status: 'APPROVED', customer_id: customer });
     line = addOrderLine(store, order);
@@ -66,6 +71,16 @@ test.each<
     ({ call }) => call.serviceOrders.changeOrderLines(order, { change: [{ id: line, staffUserId: null }] }),
     'Aki',
     'SELECT description FROM service_order_lines',
+  ],
+  [
+    'a cashier who was switched off, and another position of the role',
+    ({ call }) => {
+      const off = { name: 'Sari', phone: null, roleId: role, courier: false, active: false, newPin: null };
+      return call.staff.updateStaff(sari, off);
+    },
+    ({ call }) => call.staff.saveRole(role, [], 'GUDANG'),
+    '0 Gudang (2)',
+    "SELECT u.active, r.name FROM users u JOIN roles r ON r.id = u.role_id WHERE u.name = 'Sari'",
   ],
 ])('both are there: %s', async (_, onOne, onOther, row, sql) => {
   await devices.on(mechanic, onOne);
