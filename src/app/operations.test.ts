@@ -308,6 +308,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'miscLineVariant',
     ],
     'OWNER ADMIN': ['saveServicePackage'],
+    'OWNER ADMIN MANAGER': ['unfinishedWorkOf'],
     'OWNER ADMIN SUPERVISOR MANAGER': [
       'loadItemWarranty',
       'loadPartWarranties',

@@ -27,7 +27,7 @@ import {
   loadLinePicker,
   miscLineVariant,
 } from './line-picker.ts';
-import { workshopMechanics } from './mechanics.ts';
+import { unfinishedWorkOf, workshopMechanics } from './mechanics.ts';
 import { setOrderBay } from './order-bay.ts';
 import { loadServiceOrder } from './order-view.ts';
 import { missingParts } from './parts/missing-parts.ts';
@@ -91,6 +91,7 @@ export const operations = {
     loadPriceList,
     miscLineVariant,
   }),
+  ...forRight('users.manage', { unfinishedWorkOf }),
   ...forRight('catalog.manage', { saveServicePackage }),
   ...forRight('services.manage', {
     loadItemWarranty,

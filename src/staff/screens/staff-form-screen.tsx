@@ -3,6 +3,7 @@ import { Screen, SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui'
 import { useStaffShiftOffer } from '../../cash/screens/use-staff-shift-offer.tsx';
 import { validationError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { PinField, RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormScreen } from '../../core/screens/form-screen.tsx';
@@ -30,7 +31,7 @@ interface StaffFormProps extends StaffFormState {
 
 function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }: StaffFormProps) {
   const close = useClose();
-  const { backToFirst } = useNavigator();
+  const { backToFirst, showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const offerShifts = useStaffShiftOffer();
   const isNew = userId === null;
@@ -55,6 +56,11 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
       showMessage(`Staf ${name.trim()} ditambahkan`);
       await offerShifts.run(newId);
     } else {
+      if (stored.active && !active) {
+        const vehicles = await call.workshop.unfinishedWorkOf(userId);
+        const mayGo = vehicles.length === 0 || (await showDialog<boolean>(unfinishedWorkDialog(name, vehicles)));
+        if (!mayGo) return;
+      }
       await call.staff.updateStaff(userId, { ...details, active, newPin: pin || null });
       showMessage('Data staf disimpan');
     }
@@ -143,6 +149,15 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     </FormScreen>
   );
 }
+
+const unfinishedWorkDialog = (name: string, vehicles: readonly string[]) => (
+  <ConfirmDialog
+    title={`${name} masih mengerjakan ${vehicles.length} kendaraan`}
+    text={`${vehicles.join('\n')}\n\nKomisinya tetap untuk ${name}. Bila orang lain yang melanjutkan, ganti mekaniknya di order dulu.`}
+    confirmLabel="Nonaktifkan"
+    ids={{ confirm: 'staff-off-confirm' }}
+  />
+);
 
 const roleOption = ({ id, name, systemRole }: RoleRecord) => ({
   id: `role-${systemRole ?? name}`,
