@@ -2,6 +2,7 @@ import { forRight, forSignedIn } from '../core/door.ts';
 import { findVariantByCode, lookupPurchaseBarcode, searchCatalogVariants } from './catalog-search.ts';
 import { loadInventoryList } from './inventory-list.ts';
 import { loadPackageDetail } from './package-detail.ts';
+import { type QuoteRequest, withoutCosts } from './pricing/quote.ts';
 import { quoteCart } from './pricing/quote-cart.ts';
 import { loadProductEditor, saveProductForm } from './product-editor.ts';
 import { loadProductVariants } from './product-variants.ts';
@@ -10,7 +11,9 @@ import { loadVariantStockCard } from './stock-card.ts';
 import { loadCountableGoods, loadTransferableGoods } from './stocked-goods.ts';
 
 export const operations = {
-  ...forSignedIn({ quoteCart }),
+  ...forSignedIn({
+    quoteCart: (context, cart: QuoteRequest, at?: Date) => withoutCosts(quoteCart(context, cart, at)),
+  }),
   ...forRight('catalog.view', { findVariantByCode, loadPackageDetail, loadProductVariants, searchCatalogVariants }),
   ...forRight('catalog.manage', { loadProductEditor, saveProductForm }),
   ...forRight('inventory.view', {

@@ -7,6 +7,7 @@ import { addGoods, unitId } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { addCartLine, type Cart, changeLine, emptyCart } from './cart.ts';
+import { cartQuoteRequest } from './cart-quote.ts';
 
 let store: TestStore;
 let oil: string;
@@ -44,6 +45,13 @@ test('fees are charged in full while the goods beside them have a discount', asy
   // Somebody cleans up a catalogue that holds strange hidden goods.
   updateWhere(store.database, 'item_variants', { deleted_at: '2026-01-01' }, "sku LIKE 'SYS-FEE-%'", []);
   expect((await store.call.pos.loadCashierCart({ ...cart, fees })).quote?.grandTotal).toBe(75_000);
+});
+
+test('what the goods have cost stays with the store', async () => {
+  store.database.execute('UPDATE stock_levels SET avg_cost = 33333; UPDATE item_variants SET cost_price = 33333');
+  const { catalog, pos } = store.call;
+  const asked = [await pos.loadCashierCart(cart), await catalog.quoteCart(cartQuoteRequest(store.database, cart))];
+  expect(JSON.stringify(asked)).not.toContain('33333');
 });
 
 test('units of the same goods share their stock', async () => {

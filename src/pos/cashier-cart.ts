@@ -1,4 +1,4 @@
-import type { PriceQuote, QuotedLine } from '../catalog/pricing/quote.ts';
+import { type ShownLine, type ShownQuote, withoutCosts } from '../catalog/pricing/quote.ts';
 import { loadVariantSummary } from '../catalog/variant-summary.ts';
 import { hasPermission } from '../core/access.ts';
 import { AppError } from '../core/errors.ts';
@@ -37,12 +37,12 @@ interface CartCustomer {
   vouchers: UsableVoucher[];
 }
 
-export interface CartQuote extends Omit<PriceQuote, 'lines'> {
+export interface CartQuote extends Omit<ShownQuote, 'lines'> {
   lines: PricedCartLine[];
-  fees: QuotedLine[];
+  fees: ShownLine[];
 }
 
-export interface PricedCartLine extends QuotedLine {
+export interface PricedCartLine extends ShownLine {
   line: CartLine;
   /** What there is of the goods, when the cart holds more of them. */
   shortStockMilli: number | null;
@@ -69,14 +69,15 @@ function priceCashierCart(context: RequestContext, cart: Cart): Pick<CashierCart
   if (cart.lines.length === 0) return { quote: null, problem: null, refused: [] };
   try {
     const quote = quoteSale(context, cartQuoteRequest(database, cart));
-    const goods = quote.lines.slice(0, cart.lines.length);
-    const shortGoods = findShortGoods(database, goods.flatMap(lineStockConsumption), currentLocationId(database));
-    const lines = goods.map((quoted, index) => ({
+    const needed = quote.lines.slice(0, cart.lines.length).flatMap(lineStockConsumption);
+    const shortGoods = findShortGoods(database, needed, currentLocationId(database));
+    const shown = withoutCosts(quote);
+    const lines = shown.lines.slice(0, cart.lines.length).map((quoted, index) => ({
       ...quoted,
       line: cart.lines[index] as CartLine,
       shortStockMilli: shortGoods.get(quoted.variantId) ?? null,
     }));
-    return { quote: { ...quote, lines, fees: quote.lines.slice(cart.lines.length) }, problem: null, refused: [] };
+    return { quote: { ...shown, lines, fees: shown.lines.slice(cart.lines.length) }, problem: null, refused: [] };
   } catch (error) {
     if (!(error instanceof AppError)) throw error;
     return { quote: null, problem: error.message, refused: findRefusedLines(context, cart.lines) };

@@ -99,3 +99,15 @@ export interface PriceQuote {
   /** Null when no code was entered. */
   couponApplied: boolean | null;
 }
+
+/** A line as screens get it: none of them tells what the goods have cost. */
+export type ShownLine = Omit<QuotedLine, 'unitCost'>;
+
+export interface ShownQuote extends Omit<PriceQuote, 'lines'> {
+  lines: ShownLine[];
+}
+
+export const withoutCosts = (quote: PriceQuote): ShownQuote => ({
+  ...quote,
+  lines: quote.lines.map(({ unitCost: _, ...line }) => line),
+});
