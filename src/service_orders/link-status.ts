@@ -2,7 +2,8 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { withPatience } from '../sync/claims.ts';
 import { syncAfterCurrent } from '../sync/sync-run.ts';
-import { getServiceOrderRow, type ServiceOrder } from './order-records.ts';
+import { getVisibleOrder } from './order-guards.ts';
+import type { ServiceOrder } from './order-records.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
 
 /** Whether a message can lead its customer to the page of an order. */
@@ -31,7 +32,7 @@ export async function bringPageUpToDate(
 export const trackLinkStatus = (context: RequestContext, orderId: string): Promise<LinkStatus> =>
   bringPageUpToDate(
     context,
-    getServiceOrderRow(context.database, orderId),
+    getVisibleOrder(context, orderId),
     'Order ini belum terkirim ke server. Pelanggan baru bisa membuka tautannya setelah HP ini online.',
   );
 

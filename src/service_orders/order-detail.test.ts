@@ -43,7 +43,7 @@ test('an order tells everything about itself, but to a mechanic no phone number 
   });
 });
 
-test('an order is open to its outlet, and on its way to the next one to both', () => {
+test('an order is open to its outlet, and on its way to the next one to both', async () => {
   const store = openWorkshop();
   const { database } = store;
   const [here, there] = [currentLocationId(database), addOutlet(store, 'Cimahi')];
@@ -54,9 +54,17 @@ test('an order is open to its outlet, and on its way to the next one to both', (
   });
   workAs(store, addStaff(store, 'Budi', 'CASHIER', { location_ids_json: JSON.stringify([here]) }));
   const open = () => getServiceOrderDetail(store.context, id);
-  expect(open).toThrow(
-    expect.objectContaining({ code: 'OTHER_OUTLET', message: 'Order ini milik outlet Cimahi, ambil di sana' }),
-  );
+  const refusal = { code: 'OTHER_OUTLET', message: 'Order ini milik outlet Cimahi, ambil di sana' };
+  expect(open).toThrow(expect.objectContaining(refusal));
+  const { serviceOrders, workshop } = store.call;
+  for (const told of [
+    serviceOrders.loadPickupBill(id, { discount: null, useQuota: true }),
+    serviceOrders.sendPickupNotice(id),
+    serviceOrders.prepareTrackLinkMessage(id),
+    workshop.prepareEstimateSending(id, false),
+  ]) {
+    await expect(told).rejects.toMatchObject(refusal);
+  }
   const stamps = { sent_at: '', created_at: '', updated_at: '' };
   insertRow(database, 'service_order_transfers', {
     id: 't',

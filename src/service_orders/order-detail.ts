@@ -3,10 +3,10 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { notFoundError } from '../core/errors.ts';
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { otherBranchNotice, pendingOrderTransfer, requireOrderVisible } from './order-guards.ts';
+import { getVisibleOrder, otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { type ServiceOrderListItem, selectListItems } from './order-list.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
-import { getServiceOrderRow, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
+import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import type { ServiceOrderPaymentState } from './payment-state.ts';
 
 /** Everything that is known about one order. */
@@ -45,8 +45,7 @@ export interface OrderSale {
 
 export function getServiceOrderDetail(context: RequestContext, orderId: string): ServiceOrderDetail {
   const { database } = context;
-  const order = getServiceOrderRow(database, orderId);
-  requireOrderVisible(context, order);
+  const order = getVisibleOrder(context, orderId);
   const [summary] = selectListItems(context, 'o.id = ?', [orderId]);
   const people = database.selectOne<Pick<ServiceOrderDetail, 'customerAddress' | 'assigneeName'>>(
     `SELECT iif(? OR coalesce(c.address, '') = '', c.address, '•••') AS customerAddress, u.name AS assigneeName

@@ -8,7 +8,7 @@ import { findLocation, isOpenStore } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { ApprovalSummary } from './billable-lines.ts';
-import type { ServiceOrder } from './order-records.ts';
+import { getServiceOrderRow, type ServiceOrder } from './order-records.ts';
 import { isClosed } from './order-statuses.ts';
 
 /** Mechanics work on orders, but whatever moves money is refused them by its name, such as "Menerima DP". */
@@ -53,15 +53,14 @@ export function otherBranchNotice(database: AppDatabase, locationId: string | nu
   return `Order ini milik cabang ${name}. Perubahan, pengambilan, dan pembayaran hanya bisa di cabang ${name}.`;
 }
 
-/** For whoever opens an order. While it is on its way, both outlets see it. */
-export function requireOrderVisible(
-  context: RequestContext,
-  { id, location_id }: Pick<ServiceOrder, 'id' | 'location_id'>,
-): void {
-  if (mayAccessOutlet(context, location_id)) return;
+/** For whatever tells people of an order. While it is on its way, both outlets see it. */
+export function getVisibleOrder(context: RequestContext, orderId: string): ServiceOrder {
   const { database } = context;
-  const transfer = pendingOrderTransfer(database, id);
-  if (transfer && mayAccessOutlet(context, transfer.to_location_id)) return;
+  const order = getServiceOrderRow(database, orderId);
+  const { location_id } = order;
+  if (mayAccessOutlet(context, location_id)) return order;
+  const transfer = pendingOrderTransfer(database, orderId);
+  if (transfer && mayAccessOutlet(context, transfer.to_location_id)) return order;
   throw new AppError(
     'OTHER_OUTLET',
     `Order ini milik outlet ${documentOutletName(database, location_id)}, ambil di sana`,

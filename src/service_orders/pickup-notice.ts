@@ -3,14 +3,16 @@ import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { queueOrderAutoMessage, type ReadyNotice } from './change-status.ts';
-import { addServiceOrderEvent, getServiceOrderRow } from './order-records.ts';
+import { getVisibleOrder, requireCashierRight } from './order-guards.ts';
+import { addServiceOrderEvent } from './order-records.ts';
 import { readyNoticeText } from './ready-notice.ts';
 
 /** Reminds the customer of an order that stands ready. */
 export function sendPickupNotice(context: RequestContext, orderId: string): ReadyNotice {
+  requireCashierRight(context, 'Mengabari pelanggan');
   const { database } = context;
   return runInTransaction(database, () => {
-    const order = getServiceOrderRow(database, orderId);
+    const order = getVisibleOrder(context, orderId);
     if (order.status !== 'READY') throw invalidError('Notifikasi pengambilan hanya untuk order yang siap diambil');
     const { text, phone } = readyNoticeText(context, order);
     if (!phone) throw invalidError('Pelanggan belum memiliki nomor HP');

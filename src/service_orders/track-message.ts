@@ -5,8 +5,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { orderCustomer } from './order-customer.ts';
 import { workshopDetails } from './order-details.ts';
+import { getVisibleOrder } from './order-guards.ts';
 import { orderKindRules } from './order-kinds.ts';
-import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
+import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
 
 /** Writes to a customer where the order can be followed. Without a phone the message is there to be shared. */
@@ -16,7 +17,7 @@ export function prepareTrackLinkMessage(
 ): { text: string; phone: string | null } {
   const { database } = context;
   return runInTransaction(database, () => {
-    const order = getServiceOrderRow(database, orderId);
+    const order = getVisibleOrder(context, orderId);
     if (!orderKindRules(order.kind).isTracked) {
       throw invalidError('Tautan lacak hanya untuk order laundry, cuci kendaraan, dan bengkel');
     }

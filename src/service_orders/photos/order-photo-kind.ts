@@ -1,6 +1,5 @@
 import type { PhotoKind } from '../../core/photos/photo-kind.ts';
-import { requireOrderVisible } from '../order-guards.ts';
-import { getServiceOrderRow } from '../order-records.ts';
+import { getVisibleOrder } from '../order-guards.ts';
 
 const ofOrder = 'WHERE o.id = service_order_photos.order_id';
 
@@ -14,6 +13,6 @@ export const orderPhotoKind: PhotoKind<'service_order_photos'> = {
   mustStay: `(SELECT json_extract(o.details_json, '$.keepPhotos') FROM service_orders o ${ofOrder})`,
   refusedKey: 'photo_upload_skip',
   requireAccess(context, { order_id }) {
-    requireOrderVisible(context, getServiceOrderRow(context.database, order_id));
+    getVisibleOrder(context, order_id);
   },
 };

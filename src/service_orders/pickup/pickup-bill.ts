@@ -8,9 +8,8 @@ import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
 import type { OrderDiscount } from '../../pos/order-payment.ts';
 import { serviceOrderDiscount } from '../order-discount.ts';
-import { requireCashierRight } from '../order-guards.ts';
+import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../order-payment.ts';
-import { getServiceOrderRow } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
 import type { ServiceOrderPaymentState } from '../payment-state.ts';
@@ -55,7 +54,7 @@ export function loadPickupBill(
 ): PickupBill {
   requireCashierRight(context, 'Pengambilan & pembayaran');
   const { database } = context;
-  const order = getServiceOrderRow(database, orderId);
+  const order = getVisibleOrder(context, orderId);
   const { customer_id: customerId } = order;
   const { enabledMethods: methods, requireVerification: checksLater } = paymentSettings(database);
   const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });

@@ -5,13 +5,14 @@ import { nowIso } from '../../core/time.ts';
 import { changeServiceOrderStatus, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
 import { bringPageUpToDate, type LinkStatus } from '../../service_orders/link-status.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
+import { getVisibleOrder } from '../../service_orders/order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { buildEstimateMessage } from './estimate-message.ts';
 
 /** Whether the estimate can be sent with a link, under which its customer answers. */
 export async function approvalLinkStatus(context: RequestContext, orderId: string): Promise<LinkStatus> {
   const { database } = context;
-  const order = getServiceOrderRow(database, orderId);
+  const order = getVisibleOrder(context, orderId);
   const canAnswer = order.kind === 'WORKSHOP' && orderCustomer(database, order).phone !== null;
   if (!canAnswer) return { hasLink: false, message: null };
   return bringPageUpToDate(
@@ -37,7 +38,7 @@ export function prepareEstimateSending(
 ): EstimateSendResult {
   const { database } = context;
   return runInTransaction(database, () => {
-    if (getServiceOrderRow(database, orderId).status === 'RECEIVED') {
+    if (getVisibleOrder(context, orderId).status === 'RECEIVED') {
       changeServiceOrderStatus(context, orderId, 'ESTIMATE');
     }
     const { text, phone, link } = buildEstimateMessage(context, getServiceOrderRow(database, orderId), withLink);
