@@ -74,6 +74,10 @@ export function customerView(context: RequestContext, customerId: string): Custo
   return hasPermission(context, 'customers.contact') ? view : maskContacts(view);
 }
 
+/** A number for who may call it; others see as much of it as tells two customers apart. */
+export const shownPhone = (context: RequestContext, phone: string | null): string | null =>
+  hasPermission(context, 'customers.contact') ? phone : phone && maskMiddle(phone);
+
 const hidden = '•••';
 
 const maskContacts = (view: CustomerView): CustomerView => ({

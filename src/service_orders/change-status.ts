@@ -1,3 +1,4 @@
+import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -14,13 +15,14 @@ import { isWorkshopKind } from './order-kinds.ts';
 import {
   addServiceOrderEvent,
   getServiceOrderRow,
+  type OrderEvent,
   type OrderLine,
   type ServiceOrder,
   serviceOrderLines,
 } from './order-records.ts';
 import { nextStatuses, type OrderStatus, orderStatusLabel } from './order-statuses.ts';
 import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
-import { readyNoticeText } from './ready-notice.ts';
+import { markUntold, readyNoticeText } from './ready-notice.ts';
 import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';
 import { takeOnWork } from './take-on-work.ts';
 
@@ -35,10 +37,13 @@ export interface StatusChangeOutcome {
 }
 
 export interface ReadyNotice {
+  /** Empty for mechanics, as it tells prices. Neither do they get the number. */
   text: string;
   phone: string | null;
   /** The store's own number sends it. Otherwise somebody has to. */
   queued: boolean;
+  /** Not who finished the work. */
+  byCounter?: true;
 }
 
 /** Moves an order on by hand. Pickup and cancellation have steps of their own. */
@@ -119,15 +124,23 @@ function finishWork(context: RequestContext, order: ServiceOrder, now: string): 
   recordServiceMaterialUsage(context, order, now);
   const { text, phone } = readyNoticeText(context, { ...order, details_json });
   const queued = queueOrderAutoMessage(context, phone, text, order.id);
+  const speaksWithCustomers = hasPermission(context, 'sales.checkout');
+  const isForCounter = phone !== null && !queued && !speaksWithCustomers;
+  markUntold(database, { ...order, details_json }, isForCounter);
+  addServiceOrderEvent(context, order.id, { at: now, status: 'READY', ...noticeStory(phone, queued, isForCounter) });
+  if (speaksWithCustomers) return { text, phone, queued };
+  return { text: '', phone: null, queued, ...(isForCounter && { byCounter: true }) };
+}
+
+function noticeStory(
+  phone: string | null,
+  queued: boolean,
+  isForCounter: boolean,
+): Pick<OrderEvent, 'note' | 'channel'> {
+  if (!phone) return { channel: 'NONE', note: 'Pelanggan tidak memiliki nomor HP — notifikasi tidak dikirim' };
+  if (isForCounter) return { channel: 'NONE', note: 'Pelanggan belum dikabari — dikabari oleh kasir' };
   const told = queued ? 'dikirim otomatis (WhatsApp)' : 'disiapkan';
-  addServiceOrderEvent(context, order.id, {
-    at: now,
-    status: 'READY',
-    ...(phone
-      ? { channel: 'WHATSAPP', note: `Notifikasi pengambilan ${told} ke ${phone}` }
-      : { channel: 'NONE', note: 'Pelanggan tidak memiliki nomor HP — notifikasi tidak dikirim' }),
-  });
-  return { text, phone, queued };
+  return { channel: 'WHATSAPP', note: `Notifikasi pengambilan ${told} ke ${phone}` };
 }
 
 /** Lets the store's own number tell a customer about an order; false where somebody has to. */

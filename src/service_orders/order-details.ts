@@ -43,6 +43,8 @@ const workshopDetailsShape = v.object({
   nextService: orNull(nextServiceShape),
   /** A full stamp card pays one service. */
   freeService: marked,
+  /** It stands ready, and the counter still has to tell the customer. */
+  untold: marked,
   /** The photos stay when those of other orders go. */
   keepPhotos: marked,
 });

@@ -42,7 +42,7 @@ export const linesOfOrders = (database: AppDatabase, orderIds: readonly string[]
     ({ order_id }) => order_id,
   );
 
-interface OrderEvent {
+export interface OrderEvent {
   at: string;
   note: string;
   /** Where the order stands from now on, when that has changed. */

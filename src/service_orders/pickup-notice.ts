@@ -5,7 +5,7 @@ import { nowIso } from '../core/time.ts';
 import { queueOrderAutoMessage, type ReadyNotice } from './change-status.ts';
 import { getVisibleOrder, requireCashierRight } from './order-guards.ts';
 import { addServiceOrderEvent } from './order-records.ts';
-import { readyNoticeText } from './ready-notice.ts';
+import { markUntold, readyNoticeText } from './ready-notice.ts';
 
 /** Reminds the customer of an order that stands ready. */
 export function sendPickupNotice(context: RequestContext, orderId: string): ReadyNotice {
@@ -18,6 +18,7 @@ export function sendPickupNotice(context: RequestContext, orderId: string): Read
     if (!phone) throw invalidError('Pelanggan belum memiliki nomor HP');
     const queued = queueOrderAutoMessage(context, phone, text, orderId);
     const told = queued ? 'Pengingat pengambilan dikirim otomatis (WhatsApp)' : 'Notifikasi pengambilan dikirim ulang';
+    markUntold(database, order, false);
     addServiceOrderEvent(context, orderId, { at: nowIso(), channel: 'WHATSAPP', note: `${told} ke ${phone}` });
     return { text, phone, queued };
   });

@@ -1,8 +1,10 @@
 import { businessInfoFor } from '../core/business-info.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { updateWhere } from '../core/database/rows.ts';
 import { formatRupiah } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { workshopDetails } from './order-details.ts';
+import { changedDetails, workshopDetails } from './order-details.ts';
 import { orderKindRules } from './order-kinds.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import type { ServiceOrder } from './order-records.ts';
@@ -29,6 +31,16 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
     'Terima kasih.',
   ];
   return { text: lines.filter(Boolean).join('\n'), phone: customer?.phone ?? null };
+}
+
+/** Notes whether the counter still has to tell the customer of an order that stands ready. */
+export function markUntold(
+  database: AppDatabase,
+  order: Pick<ServiceOrder, 'id' | 'details_json'>,
+  untold: boolean,
+): void {
+  if (workshopDetails(order).untold === untold) return;
+  updateWhere(database, 'service_orders', { details_json: changedDetails(order, { untold }) }, 'id = ?', [order.id]);
 }
 
 function whatIsFetched(order: ServiceOrder): string {

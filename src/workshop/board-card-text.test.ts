@@ -25,6 +25,7 @@ const motorcycle: BoardCard = {
   needsPriceCount: 0,
   answer: null,
   isAgreed: false,
+  isUntold: false,
 };
 
 test.each<[change: Partial<BoardCard>, text: string]>([

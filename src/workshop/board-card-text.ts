@@ -13,8 +13,9 @@ export function nextBoardStatus({ kind, status, isAgreed }: StandOfJob): OrderSt
 }
 
 /** What keeps the job from going on: "2 item menunggu persetujuan · 1 temuan perlu harga" */
-export const openQuestionsText = ({ awaitingApprovalCount, needsPriceCount }: BoardCard): string =>
+export const openQuestionsText = ({ awaitingApprovalCount, needsPriceCount, isUntold }: BoardCard): string =>
   [
+    isUntold && 'Pelanggan belum dikabari',
     awaitingApprovalCount > 0 && `${awaitingApprovalCount} item menunggu persetujuan`,
     needsPriceCount > 0 && `${needsPriceCount} temuan perlu harga`,
   ]

@@ -18,7 +18,7 @@ import { updateVehicleOdometer } from './vehicle-odometer.ts';
 /** What people note about the vehicle and its work. The rest of the details belongs to the steps that keep it. */
 export type NotedDetails = Omit<
   WorkshopOrderDetails,
-  'estimateRev' | 'estimateSentAt' | 'approvedVia' | 'nextService' | 'freeService' | 'keepPhotos'
+  'estimateRev' | 'estimateSentAt' | 'approvedVia' | 'nextService' | 'freeService' | 'untold' | 'keepPhotos'
 >;
 
 interface DetailsChange extends Partial<NotedDetails> {

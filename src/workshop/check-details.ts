@@ -81,6 +81,7 @@ const checks: { [Key in keyof WorkshopOrderDetails]: Check<WorkshopOrderDetails[
   approvedVia: optionalText(20, 'Cara persetujuan'),
   nextService: checkNextService,
   freeService: unchecked,
+  untold: unchecked,
   keepPhotos: unchecked,
 };
 

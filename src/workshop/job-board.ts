@@ -89,7 +89,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
 
   const cards = orders.map((order): BoardCard => {
     const { id, number, kind, status, receivedAt, promisedAt, isOverdue, assigneeUserId } = order;
-    const { plate, brand, model, complaint, queueNo, bay, vehicleType } = order.details;
+    const { plate, brand, model, complaint, queueNo, bay, vehicleType, untold } = order.details;
     const lines = linesOf.get(id) ?? [];
     const approvals = approvalsOf.get(id) ?? [];
     const latest = latestApprovalsByLine(approvals);
@@ -120,6 +120,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       needsPriceCount: unpriced.length,
       answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
       isAgreed: isAgreed(kind, lines, latest),
+      isUntold: status === 'READY' && untold,
     };
   });
   return cards.sort((a, b) => compareText(a.receivedAt, b.receivedAt) || compareText(a.id, b.id));

@@ -54,7 +54,7 @@ function orderLineRow(line: OrderLine, facts: OrderLineFacts): Omit<OrderLineRow
   const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);
   const hasAmount = facts.mayTakeMoney && !facts.summary.unpriced.includes(line.id);
   return {
-    line,
+    line: facts.mayTakeMoney ? line : { ...line, unit_price: 0 },
     isDeclined,
     work: [quantityText(line, hasAmount), mechanicText(line, facts)].filter(Boolean).join(' · '),
     decision: decisionRemark(line, facts),

@@ -21,7 +21,7 @@ test.each<[change: RowChange<'service_orders'>, steps: string[]]>([
   [{ status: 'APPROVED' }, ['start']],
   [{ status: 'IN_PROGRESS' }, ['ready', 'parts']],
   [{ status: 'WAITING_PARTS' }, ['ready', 'resume']],
-  [{ status: 'READY' }, ['remind', 'rework']],
+  [{ status: 'READY' }, ['rework']],
   [{ status: 'PICKED_UP' }, []],
   [{ status: 'CANCELLED' }, []],
 ])('with %o the next steps are %j, for mechanics too', async (change, steps) => {

@@ -46,13 +46,16 @@ export function orderRoad(
   const details = workshopDetails(order);
   const settings = workshopSettings(database);
   const isWorkshop = order.kind === 'WORKSHOP';
-  const vehicle = isWorkshop && details.vehicleId ? findVehicleRow(database, details.vehicleId) : null;
+  const openAdvice = findVehicleRow(database, details.vehicleId ?? '')?.service_advice ?? null;
   const inspected = isWorkshop && order.status !== 'CANCELLED';
   return {
     steps: canChange ? stepsFrom(order, isAgreed, hasPermission(context, 'sales.checkout')) : [],
     lifts: isWorkshop && canChange ? workshopBays(settings) : [],
     inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id).map(({ grade }) => grade)) : null,
-    nextService: vehicle && nextServiceFormDefaults(details, settings, localDateOf(nowIso()), vehicle.service_advice),
+    nextService:
+      isWorkshop && details.vehicleId
+        ? nextServiceFormDefaults(details, settings, localDateOf(nowIso()), openAdvice)
+        : null,
     customerPage: isWorkshop ? customerPage(context, order) : null,
   };
 }
@@ -71,7 +74,7 @@ function stepsFrom({ status, kind }: ServiceOrder, isAgreed: boolean, takesMoney
     case 'WAITING_PARTS':
       return ['ready', 'resume'];
     case 'READY':
-      return takesMoney ? ['pickup', 'remind', 'rework'] : ['remind', 'rework'];
+      return takesMoney ? ['pickup', 'remind', 'rework'] : ['rework'];
     default:
       return [];
   }

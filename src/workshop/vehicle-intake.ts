@@ -75,6 +75,7 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
         estimateSentAt: null,
         approvedVia: null,
         nextService: null,
+        untold: false,
         keepPhotos: false,
       },
     });

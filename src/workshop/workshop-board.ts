@@ -23,6 +23,8 @@ export interface BoardCard
   answer: string | null;
   /** Work can begin without another word from the customer. */
   isAgreed: boolean;
+  /** It is ready, and its customer hasn't heard of that. */
+  isUntold: boolean;
 }
 
 /** The jobs by how far they are, what came first on top. */

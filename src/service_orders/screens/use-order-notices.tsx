@@ -35,7 +35,8 @@ export function useOrderNotices() {
     if (outcome.status !== status) showMessage('Order menunggu part');
     if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
     if (!notice || closed.aborted) return true;
-    if (notice.queued || (await showDialog<boolean>(<TellCustomerDialog notice={notice} />))) {
+    if (notice.byCounter) showMessage('Selesai. Kasir yang mengabari pelanggan.');
+    else if (notice.queued || (await showDialog<boolean>(<TellCustomerDialog notice={notice} />))) {
       await sendOrderNotice(notice);
     }
     return true;

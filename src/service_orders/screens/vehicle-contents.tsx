@@ -60,7 +60,7 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
       <Divider sx={{ my: 1.5 }} />
       <AmountRow label="Datang" value={`${visitCount}×`} />
       <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
-      <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />
+      {totalPaid !== null && <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />}
       <SectionHeader title="Riwayat servis" />
       <List disablePadding>
         {visits.length === 0 && (
@@ -87,7 +87,7 @@ const VisitRow = ({ visit, ownerName, onClick }: VisitRowProps) => (
     <TextAndAmount
       amount={
         <>
-          {formatRupiah(visit.total)}
+          {visit.total !== null && formatRupiah(visit.total)}
           <br />
           <StatusChip status={visit.status} labels={orderStatusLabels} />
         </>

@@ -1,6 +1,8 @@
+import { hasPermission } from '../../core/access.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { StampProgress } from '../../core/stamp-progress.ts';
+import { shownPhone } from '../../customers/customer-view.ts';
 import { totalsOfOrders } from '../estimate-bill.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
@@ -15,7 +17,8 @@ export interface VehicleHistory {
   /** Of the visits above: those that weren't cancelled, those that ended, and what they brought in. */
   visitCount: number;
   pickedUpCount: number;
-  totalPaid: number;
+  /** Null for those who see no prices, as are the sums of each visit. */
+  totalPaid: number | null;
   washCard: StampProgress;
 }
 
@@ -29,9 +32,9 @@ export interface VehicleVisit {
   /** Who brought it then. */
   customerName: string | null;
   /** As the order's own page says it. */
-  total: number;
+  total: number | null;
   /** What was paid and not given back. */
-  paid: number;
+  paid: number | null;
   /** Everything that stands on the order, in words. */
   services: string;
   mechanics: string[];
@@ -42,23 +45,26 @@ export interface VehicleVisit {
 export function vehicleServiceHistory(context: RequestContext, vehicleId: string, limit = 100): VehicleHistory {
   const { database } = context;
   const vehicle = getVehicle(database, vehicleId);
+  const owner = database.selectOne<VehicleOwner>('SELECT id, name, phone FROM customers WHERE id = ?', [
+    vehicle.customer_id,
+  ]);
   const visits = visitsOf(context, vehicleId, limit);
+  const seesPrices = hasPermission(context, 'sales.checkout');
   return {
     vehicle,
-    owner: database.selectOne<VehicleOwner>('SELECT id, name, phone FROM customers WHERE id = ?', [
-      vehicle.customer_id,
-    ]),
-    visits,
+    owner: owner && { ...owner, phone: shownPhone(context, owner.phone) },
+    visits: seesPrices ? visits : visits.map((visit) => ({ ...visit, total: null, paid: null })),
     visitCount: visits.filter(({ status }) => status !== 'CANCELLED').length,
     pickedUpCount: visits.filter(({ status }) => status === 'PICKED_UP').length,
-    totalPaid: visits.reduce((sum, { paid }) => sum + paid, 0),
+    totalPaid: seesPrices ? visits.reduce((sum, { paid }) => sum + paid, 0) : null,
     washCard: carWashStampProgress(database, vehicleId),
   };
 }
 
+type PricedVisit = VehicleVisit & { total: number; paid: number };
 type VisitRow = ServiceOrder & { customer_name: string | null; paid: number };
 
-function visitsOf(context: RequestContext, vehicleId: string, limit: number): VehicleVisit[] {
+function visitsOf(context: RequestContext, vehicleId: string, limit: number): PricedVisit[] {
   const { database } = context;
   const orders = database.selectAll<VisitRow>(
     `SELECT o.*, c.name AS customer_name, (SELECT coalesce(sum(grand_total - refunded_total), 0) FROM sales

@@ -38,7 +38,7 @@ const buttons: Record<OrderStep, StepButton> = {
 
 /** Moves the order on. What comes next is the large button. */
 export function OrderSteps({ order }: { order: ServiceOrderView }) {
-  const { id, status, road, estimate, money } = order;
+  const { id, status, road, estimate, money, details } = order;
   const { showDialog } = useNavigator();
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
   const pickUp = usePickup();
@@ -67,9 +67,12 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
           {estimate.blocker}
         </Typography>
       )}
+      {status === 'READY' && money && details.untold && (
+        <Typography sx={{ width: '100%', color: 'warning.main', fontWeight: 600 }}>Pelanggan belum dikabari</Typography>
+      )}
       {road.steps.map((step, index) => {
         const { id: key, label, icon: Icon } = buttons[step];
-        const isNext = index === 0 && step !== 'remind';
+        const isNext = index === 0 && step !== 'rework';
         return (
           <Button
             key={step}
