@@ -14,12 +14,12 @@ function openServer(...answers: (() => Response)[]) {
 }
 
 const request = { method: 'GET', path: '/x' } as const;
-const shape = v.object({ a: v.optional(v.number()) });
+const shape = v.object({ a: v.optional(v.number()), list: v.optional(v.array(v.number())) });
 
 test.each([
   ['what is wanted, and more', () => Response.json({ a: 1, b: 2 }), { a: 1 }],
   ['something else', () => Response.json({ a: 'one' }), {}],
-  ['a list', () => Response.json([1]), {}],
+  ['a list', () => Response.json([1, 2]), { list: [1, 2] }],
   ['nothing', () => new Response(null, { status: 204 }), {}],
   ['no JSON', () => new Response('ok'), {}],
 ])('an answer with %s', async (_, answer, result) => {

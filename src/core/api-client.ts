@@ -44,8 +44,10 @@ export async function askServer<Answer>(
   return readAnswer(await send(server, request, 'application/json', readText), shape);
 }
 
+/** A bare list counts as the "list" of an object. */
 const readAnswer = <Answer>(json: string, shape: Shape<Answer>): Answer =>
-  readJsonObject(json, shape) ?? fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'));
+  readJsonObject(/^\s*\[/.test(json) ? `{"list":${json}}` : json, shape) ??
+  fail(new AppError('BAD_ANSWER', 'Jawaban server tidak dikenal.'));
 
 /** The same for what seldom changes: null when the server still has what it answered with this tag. */
 export async function askForNews<Answer>(

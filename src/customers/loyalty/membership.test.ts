@@ -3,6 +3,7 @@ import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { storedData } from '../../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { memberSettings } from './membership.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -23,6 +24,20 @@ test.each([
   const memberNo = await store.call.customers.registerMember(ani, null);
   expect(memberNo).toMatch(pattern);
   expect(customer(ani)).toMatchObject({ member_no: memberNo, member_since: expect.any(String) });
+});
+
+test.each([
+  [
+    { cardColor: '#AB12ef', programName: ' Sahabat Jaya ' },
+    { cardColor: '#AB12ef', programName: 'Sahabat Jaya' },
+  ],
+  [
+    { cardColor: 'red', programName: ' ' },
+    { cardColor: '#1e3a8a', programName: null },
+  ],
+])('the programme of %j', (stored, read) => {
+  writeSetting(store.database, 'crm.member', stored);
+  expect(memberSettings(store.database)).toEqual({ prefix: 'M', ...read });
 });
 
 test('an address is kept where there was none, and a number for ever', async () => {

@@ -5,6 +5,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
+import { orNull } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { readSetting } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
@@ -12,10 +13,15 @@ import { validateEmail } from '../customer-fields.ts';
 import { getLiveCustomer, requireUnmerged } from '../customer-view.ts';
 import { normalizeCode } from './loyalty-settings.ts';
 
-const prefixShape = v.object({
+const memberShape = v.object({
   /** What member numbers begin with; it may be empty. */
   prefix: v.fallback(v.pipe(v.string(), v.transform(normalizeCode), v.regex(/^[A-Z0-9]{0,6}$/)), 'M'),
+  cardColor: v.fallback(v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i)), '#1e3a8a'),
+  programName: orNull(v.pipe(v.string(), v.trim(), v.nonEmpty())),
 });
+
+/** How the store's programme for its members looks. */
+export const memberSettings = (database: AppDatabase) => readSetting(database, 'crm.member', memberShape);
 
 /**
  * Makes a customer a member and gives the member number, or the one that is there already. An e-mail address is only
@@ -59,7 +65,7 @@ function assignMemberNumber(
 }
 
 function newMemberNumber(database: AppDatabase): string {
-  const { prefix } = readSetting(database, 'crm.member', prefixShape);
+  const { prefix } = memberSettings(database);
   for (let attempt = 0; attempt < 50; attempt++) {
     const memberNo = prefix + randomDigits();
     // Who was deleted or merged still has a card with that number.

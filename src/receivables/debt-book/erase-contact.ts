@@ -10,8 +10,8 @@ import { forgetNamesInBookings } from '../../customers/names-in-bookings.ts';
 import { forgetRemindedNumbers } from '../receivable-reminder.ts';
 import { debtBookConfig } from './debt-book-config.ts';
 import { getDebtBookContact } from './debt-contacts.ts';
+import { debtSummaryOf } from './debt-summary.ts';
 import { markLinkRequestDecision, readPayload } from './link-requests.ts';
-import { openDebtsOf, sumOfDebts } from './open-debts.ts';
 
 /** What tells who somebody is, besides the name. */
 const personalColumns = {
@@ -28,7 +28,7 @@ export function eraseDebtContactData(context: RequestContext, contactId: string,
     if (contact.customer_id !== null) forgetCustomer(database, contact.customer_id, requestId);
     else forgetContact(database, contact, requestId);
     writeAuditLog(database, session.userId, 'ERASE', 'utang_contacts', { entityId: contactId });
-    return sumOfDebts(openDebtsOf(database, contact));
+    return debtSummaryOf(database, contact).theyOwe;
   });
 }
 

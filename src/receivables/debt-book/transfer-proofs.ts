@@ -9,6 +9,7 @@ import type { Row } from '../../core/schema/contract.ts';
 import { postReceivablePayment } from '../receivable-payments.ts';
 import { debtBookConfig } from './debt-book-config.ts';
 import { type DebtContact, getDebtBookContact } from './debt-contacts.ts';
+import { debtSummaryOf } from './debt-summary.ts';
 import { markLinkRequestDecision, readPayload } from './link-requests.ts';
 import { type OpenDebt, openDebtsOf, sumOfDebts } from './open-debts.ts';
 
@@ -41,7 +42,7 @@ export function decideTransferProof(
       entityId: requestId,
       after: accept ? { amount } : null,
     });
-    return sumOfDebts(openDebtsOf(database, contact));
+    return debtSummaryOf(database, contact).theyOwe;
   });
 }
 
