@@ -93,6 +93,9 @@ test('an owner puts the workshop on the map, and a customer finds it', async () 
   await page.getByTestId('pp-type-search').fill('steam');
   await page.getByTestId('pp-pick-kendaraan.cuci-kendaraan').click();
   await page.getByTestId('pp-pick-done').click();
+  const preview = page.getByTestId('pp-preview');
+  await preview.getByText('Bengkel Maju').waitFor();
+  await preview.getByText('Jl. Raya Cibiru 12 · Cibiru, Kota Bandung, Jawa Barat').waitFor();
   await page.getByTestId('pp-save').click();
   await page.getByText('Profil peta disimpan').waitFor();
 

@@ -6,16 +6,22 @@ interface IconRowProps {
   icon: ReactElement;
   /** The stable key of the row. */
   id?: string;
+  /** Cuts a longer text, where each row has its place. */
+  oneLine?: boolean;
   /** What can be done with it, such as calling a number. */
   actions?: ReactNode;
   children: string;
 }
 
 /** One fact about somebody; the icon says what it is. */
-export const IconRow = ({ icon, id, actions, children }: IconRowProps) => (
+export const IconRow = ({ icon, id, oneLine = false, actions, children }: IconRowProps) => (
   <Stack direction="row" data-testid={id} sx={{ gap: 1.5, alignItems: 'center', color: 'text.secondary' }}>
     {icon}
-    <Typography color="textPrimary" sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere', whiteSpace: 'pre-line' }}>
+    <Typography
+      color="textPrimary"
+      noWrap={oneLine}
+      sx={{ flexGrow: 1, minWidth: 0, ...(!oneLine && { overflowWrap: 'anywhere', whiteSpace: 'pre-line' }) }}
+    >
       {children}
     </Typography>
     {actions}

@@ -21,7 +21,7 @@ import { ProfileCategoryFields } from './profile-category-fields.tsx';
 import { ProfileListingCard } from './profile-listing-card.tsx';
 import { moreFields, ProfileMoreFields } from './profile-more-fields.tsx';
 import { ProfilePlaceFields } from './profile-place-fields.tsx';
-import { ProfileSummaryCard } from './profile-summary-card.tsx';
+import { ProfilePreviewCard } from './profile-preview-card.tsx';
 import { PublicPrices } from './public-prices.tsx';
 
 const title = 'Tampil di aplikasi pelanggan';
@@ -72,7 +72,7 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
         {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
         <PendingPointCard locationId={outletId} onApproved={() => form.forget(['location'])} />
         <ProfileListingCard form={form} editor={editor} />
-        <ProfileSummaryCard fields={values} openingHoursJson={editor.openingHoursJson} />
+        <ProfilePreviewCard fields={values} editor={editor} />
         <ListingStatus outletId={outletId} isListed={values.listed} />
         <SectionHeader title="Wajib untuk tampil" />
         <ProfileCategoryFields form={form} />
