@@ -126,10 +126,10 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   // 35.000 + 80.000 + 120.000 + 25.000, of which 30.000 were paid beforehand.
   await tap('order-pickup');
   await seeText('Rp230.000');
-  await fill('tender-amount-0', '100000');
-  await page.getByLabel('Cara bayar').selectOption({ label: 'Transfer' });
-  await tap('tender-add');
-  await fill('tender-amount-1', '150000');
+  await fill('pickup-amount-0', '100000');
+  await page.getByTestId('pickup-method-0').selectOption({ label: 'Transfer' });
+  await tap('pickup-tender-add');
+  await fill('pickup-amount-1', '150000');
   await seeText('Kembalian');
   await tap('pay-finish');
   await seeText('Rp20.000');
@@ -145,7 +145,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await voided.getByRole('button', { name: 'Selesai' }).click();
   await page.goBack();
   await tap('order-pickup');
-  await fill('tender-amount-0', '200000');
+  await fill('pickup-amount-0', '200000');
   await page.getByText('Sisa jadi piutang (bayar nanti)').click();
   await tap('pay-finish');
   await seeText('Sisa (piutang)');

@@ -16,11 +16,14 @@ interface Message {
   text: string;
   isError: boolean;
   seconds: number;
+  /** The stable key of its bar. */
+  barId: string;
   action?: { label: string; run: () => void };
 }
 
 interface MessageOptions {
   seconds?: number;
+  barId?: string;
   action?: Message['action'];
 }
 
@@ -58,8 +61,8 @@ export function FeedbackHost({ onReport, children }: FeedbackHostProps) {
       return () => setMessages((waiting) => waiting.filter((other) => other.id !== id));
     };
     return {
-      showMessage: (text, { seconds = 4, action } = {}) => {
-        add({ text, isError: false, seconds, action });
+      showMessage: (text, { seconds = 4, barId = 'message-bar', action } = {}) => {
+        add({ text, isError: false, seconds, barId, action });
       },
       showError: (error) => {
         reportError('shown', error);
@@ -73,6 +76,7 @@ export function FeedbackHost({ onReport, children }: FeedbackHostProps) {
           text,
           isError: true,
           seconds: details ? 12 : 4,
+          barId: 'error-bar',
           action: details ? { label: 'Detail teknis', run: openDetails } : offerReport,
         });
       },
@@ -92,7 +96,7 @@ export function FeedbackHost({ onReport, children }: FeedbackHostProps) {
 
 /** Over the title, which everybody knows by then: further down there is always something to read or to tap. */
 function FeedbackBar({ message, onDone }: { message: Message; onDone: () => void }) {
-  const { text, isError, seconds, action } = message;
+  const { text, isError, seconds, barId, action } = message;
   return (
     // Beside an open dialog, not under it: there a screen reader would pass over it.
     <Portal>
@@ -109,7 +113,7 @@ function FeedbackBar({ message, onDone }: { message: Message; onDone: () => void
         sx={{ top: { xs: 8, sm: 8 }, left: { xs: 52, sm: '50%' } }}
       >
         <SnackbarContent
-          data-testid={isError ? 'error-bar' : 'message-bar'}
+          data-testid={barId}
           message={text}
           sx={isError ? { bgcolor: 'error.main', color: 'error.contrastText' } : undefined}
           action={

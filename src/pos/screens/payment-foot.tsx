@@ -20,7 +20,7 @@ export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
     <>
       {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
       <Box sx={{ px: 3, pt: 1, minHeight: '3.25rem', flexShrink: 0 }}>
-        {change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(change)} />}
+        {change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(change)} id="kembalian" />}
         {missing > 0 && (
           <AmountRow label={becomesDebt ? 'Sisa jadi piutang' : 'Kurang'} value={formatRupiah(missing)} strong />
         )}

@@ -75,6 +75,7 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
         {payment.due > 0 && (
           <>
             <TenderFields
+              keys={{ tender: 'tender-method-', amount: 'tender-amount-', add: 'tender-add' }}
               addLabel="Tambah cara bayar lain"
               entry={entry}
               methods={bill.methods}

@@ -13,7 +13,16 @@ import { QuickCash } from './quick-cash.tsx';
 
 const mostTenders = 3;
 
+/** The stable keys; all but the last go on with the place of the tender. */
+interface TenderKeys {
+  tender?: string;
+  method?: string;
+  amount: string;
+  add: string;
+}
+
 interface TenderFieldsProps {
+  keys: TenderKeys;
   entry: PaymentEntry;
   methods: readonly PaymentMethod[];
   due: number;
@@ -24,7 +33,7 @@ interface TenderFieldsProps {
 }
 
 /** The ways in which one customer pays. */
-export function TenderFields({ entry, methods, due, isRestOpen, addLabel, onChange }: TenderFieldsProps) {
+export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, onChange }: TenderFieldsProps) {
   const { tenders, received } = entry;
   const last = tenders.length - 1;
   const change = (index: number, part: Partial<PaymentTender>) =>
@@ -41,11 +50,12 @@ export function TenderFields({ entry, methods, due, isRestOpen, addLabel, onChan
         <Stack
           // biome-ignore lint/suspicious/noArrayIndexKey: a tender is its place
           key={index}
-          data-testid={`tender-method-${index}`}
+          data-testid={keys.tender && keys.tender + index}
           sx={{ gap: 1.5, py: 1 }}
         >
           <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
             <SelectField
+              id={keys.method && keys.method + index}
               label={tenders.length === 1 ? 'Cara bayar' : `Cara bayar ${index + 1}`}
               value={method}
               options={methods.map((id) => ({ id, name: paymentMethodLabel(id) }))}
@@ -69,7 +79,7 @@ export function TenderFields({ entry, methods, due, isRestOpen, addLabel, onChan
             autoFocus={index === 0}
             value={amount}
             onChange={(event) => change(index, { amount: event.target.value })}
-            data-testid={`tender-amount-${index}`}
+            data-testid={keys.amount + index}
           />
           <PaymentDestination method={method} />
           {index === last && method === 'CASH' && (
@@ -81,7 +91,7 @@ export function TenderFields({ entry, methods, due, isRestOpen, addLabel, onChan
         </Stack>
       ))}
       {methods.length > 1 && tenders.length < mostTenders && (
-        <Button data-testid="tender-add" startIcon={<Add />} onClick={addTender} sx={{ textAlign: 'left' }}>
+        <Button data-testid={keys.add} startIcon={<Add />} onClick={addTender} sx={{ textAlign: 'left' }}>
           {addLabel}
         </Button>
       )}

@@ -143,6 +143,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
         )}
         {entered.due > 0 && (
           <TenderFields
+            keys={{ method: 'pickup-method-', amount: 'pickup-amount-', add: 'pickup-tender-add' }}
             addLabel="Tambah cara bayar lain (bayar campur)"
             entry={entry}
             methods={bill.methods}

@@ -21,7 +21,7 @@ export function LinkAnswersNotice() {
     const text =
       notices.length > 1 ? `${notices.length} jawaban estimasi baru dari pelanggan` : approvalNoticeText(last);
     const open = () => void push(<ServiceOrderDetailScreen id={last.orderId} />);
-    showMessage(text, { seconds: 10, action: { label: 'Buka', run: open } });
+    showMessage(text, { seconds: 10, barId: 'link-answer-snack', action: { label: 'Buka', run: open } });
   });
   const tell = useEffectEvent(announce.run);
   useEffect(() => {
