@@ -320,6 +320,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'setAutoReminder',
       'setItemWarranty',
       'setKeepPhotos',
+      'setWorkshopMode',
     ],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [
       'loadServiceReceipt',

@@ -12,6 +12,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { loadDeviceIdentity, loadDeviceInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
 import { draftsSchema } from '../core/drafts.ts';
+import { kosManagerUpgrade } from '../core/other-trades/kos-manager.ts';
 import { addMissingRoles, roleUpgrades } from '../core/role-upgrades.ts';
 import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
@@ -30,6 +31,7 @@ import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { goodsOnVehicles } from '../service_orders/goods-on-vehicles.ts';
 import { orderIndexes } from '../service_orders/order-indexes.ts';
+import { workshopPaymentUpgrade } from '../service_orders/other-trades/laundry-payment.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
@@ -87,6 +89,8 @@ const upgrades: readonly Upgrade[] = [
   doubledPairsUpgrade,
   countedStockUpgrade,
   rememberReminders,
+  workshopPaymentUpgrade,
+  kosManagerUpgrade,
 ];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { readSetting } from '../core/settings.ts';
+import { readSetting, writeSetting } from '../core/settings.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
@@ -57,4 +57,14 @@ test('open shifts stand in the way of working without, and the message says whos
     closeDayId: null,
     suggestedOpening: null,
   });
+});
+
+test.each(['kos', 'iuran'])('the app for %s has a switch of its own in place of the mode', async (app) => {
+  const { call, database } = store;
+  Object.assign(database, { contract: { ...database.contract, app } });
+  writeSetting(database, app, { word: 'Kas saya' });
+  await call.cash.changeCashMode('SHIFT');
+  expect(readSetting(database, app, v.unknown())).toEqual({ word: 'Kas saya', autoCash: false });
+  expect(readSetting(database, 'cash', v.unknown())).not.toMatchObject({ mode: 'SHIFT' });
+  expect(changes()).toMatchObject([{ after_json: '{"mode":"SHIFT","reason":"manual"}' }]);
 });

@@ -13,6 +13,7 @@ import { dayAndTimeLabel, timeOfDayLabel } from './business-day.ts';
 import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from './cash-settings.ts';
 import { closeDailyDrawers } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
+import { autoCashSwitches } from './other-trades/auto-cash.ts';
 import { type CashRecordingMode, isCashRecordingMode, onlyOwnerChangesCash } from './recording-mode.ts';
 import { openDrawerOf } from './shifts.ts';
 
@@ -81,11 +82,15 @@ export function changeCashMode(context: RequestContext, target: CashRecordingMod
   const { database, session } = context;
   const before = cashRecordingMode(database);
   runInTransaction(database, () => {
-    if (target === 'SHIFT') closeDailyDrawers(context, null);
-    const now = nowIso();
-    writeCashSettings(database, { mode: target, changedAt: now, changedBy: session.userId });
-    // Who changed it here need not be told here.
-    writeCashDeviceSettings(database, { seenChange: now });
+    const setAutoCash = autoCashSwitches[database.contract.app];
+    if (setAutoCash) setAutoCash(context, target === 'NO_SHIFT');
+    else {
+      if (target === 'SHIFT') closeDailyDrawers(context, null);
+      const now = nowIso();
+      writeCashSettings(database, { mode: target, changedAt: now, changedBy: session.userId });
+      // Who changed it here need not be told here.
+      writeCashDeviceSettings(database, { seenChange: now });
+    }
     writeAuditLog(database, session.userId, 'CASH_MODE_CHANGE', 'settings', {
       entityId: 'cash',
       before: { mode: before },

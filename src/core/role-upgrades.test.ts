@@ -3,6 +3,7 @@ import { openFreshDevice } from '../testing/test-store.ts';
 import { type SystemRole, staffPositions } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
 import { insertRow } from './database/rows.ts';
+import { kosManagerUpgrade } from './other-trades/kos-manager.ts';
 import { addMissingRoles, roleUpgrades } from './role-upgrades.ts';
 import { runUpgrades } from './upgrades.ts';
 
@@ -82,4 +83,22 @@ test('a role that nobody can read keeps no store closed', () => {
   expect(database.selectOne("SELECT permissions_json AS json FROM roles WHERE id = 'CASHIER'")).toEqual({
     json: '["customers.view"',
   });
+});
+
+test('in a boarding house the cashier becomes its manager, once', () => {
+  const database = openOldStore({ OWNER: [], CASHIER: ['reports.view'] });
+  const cashier = () => database.selectOne("SELECT name, permissions_json AS json FROM roles WHERE id = 'CASHIER'");
+  const before = cashier();
+  const profile = { id: 'b', name: 'Kos Melati', created_at: '', updated_at: '' };
+  insertRow(database, 'business_profile', { ...profile, business_type: 'WORKSHOP' });
+  runUpgrades(database, [kosManagerUpgrade]);
+  expect(cashier()).toEqual(before);
+
+  database.execute("UPDATE business_profile SET business_type = 'KOS'");
+  runUpgrades(database, [kosManagerUpgrade]);
+  const manager = { name: 'Pengelola', json: '["reports.view","services.manage"]' };
+  expect(cashier()).toEqual(manager);
+  database.execute("UPDATE roles SET name = 'Kasir' WHERE id = 'CASHIER'");
+  runUpgrades(database, [kosManagerUpgrade]);
+  expect(cashier()).toEqual({ ...manager, name: 'Kasir' });
 });

@@ -59,7 +59,7 @@ function addMissingRole(database: AppDatabase, role: SystemRole): void {
   });
 }
 
-function addPermission(database: AppDatabase, permission: Permission, roles: readonly SystemRole[]): void {
+export function addPermission(database: AppDatabase, permission: Permission, roles: readonly SystemRole[]): void {
   database.execute(
     `UPDATE roles SET permissions_json = json_insert(permissions_json, '$[#]', ?) WHERE system_role IN (${roles.map(() => '?').join(', ')}) AND permissions_json NOT LIKE ? AND json_valid(permissions_json)`,
     [permission, ...roles, `%"${permission}"%`],

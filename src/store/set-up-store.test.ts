@@ -3,14 +3,13 @@ import { expect, test } from 'vitest';
 import { verifyPin } from '../core/pin.ts';
 import { readMeta, readSetting } from '../core/settings.ts';
 import { openFreshDevice } from '../testing/test-store.ts';
-import type { StoreSetup } from './set-up-store.ts';
 
-const setup: StoreSetup = {
+const setup = {
   store: { name: 'Bengkel Maju', address: null, phone: null },
   owner: { name: 'Ani', phone: null, username: 'ani', pin: '2468' },
   workshopMode: 'CAR',
   heardFrom: 'TEMAN',
-};
+} as const;
 
 test('the wizard ends with a store whose owner is signed in', async () => {
   const { call, database } = openFreshDevice();
@@ -32,6 +31,8 @@ test('the wizard ends with a store whose owner is signed in', async () => {
     ...['SETUP_INITIALIZE', 'ACCEPT_TERMS', 'UPDATE'],
     // The services that it begins with.
     ...['CREATE', 'CREATE', 'CREATE', 'CREATE'],
+    // How the store's customers pay.
+    'UPDATE',
   ]);
   expect(new Set(entries.map(({ user_id }) => user_id))).toEqual(new Set([owner?.id]));
   expect(JSON.parse(entries[1]?.after_json as string)).toMatchObject({

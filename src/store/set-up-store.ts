@@ -1,7 +1,4 @@
 import { checkpoint } from '../core/database/checkpoint.ts';
-import type { AppDatabase } from '../core/database/database.ts';
-import { runInTransaction } from '../core/database/transaction.ts';
-import type { WorkshopMode } from '../core/identity.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession } from '../core/session.ts';
@@ -12,12 +9,10 @@ import { createStore, type NewOwner, type NewStore } from './create-store.ts';
 import type { HeardFrom } from './heard-from.ts';
 import { forgetJoin } from './join-store.ts';
 import { recordTermsAcceptance } from './terms-acceptance.ts';
-import { noteSettingsChange, storeWorkshopEntries } from './workshop-settings.ts';
 
 export interface StoreSetup {
   store: NewStore;
   owner: NewOwner;
-  workshopMode: WorkshopMode;
   heardFrom: HeardFrom | null;
 }
 
@@ -31,7 +26,6 @@ export async function setUpStore(services: AppServices, setup: StoreSetup): Prom
   const failures = [
     () => recordTermsAcceptance(database, device.model, ownerId),
     () => setup.heardFrom && writeMeta(database, 'heard_from', setup.heardFrom),
-    () => saveWorkshopMode(database, ownerId, setup.workshopMode),
     () => checkpoint(database),
   ].flatMap(failureOf);
   setSignedInSession(services, loadUserSession(database, ownerId));
@@ -46,6 +40,3 @@ function failureOf(step: () => unknown): CarriedError[] {
     return [carryError(error)];
   }
 }
-
-const saveWorkshopMode = (database: AppDatabase, userId: string, mode: WorkshopMode): void =>
-  runInTransaction(database, () => noteSettingsChange(database, userId, storeWorkshopEntries(database, { mode })));

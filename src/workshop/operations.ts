@@ -55,6 +55,7 @@ import { claimableLines } from './warranty/claimable-lines.ts';
 import { createWarrantyClaim } from './warranty/create-claim.ts';
 import { loadWorkOrder } from './work-order.ts';
 import { countDueVehicles, loadWorkshopHome } from './workshop-home.ts';
+import { setWorkshopMode } from './workshop-mode.ts';
 
 /** What screens ask of this room. */
 export const operations = {
@@ -104,6 +105,7 @@ export const operations = {
     setAutoReminder,
     setItemWarranty,
     setKeepPhotos,
+    setWorkshopMode,
   }),
   ...forRight('services.operate', {
     addInspectionPhoto,

@@ -1,15 +1,22 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { ymdText } from '../core/dates.ts';
+import { invalidError } from '../core/errors.ts';
 import { pad2 } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nextCounterValue } from '../core/numbers.ts';
 import { syncDeviceCode } from '../core/sync-settings.ts';
+import type { OrderKind } from '../service_orders/order-kinds.ts';
 import { type OrderStatus, statusesSql } from '../service_orders/order-statuses.ts';
 
+/** Who brings anything else doesn't wait for it. */
+const queuePrefixes: Partial<Record<OrderKind, string>> = { CARWASH: 'CWQ', WORKSHOP: 'WOQ' };
+
 /** A short number for who waits; each outlet and each device begins anew every day. */
-export function nextQueueNumber(database: AppDatabase): string {
+export function nextQueueNumber(database: AppDatabase, kind: OrderKind): string {
+  const prefix = queuePrefixes[kind];
+  if (!prefix) throw invalidError('Jenis order ini tidak memakai antrean');
   const day = ymdText(new Date());
-  const number = pad2(nextCounterValue(database, `WOQ|${currentLocationId(database)}:${day}`));
+  const number = pad2(nextCounterValue(database, `${prefix}|${currentLocationId(database)}:${day}`));
   return [syncDeviceCode(database), number].filter(Boolean).join('-');
 }
 

@@ -15,6 +15,7 @@ import { storedData } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
+import { nextQueueNumber } from './queue.ts';
 import type { VehicleIntakeRequest } from './vehicle-intake.ts';
 
 let store: TestStore;
@@ -136,6 +137,10 @@ test('motorcycles wait in a queue that begins anew every day, at every outlet an
   clearManagedOutlet(store.database);
   vi.setSystemTime('2026-01-05T17:00:00Z');
   expect(await queueNo()).toBe('H2-01');
+
+  // A car wash has a queue of its own.
+  expect(nextQueueNumber(store.database, 'CARWASH')).toBe('H2-01');
+  expect(() => nextQueueNumber(store.database, 'LAUNDRY')).toThrow('Jenis order ini tidak memakai antrean');
 });
 
 test('mechanics take vehicles in, but no money and no word of a customer', async () => {

@@ -69,7 +69,7 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
         vehicleId,
         plate: displayPlate(plate),
         vehicleType: type,
-        queueNo: isQueued ? nextQueueNumber(database) : null,
+        queueNo: isQueued ? nextQueueNumber(database, 'WORKSHOP') : null,
         diagnosis: null,
         estimateRev: 0,
         estimateSentAt: null,

@@ -3,7 +3,31 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { orNull } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
 
-/** What a laundry looks for on each kind of thing that it takes in one by one. */
+/** What a laundry takes in one by one. */
+export const itemTypeLabels = {
+  SHOE: 'Sepatu',
+  BAG: 'Tas',
+  HELMET: 'Helm',
+  CAP: 'Topi',
+  GARMENT: 'Pakaian',
+  BEDDING: 'Bedcover & boneka',
+  CARPET: 'Karpet',
+  OTHER: 'Lainnya',
+} as const;
+
+type ItemType = keyof typeof itemTypeLabels;
+const itemTypes = Object.keys(itemTypeLabels) as ItemType[];
+
+/** Through which each thing goes; "DONE" is where all of them end. */
+export const treatmentStageLabels = {
+  WASH: 'Cuci',
+  DRY: 'Pengeringan',
+  TREAT: 'Perawatan',
+  QC: 'Cek akhir',
+  DONE: 'Siap',
+} as const;
+
+/** What a laundry looks for on each of them. */
 const builtInConditions = {
   SHOE: {
     SOLE_LOOSE: 'Sol lepas / menganga',
@@ -47,10 +71,7 @@ const builtInConditions = {
   BEDDING: { STAIN: 'Noda', TORN: 'Sobek / jahitan lepas', ODOR: 'Bau', LUMPY: 'Isian menggumpal' },
   CARPET: { STAIN: 'Noda', ODOR: 'Bau', EDGE_DAMAGED: 'Pinggiran rusak', COLOR_BLEED: 'Luntur' },
   OTHER: { STAIN: 'Noda', TORN: 'Sobek / rusak', COLOR_BLEED: 'Warna rawan luntur' },
-} as const satisfies Record<string, Record<string, string>>;
-
-type ItemType = keyof typeof builtInConditions;
-const itemTypes = Object.keys(builtInConditions) as ItemType[];
+} as const satisfies Record<ItemType, Record<string, string>>;
 
 const clipped = (most: number) =>
   v.pipe(

@@ -4,11 +4,18 @@ import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addOrder, addOrderLine } from '../../testing/test-orders.ts';
 import { addService } from '../../testing/test-products.ts';
+import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../order-records.ts';
 import { itemCareConfig } from './item-care.ts';
 import { laundryCatalogSettings } from './laundry-catalog.ts';
+import {
+  type LaundryPaymentOption,
+  laundryPayment,
+  setLaundryPayment,
+  workshopPaymentUpgrade,
+} from './laundry-payment.ts';
 import { serviceOrderQuotaPreview } from './quota-preview.ts';
 
 test('packages of laundry pay what they are for, the one that runs out first before the others', () => {
@@ -121,4 +128,28 @@ test('whatever is stored of what a laundry offers, no scent stands there twice a
     flows: { kilo: ['WASH', 'IRON', 'RACK'], satuan: ['RACK'] },
     materialUsage: false,
   });
+});
+
+test('a laundry decides when its customers pay', () => {
+  const store = openWorkshop();
+  const { context, database } = store;
+  writeSetting(database, 'laundry.payment', { mode: 'LATER', revenueAt: 'PAYMENT' });
+  expect(laundryPayment(database)).toEqual({ mode: 'DEPOSIT', revenueAt: 'PAYMENT' });
+  const upfront = { mode: 'UPFRONT', revenueAt: 'PICKUP' } as const;
+  expect(setLaundryPayment(context, upfront)).toEqual(upfront);
+  const unknown = { mode: 'UPFRONT', revenueAt: 'NEVER' } as unknown as LaundryPaymentOption;
+  expect(() => setLaundryPayment(context, unknown)).toThrow('Pilihan pembayaran laundry tidak dikenal');
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  expect(() => setLaundryPayment(store.context, unknown)).toThrow('Anda tidak memiliki akses');
+  expect(laundryPayment(database)).toEqual(upfront);
+});
+
+test('older workshops are told once when their customers pay, and keep what they have chosen', () => {
+  const { database } = openWorkshop();
+  database.execute("DELETE FROM settings WHERE key = 'laundry.payment'");
+  workshopPaymentUpgrade.run(database);
+  expect(laundryPayment(database)).toEqual({ mode: 'AT_PICKUP', revenueAt: 'PICKUP' });
+  writeSetting(database, 'laundry.payment', { mode: 'UPFRONT', revenueAt: 'PICKUP' });
+  workshopPaymentUpgrade.run(database);
+  expect(laundryPayment(database).mode).toBe('UPFRONT');
 });

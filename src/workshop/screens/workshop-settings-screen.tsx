@@ -43,12 +43,13 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
     await readings.invalidateQueries();
   });
   const change = (part: Partial<WorkshopSettings>) => void saving.run(part);
+  const changeMode = useAction(call.workshop.setWorkshopMode);
   const remind = useAction(call.workshop.setAutoReminder);
   const { mode, intakePhotos, partDeposit, stampCard } = settings;
   return (
     <Stack sx={{ gap: 1 }}>
       <SectionHeader title="Jenis bengkel" />
-      <RadioRows label="Jenis bengkel" options={modes} value={mode} onChange={(chosen) => change({ mode: chosen })} />
+      <RadioRows label="Jenis bengkel" options={modes} value={mode} onChange={(chosen) => changeMode.run(chosen)} />
       <LiftCount count={settings.bays} onChange={(bays) => change({ bays })} />
       <SwitchRow
         id="opt-approve"
