@@ -1,6 +1,6 @@
-const accented = [...'ÀÁÂÃÄÅàáâãäåÈÉÊËèéêëÌÍÎÏìíîïÒÓÔÕÖòóôõöÙÚÛÜùúûüÑñÇç'];
-const plain = 'AAAAAAaaaaaaEEEEeeeeIIIIiiiiOOOOOoooooUUUUuuuuNnCc';
-const plainLetters = new Map(accented.map((letter, index) => [letter, plain.charCodeAt(index)]));
+const special = [...'ÀÁÂÃÄÅàáâãäåÈÉÊËèéêëÌÍÎÏìíîïÒÓÔÕÖòóôõöÙÚÛÜùúûüÑñÇç·‐‑‒–—−×'];
+const plain = 'AAAAAAaaaaaaEEEEeeeeIIIIiiiiOOOOOoooooUUUUuuuuNnCc-------x';
+const plainLetters = new Map(special.map((letter, index) => [letter, plain.charCodeAt(index)]));
 const questionMark = 63;
 
 /** The text as the bytes 32 to 126, which every printer knows. What has no place among them becomes "?". */

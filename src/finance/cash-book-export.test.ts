@@ -57,8 +57,8 @@ test('a report has its columns in line', async () => {
   const { text } = await fileAs('pdf');
   const lines = [...text.matchAll(/Td \((.*)\) Tj/g)].map(([, line]) => line?.replace(/\\([()])/g, '$1'));
   expect(`\n${lines.join('\n')}\n`).toBe(`
-Pemasukan & pengeluaran ? Bengkel Maju ? Toko Utama
-Hari ini ? Semua cabang
+Pemasukan & pengeluaran - Bengkel Maju - Toko Utama
+Hari ini - Semua cabang
 
 Pemasukan (tanpa transfer antar akun)                                Rp1.250.001
 Pengeluaran (tanpa transfer antar akun)                                 Rp57.000
@@ -74,9 +74,9 @@ Per pegawai
 Waktu       Jenis             Akun                Pegawai                 Jumlah
 05/01 10:00 Penjualan         Laci Kasir          -                 +Rp1.250.000
 05/01 11:05 Pengeluaran       Laci Kasir          Ani                  -Rp50.000
-            EXP-20260105-0001 ? Air ? PDAM, Dago
+            EXP-20260105-0001 - Air - PDAM, Dago
 05/01 11:05 Pengeluaran       Laci Kasir          Ani                   -Rp7.000
-            EXP-20260105-0002 ? Air ? PDAM, Dago
+            EXP-20260105-0002 - Air - PDAM, Dago
 05/01 11:05 Hadiah undian ba~ Rekening Bank       -                         +Rp1
 `);
 });

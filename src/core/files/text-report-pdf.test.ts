@@ -20,7 +20,7 @@ test('a page holds 76 lines; pages are only counted when there are several', () 
 
 test('letters that would end the text or have no place in the font are replaced, and long lines are cut', () => {
   const [page] = pagesOf(written('Kas — Café', ['Oli (1\\2)', 'W'.repeat(120)]));
-  expect(page).toEqual(['Kas ? Cafe', 'Oli \\(1\\\\2\\)', 'W'.repeat(96)]);
+  expect(page).toEqual(['Kas - Cafe', 'Oli \\(1\\\\2\\)', 'W'.repeat(96)]);
 });
 
 test('readers find each object where the table says', () => {
