@@ -58,9 +58,9 @@ export function loadShiftRecap(context: RequestContext, shiftId: string): ReadyD
 
 const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
 
-const aboutShift = ({ pair }: ReceiptLayout, shift: RecappedShift): ReceiptLine[] => [
+const aboutShift = ({ pair, named }: ReceiptLayout, shift: RecappedShift): ReceiptLine[] => [
   pair('No', shift.number),
-  pair(isAutoDailyDrawer(shift) ? 'Dibuka oleh' : 'Kasir', shift.userName ?? '-'),
+  ...named(isAutoDailyDrawer(shift) ? 'Dibuka oleh' : 'Kasir', shift.userName ?? '-'),
   pair('Buka', formatNumericDateTime(shift.opened_at)),
   pair('Tutup', shift.closed_at === null ? 'masih buka' : formatNumericDateTime(shift.closed_at)),
 ];

@@ -63,13 +63,13 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
   });
 }
 
-function aboutPayout({ pair }: ReceiptLayout, payout: SlipPayout): ReceiptLine[] {
+function aboutPayout({ pair, named }: ReceiptLayout, payout: SlipPayout): ReceiptLine[] {
   const [from, to] = [payout.period_from, payout.period_to].map((bound) => formatNumericDate(localDateOf(bound)));
   return [
-    pair('Petugas', payout.staffName, { bold: true }),
+    ...named('Petugas', payout.staffName, { bold: true }),
     pair('Periode', `${from} - ${to}`),
     pair('Dibayar', formatNumericDateTime(payout.paid_at)),
-    pair('Dari', payout.accountName),
+    ...named('Dari', payout.accountName),
   ];
 }
 

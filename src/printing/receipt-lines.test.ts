@@ -5,6 +5,7 @@ import {
   formatNumericDate,
   formatNumericDateTime,
   receiptDashLine,
+  receiptLayout,
   receiptLine,
   receiptLinesToText,
   receiptQrLine,
@@ -30,6 +31,14 @@ test.each([
   ['Total', 'Rp 10.000', 6, '10.000'],
 ])('sets %j and %j in %i columns', (left, right, width, text) => {
   expect(twoColumnText(left, right, width)).toBe(text);
+});
+
+test.each([
+  ['Siti Nurhaliza binti', ['Pelanggan   Siti Nurhaliza binti']],
+  ['Siti Nurhaliza binti Abdul Rahman', ['Pelanggan: Siti Nurhaliza binti', 'Abdul Rahman']],
+])('the name %j stays whole on narrow paper', (name, lines) => {
+  const named = receiptLayout(32).named('Pelanggan', name);
+  expect(named.map(({ text }) => text)).toEqual(lines);
 });
 
 test('a document as text keeps its alignment and leaves QR codes out', () => {

@@ -77,6 +77,11 @@ export const receiptLayout = (columns: number) => ({
   dashes: receiptDashLine(columns),
   pair: (label: string, value: string, style?: Partial<Omit<ReceiptLine, 'text'>>) =>
     receiptLine(twoColumnText(label, value, columns), style),
+  /** A name stays whole, as it can't be told by its end: one that is too long for the line goes on below. */
+  named: (label: string, name: string, style?: Partial<Omit<ReceiptLine, 'text'>>) =>
+    label.length + name.length < columns
+      ? [receiptLine(twoColumnText(label, name, columns), style)]
+      : wrapReceiptText(`${label}: ${name}`, columns).map((piece) => receiptLine(piece, style)),
   paragraph: (text: string) => wrapReceiptText(text, columns).map((piece) => receiptLine(piece)),
   /** Nothing for a text that isn't there. */
   centered: (text: string | null, bold = false, big = false) =>

@@ -50,7 +50,7 @@ const loadRefund = (database: AppDatabase, refundId: string): Refund =>
 function buildRefundNote(context: RequestContext, refund: Refund, columns: number, copy: boolean): ReceiptLine[] {
   const { database } = context;
   const business = requireBusinessProfile(context);
-  const { dashes, pair, paragraph, centered } = receiptLayout(columns);
+  const { dashes, pair, named, paragraph, centered } = receiptLayout(columns);
   const lines = [
     ...centered(business.name, true, true),
     ...centered(business.address),
@@ -63,12 +63,12 @@ function buildRefundNote(context: RequestContext, refund: Refund, columns: numbe
     pair('No', refund.number),
     pair('Tanggal', formatNumericDateTime(refund.at)),
     pair('Struk asal', refund.saleNumber),
-    pair('Kasir', refund.userName ?? '-'),
+    ...named('Kasir', refund.userName ?? '-'),
   );
   if (refund.approved_by !== null && refund.approved_by !== refund.user_id) {
-    lines.push(pair('Disetujui', refund.approverName ?? '-'));
+    lines.push(...named('Disetujui', refund.approverName ?? '-'));
   }
-  if (refund.customerName) lines.push(pair('Pelanggan', refund.customerName));
+  if (refund.customerName) lines.push(...named('Pelanggan', refund.customerName));
 
   lines.push(dashes);
   for (const item of loadReturnedItems(database, refund.id)) {

@@ -63,16 +63,21 @@ export function buildSaleReceipt(
 
 type Sale = Row<'sales'>;
 
-function headLines(database: AppDatabase, sale: Sale, { pair }: ReceiptLayout, deviceLine: boolean): ReceiptLine[] {
+function headLines(
+  database: AppDatabase,
+  sale: Sale,
+  { pair, named }: ReceiptLayout,
+  deviceLine: boolean,
+): ReceiptLine[] {
   const lines = [
     pair('No', sale.number),
     pair('Tanggal', formatNumericDateTime(sale.at)),
-    pair('Kasir', nameOf(database, 'users', sale.user_id) ?? '-'),
+    ...named('Kasir', nameOf(database, 'users', sale.user_id) ?? '-'),
   ];
   const device = deviceLine ? deviceReceiptLabel(database) : null;
   const customer = nameOf(database, 'customers', sale.customer_id);
-  if (device) lines.push(pair('Perangkat', device));
-  if (customer) lines.push(pair('Pelanggan', customer));
+  if (device) lines.push(...named('Perangkat', device));
+  if (customer) lines.push(...named('Pelanggan', customer));
   return lines;
 }
 

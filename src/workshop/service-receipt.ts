@@ -29,7 +29,7 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
   const { showMechanic, warrantyTerms } = workshopSettings(database);
   const { odometer, nextService } = workshopDetails(order);
   const layout = receiptLayout(columns);
-  const { dashes, centered, pair, paragraph } = layout;
+  const { dashes, centered, pair, named, paragraph } = layout;
   const { lines: billed } = billableServiceOrderLines(database, order);
   const parts = partsAmong(database, billed);
   const work = billed.filter(({ id }) => !parts.has(id));
@@ -40,7 +40,7 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
   const lines = [
     ...orderLocationHeaderLines(context, order, layout),
     ...queueTicketLines(order, 'NOTA SERVIS', layout),
-    pair('Pelanggan', isWalkInCustomer(summary.customerId) ? walkInCustomer.name : summary.customerName),
+    ...named('Pelanggan', isWalkInCustomer(summary.customerId) ? walkInCustomer.name : summary.customerName),
     pair('Tanggal', formatNumericDateTime(order.picked_up_at ?? order.received_at)),
   ];
   if (odometer !== null) lines.push(pair('KM masuk', `${groupThousands(odometer)} km`));

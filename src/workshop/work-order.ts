@@ -28,13 +28,13 @@ function printWorkOrder(context: RequestContext, orderId: string, columns: numbe
   const { customerId, customerName, customerPhone } = summary;
   const isNamed = !isWalkInCustomer(customerId);
   const layout = receiptLayout(columns);
-  const { dashes, centered, pair, paragraph } = layout;
+  const { dashes, centered, pair, named, paragraph } = layout;
   const vehicle = vehicleBlockLines(workshopDetails(order), true);
 
   const lines = [
     ...orderLocationHeaderLines(context, order, layout),
     ...queueTicketLines(order, 'SPK / ESTIMASI SERVIS', layout),
-    pair('Pelanggan', isNamed ? customerName : walkInCustomer.name),
+    ...named('Pelanggan', isNamed ? customerName : walkInCustomer.name),
   ];
   if (isNamed && customerPhone) lines.push(pair('HP', customerPhone));
   lines.push(pair('Diterima', formatNumericDateTime(order.received_at)));

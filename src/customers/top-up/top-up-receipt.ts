@@ -24,19 +24,19 @@ function topupReceiptLines(context: RequestContext, number: string, columns: num
   const nameOf = (table: 'users' | 'customers' | 'cash_accounts', id: string | null): string | null =>
     database.selectOne<{ name: string }>(`SELECT name FROM ${table} WHERE id = ?`, [id])?.name ?? null;
   const account = nameOf('cash_accounts', accountId);
-  const { dashes, pair, paragraph, centered } = receiptLayout(columns);
+  const { dashes, pair, named, paragraph, centered } = receiptLayout(columns);
   return [
     ...centered(name, true),
     ...centered(address),
     ...centered(phone && `Telp. ${phone}`),
     dashes,
     pair('Tanggal', formatNumericDateTime(at)),
-    pair('Kasir', nameOf('users', userId) ?? '-'),
-    pair('Pelanggan', nameOf('customers', customerId) ?? '-'),
+    ...named('Kasir', nameOf('users', userId) ?? '-'),
+    ...named('Pelanggan', nameOf('customers', customerId) ?? '-'),
     ...(note ? paragraph(note) : []),
     dashes,
     pair('Dibayar', groupThousands(paid)),
-    ...(account ? [pair('  Ke', account)] : []),
+    ...(account ? named('  Ke', account) : []),
     ...(bonus > 0 ? [pair('Bonus saldo', groupThousands(bonus))] : []),
     pair('Saldo masuk', groupThousands(paid + bonus)),
     dashes,
