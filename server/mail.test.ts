@@ -60,7 +60,7 @@ async function openOldStore(days: number): Promise<TestDevice> {
 
 test('a mail goes out in the name of the shop', async () => {
   const device = await openOldStore(1);
-  expect(await device.ask('GET', 'devices/email')).toEqual({ enabled: true });
+  expect(await device.ask('GET', 'devices/email')).toEqual({ enabled: true, missing: null });
   await device.ask('POST', 'devices/email', { ...mail, replyTo: 'other@example.com' });
   expect(received).toMatch(/^From: Bengkel Maju <kasir@example.com>\r\nTo: ani@example.com\r\n/m);
   expect(received).toContain('Omzet: Rp1.000');
@@ -71,7 +71,14 @@ test('a mail goes out in the name of the shop', async () => {
 });
 
 test('who has just opened a store can’t write to anybody, and many stores can’t flood one person', async () => {
-  for (const stranger of [await openStore(start()), await openOldStore(0.9)]) {
+  for (const [stranger, missing] of [
+    [await openStore(start()), 'Cadangkan dulu'],
+    [await openOldStore(0.9), 'besok'],
+  ] as const) {
+    expect(await stranger.ask('GET', 'devices/email')).toEqual({
+      enabled: false,
+      missing: expect.stringContaining(missing),
+    });
     await expect(stranger.ask('POST', 'devices/email', mail)).rejects.toThrow('EMAIL_TOO_EARLY');
   }
   const stores = [await openOldStore(2), await openOldStore(40)];
@@ -83,6 +90,9 @@ test('who has just opened a store can’t write to anybody, and many stores can�
 
 test('a server that can’t send mail says so', async () => {
   const device = await openStore(startServer());
-  expect(await device.ask('GET', 'devices/email')).toEqual({ enabled: false });
+  expect(await device.ask('GET', 'devices/email')).toEqual({
+    enabled: false,
+    missing: 'Server belum disiapkan untuk mengirim email.',
+  });
   await expect(device.ask('POST', 'devices/email', mail)).rejects.toThrow('EMAIL_DISABLED');
 });

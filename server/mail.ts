@@ -1,7 +1,8 @@
 import { createTransport } from 'nodemailer';
 import type { MailRequest, MailStatusAnswer } from '../src/core/server-api.ts';
 import { daysAgo } from '../src/core/time.ts';
-import type { DeviceContext } from './context.ts';
+import type { Device, DeviceContext } from './context.ts';
+import type { Database } from './database/database.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 import { isProven } from './room.ts';
@@ -14,22 +15,17 @@ const mailsOfNewStores = new RateLimit(200, 24 * 3600);
 
 const timeouts = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
 
-export const mailStatus = async ({ settings }: DeviceContext): Promise<MailStatusAnswer> => ({
-  enabled: canSendMail(settings),
-});
+export async function mailStatus({ database, settings, device }: DeviceContext): Promise<MailStatusAnswer> {
+  const refusal = canSendMail(settings) ? await refusalOfStore(database, device) : noMailServer();
+  return { enabled: refusal === null, missing: refusal?.message ?? null };
+}
 
 type Mail = Omit<MailRequest, 'replyTo'>;
 
 export async function sendMail({ database, settings, device }: DeviceContext, mail: Mail): Promise<void> {
-  if (!canSendMail(settings)) throw new Refusal(503, 'EMAIL_DISABLED', 'Server belum disiapkan untuk mengirim email.');
-  const [synced] = await database.query('SELECT 1 FROM changes WHERE store_id = $1 LIMIT 1', [device.storeId]);
-  if (!synced || device.storeSince > daysAgo(1)) {
-    throw new Refusal(
-      403,
-      'EMAIL_TOO_EARLY',
-      'Email belum bisa dikirim. Cadangkan dulu data toko ke server (Pengaturan → Sinkronisasi), lalu tunggu satu hari.',
-    );
-  }
+  if (!canSendMail(settings)) throw noMailServer();
+  const refusal = await refusalOfStore(database, device);
+  if (refusal) throw refusal;
   mailsOfStore.count(device.storeId);
   mailsToReader.count(mail.to.toLowerCase());
   if (!isProven(device)) mailsOfNewStores.count('all');
@@ -38,6 +34,18 @@ export async function sendMail({ database, settings, device }: DeviceContext, ma
   } catch {
     throw new Refusal(502, 'EMAIL_FAILED', 'Email belum terkirim. Periksa alamatnya, lalu coba lagi nanti.');
   }
+}
+
+const noMailServer = () => new Refusal(503, 'EMAIL_DISABLED', 'Server belum disiapkan untuk mengirim email.');
+
+/** Anybody can open a store: one that has just come, or brings nothing, writes to nobody. */
+async function refusalOfStore(database: Database, device: Device): Promise<Refusal | null> {
+  const [synced] = await database.query('SELECT 1 FROM changes WHERE store_id = $1 LIMIT 1', [device.storeId]);
+  if (synced && device.storeSince <= daysAgo(1)) return null;
+  const message = synced
+    ? 'Email baru bisa dikirim setelah data toko satu hari ada di server. Coba lagi besok.'
+    : 'Email belum bisa dikirim. Cadangkan dulu data toko ke server (Pengaturan → Sinkronisasi), lalu tunggu satu hari.';
+  return new Refusal(403, 'EMAIL_TOO_EARLY', message);
 }
 
 type MailSettings = ServerSettings & { smtpUrl: string; mailFrom: string };

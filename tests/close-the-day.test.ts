@@ -4,7 +4,7 @@ import { addGoods } from './support/steps.ts';
 
 beginWithNewShop();
 
-test('in the evening the owner closes the day, looks into the drawer and has the figures mailed', async () => {
+test('in the evening the owner closes the day, looks into the drawer and says who gets the figures', async () => {
   await addGoods(page, { name: 'Aki', price: '350000', stock: '2' });
   await page.getByTestId('home-goods').click();
   await page.getByText('Aki').click();
@@ -38,10 +38,10 @@ test('in the evening the owner closes the day, looks into the drawer and has the
 
   await page.getByTestId('home-settings').click();
   await page.getByTestId('settings-daily-mail').click();
-  await page.getByLabel('Kirim laporan harian otomatis').click();
-  await page.getByRole('button', { name: 'Simpan' }).click();
-  await page.getByText('Isi alamat e-mail penerima laporan').waitFor();
-  await page.keyboard.type('ani@bengkel.id');
+  // A mail goes out through the server, which doesn't know this shop yet.
+  await page.getByText('HP ini belum terhubung ke server.').waitFor();
+  expect(await page.getByLabel('Kirim laporan harian otomatis').isDisabled()).toBe(true);
+  await page.getByLabel('Kirim ke e-mail').fill('ani@bengkel.id');
   await page.getByRole('button', { name: 'Simpan' }).click();
   await page.getByText('Pengaturan laporan harian disimpan').waitFor();
   expect(phone.problems).toEqual([]);

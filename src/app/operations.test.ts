@@ -346,6 +346,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   reports: {
     'OWNER ADMIN SUPERVISOR MANAGER': [
       'buildWorkshopReport',
+      'checkMailCanGoOut',
       'compareBranches',
       'dailyReportFigures',
       'exportBranchComparison',

@@ -223,9 +223,11 @@ export interface SendMessagesAnswer {
   results: { id: string; status: 'SENT' | 'RETRY' | 'FAILED'; error?: string }[];
 }
 
-/** GET /api/v1/devices/email: whether this server can send mail. */
+/** GET /api/v1/devices/email: whether mails of this store can go out. */
 export interface MailStatusAnswer {
   enabled: boolean;
+  /** What keeps them from it, for the owner. */
+  missing: string | null;
 }
 
 /**

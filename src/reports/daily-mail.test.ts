@@ -150,6 +150,17 @@ test('a mail that failed is tried again, and its owner reads why', async () => {
   expect(settings()).toMatchObject({ lastError: null, lastSentFor: '2026-01-04' });
 });
 
+test('what keeps a mail from going out is told before anybody waits for one', async () => {
+  const { call, server, services } = store;
+  const check = () => call.reports.checkMailCanGoOut();
+  await expect(check()).rejects.toMatchObject({ code: 'SYNC_REQUIRED' });
+  services.serverAccess.saveToken('token');
+  server.answer = async () => new Response('{"enabled":false,"missing":"Coba lagi besok."}');
+  await expect(check()).rejects.toMatchObject({ message: 'Coba lagi besok.' });
+  server.answer = async () => new Response('{"enabled":true,"missing":null}');
+  expect(await check()).toBe(true);
+});
+
 test('the report waits until this phone knows what others have sold', async () => {
   await save(true, 'ani@bengkel.id');
   updateSyncSettings(store.database, { enabled: true });

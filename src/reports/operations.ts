@@ -4,12 +4,13 @@ import { dailyReportFigures } from './daily-figures.ts';
 import { saveDailyEmailSettings } from './daily-mail-settings.ts';
 import { loadDayClose, printDayClose } from './day-close.ts';
 import { exportDrawerRecap, loadDrawerRecap, printDrawerRecap } from './drawer-recap.ts';
-import { loadDailyEmailPage, sendSampleDailyReport } from './send-daily-mail.ts';
+import { checkMailCanGoOut, loadDailyEmailPage, sendSampleDailyReport } from './send-daily-mail.ts';
 import { buildWorkshopReport } from './workshop-report.ts';
 import { exportWorkshopReport } from './workshop-report-file.ts';
 
 export const operations = {
   ...forRight('reports.view', {
+    checkMailCanGoOut,
     compareBranches,
     dailyReportFigures,
     exportBranchComparison,

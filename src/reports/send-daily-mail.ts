@@ -1,14 +1,17 @@
+import * as v from 'valibot';
 import { ownerRequestContext } from '../core/access.ts';
-import { tellServer } from '../core/api-client.ts';
+import { askServer, tellServer } from '../core/api-client.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { type DayKey, dayBefore } from '../core/dates.ts';
 import { AppError, errorText, fail } from '../core/errors.ts';
+import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { MailRequest } from '../core/server-api.ts';
+import type { MailRequest, MailStatusAnswer } from '../core/server-api.ts';
 import type { AppServices } from '../core/services.ts';
 import { nowIso } from '../core/time.ts';
 import { catchUpWithOthers } from '../sync/catch-up.ts';
+import { requireServerToken } from '../sync/server-token.ts';
 import { dailyReportFigures } from './daily-figures.ts';
 import { type DailyEmailSettings, loadDailyEmailSettings, updateDailyEmailSettings } from './daily-mail-settings.ts';
 import { type DailyMail, dailyReportText } from './daily-mail-text.ts';
@@ -72,12 +75,19 @@ async function mailReport(services: AppServices, to: string, day: DayKey): Promi
   const owner = ownerRequestContext(services) ?? fail(new AppError('SETUP_REQUIRED', 'Belum ada pemilik toko'));
   const { subject, body } = reportOf(owner, day);
   const mail: MailRequest = { to, subject, message: body, replyTo: null, fromName: storeName(owner) };
-  await tellServer(services.serverAccess, {
-    method: 'POST',
-    path: '/api/v1/devices/email',
-    json: mail,
-    timeoutSeconds: 30,
-  });
+  await tellServer(services.serverAccess, { method: 'POST', path: mailPath, json: mail, timeoutSeconds: 30 });
+}
+
+const mailPath = '/api/v1/devices/email';
+const statusShape = v.object({ enabled: v.fallback(v.boolean(), false), missing: orNull(v.string()) });
+
+/** Asks the server whether it mails this shop's reports, and fails with what is missing. */
+export async function checkMailCanGoOut({ services: { serverAccess } }: RequestContext): Promise<true> {
+  requireServerToken(serverAccess);
+  const request = { method: 'GET', path: mailPath, timeoutSeconds: 15 } as const;
+  const { enabled, missing } = await askServer<MailStatusAnswer>(serverAccess, request, statusShape);
+  if (!enabled) throw new AppError('EMAIL_DISABLED', missing ?? 'Server belum disiapkan untuk mengirim email.');
+  return true;
 }
 
 const reportOf = (context: RequestContext, day: DayKey): DailyMail =>

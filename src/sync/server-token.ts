@@ -34,6 +34,15 @@ export async function withServerToken<Result>(
 const unknownDevice =
   'Toko ini sudah pernah dicadangkan ke server, dan server tidak mengenal HP ini. Masuk lagi dengan kode dari HP lain.';
 
+/** For what the server does only for a shop that it knows. */
+export function requireServerToken(server: ServerAccess): void {
+  if (server.apiToken() !== null) return;
+  throw new AppError(
+    'SYNC_REQUIRED',
+    'HP ini belum terhubung ke server. Nyalakan dulu "Cadangkan ke server" di Pengaturan → Sinkronisasi.',
+  );
+}
+
 /** A token for a new store on the server, or for one that it has lost. */
 export const openStore = (server: ServerAccess, lostStoreId?: string): Promise<string> =>
   fetchToken(server, `/api/v1/access/store${lostStoreId === undefined ? '' : `/${lostStoreId}`}`);

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { askServer, type ServerRequest } from '../core/api-client.ts';
-import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { WhatsAppAnswer, WhatsAppRequest } from '../core/server-api.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { saveWhatsAppRelayStatus } from './outgoing-messages.ts';
+import { requireServerToken } from './server-token.ts';
 
 const flag = v.fallback(v.boolean(), false);
 const text = v.fallback(v.string(), '');
@@ -46,12 +46,7 @@ async function askForSettings(
   { database, serverAccess }: AppServices,
   request: Pick<ServerRequest, 'method' | 'json'>,
 ): Promise<WhatsAppAnswer> {
-  if (serverAccess.apiToken() === null) {
-    throw new AppError(
-      'SYNC_REQUIRED',
-      'HP ini belum terhubung ke server. Nyalakan dulu "Cadangkan ke server" di Pengaturan → Sinkronisasi.',
-    );
-  }
+  requireServerToken(serverAccess);
   const path = '/api/v1/devices/whatsapp';
   const settings = await askServer(serverAccess, { ...request, path, timeoutSeconds: 20 }, settingsShape);
   saveWhatsAppRelayStatus(database, settings);

@@ -1,4 +1,5 @@
 import Send from '@mui/icons-material/SendOutlined';
+import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
@@ -12,6 +13,7 @@ import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
+import { useServerRead } from '../../core/screens/use-server-read.ts';
 import { ManagedSettings, ManagersOnlyNote } from '../../store/screens/managers-only.tsx';
 import type { DailyEmailSettings } from '../daily-mail-settings.ts';
 import { ReportCard } from './report-card.tsx';
@@ -50,6 +52,7 @@ function DailyMailForm({ settings }: { settings: DailyEmailSettings }) {
   );
   const { enabled, to } = form.values;
   const isChanged = enabled !== known.enabled || to.trim() !== known.to;
+  const { answer: canGoOut, failure, askAgain } = useServerRead(call.reports.checkMailCanGoOut);
   const sample = useAction(call.reports.sendSampleDailyReport, `Contoh laporan dikirim ke ${to.trim()}`);
   return (
     <Stack ref={form.ref} sx={{ gap: 2 }}>
@@ -58,11 +61,24 @@ function DailyMailForm({ settings }: { settings: DailyEmailSettings }) {
         & selisih, pengeluaran, order, dan produk terlaris. Terkirim saat aplikasi dibuka; bila HP mati atau tanpa
         internet, dikirim saat aplikasi dibuka lagi. Nyalakan di satu perangkat saja.
       </Typography>
+      {failure && (
+        <Alert
+          severity="info"
+          action={
+            <Button color="inherit" onClick={askAgain}>
+              Coba lagi
+            </Button>
+          }
+        >
+          {failure}
+        </Alert>
+      )}
       <ManagedSettings>
         <Stack sx={{ gap: 2 }}>
           <SwitchRow
             label="Kirim laporan harian otomatis"
             checked={enabled}
+            disabled={!canGoOut && !known.enabled}
             onChange={(isOn) => form.change({ enabled: isOn })}
           />
           <TextField
