@@ -6,7 +6,8 @@ import { payBack, takePayment } from '../testing/test-takings.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.setSystemTime('2026-01-05T01:00:00Z');
+  // Half past six in the morning: in London it is still the day before.
+  vi.setSystemTime('2026-01-04T23:30:00Z');
   store = openWorkshop();
   return () => vi.useRealTimers();
 });
@@ -68,7 +69,7 @@ test('its file has the same figures for a spreadsheet', async () => {
   expect(totals).toBe('Toko Utama,Ani,4,3,150000,20000,1,-1000');
   expect(rows).toEqual([
     expect.stringMatching(
-      /^LACI-20260105,Toko Utama,Ani,CLOSED,.*,0,1,60000,60000,0,2000,0,58000,58000,-2000,Laci harian$/,
+      /^LACI-20260105,Toko Utama,Ani,CLOSED,2026-01-05 06:30,.*,0,1,60000,60000,0,2000,0,58000,58000,-2000,Laci harian$/,
     ),
     expect.stringMatching(/^LACI-20260106,.*,58000,1,40000,40000,0,0,0,98000,98000,,Laci harian$/),
     expect.stringMatching(/^SFT-20260106-0001,.*,98000,1,50000,50000,0,0,20000,128000,129000,1000,Shift$/),
