@@ -12,8 +12,14 @@ declare class DecompressionStream {
   constructor(format: 'deflate-raw');
   readonly writable: { getWriter(): { write(bytes: Uint8Array): Promise<void>; close(): Promise<void> } };
   readonly readable: {
-    getReader(): { read(): Promise<{ value?: Uint8Array; done: boolean }>; cancel(): Promise<void> };
+    getReader(): { read(): Promise<{ value?: Uint8Array<ArrayBuffer>; done: boolean }>; cancel(): Promise<void> };
   };
+}
+
+declare class CompressionStream {
+  constructor(format: 'deflate-raw');
+  readonly writable: DecompressionStream['writable'];
+  readonly readable: DecompressionStream['readable'];
 }
 
 /** A file that lies on the device and is read piece by piece. */

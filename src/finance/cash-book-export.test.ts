@@ -7,6 +7,7 @@ import { payExpense } from '../testing/test-expenses.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
+import { readZip } from '../testing/written-files.ts';
 
 let store: TestStore;
 beforeEach(async () => {
@@ -41,8 +42,8 @@ test('a table has each amount in its column', async () => {
 });
 
 test('a workbook ends with the totals', async () => {
-  const { text } = await fileAs('xlsx');
-  const amounts = [...text.matchAll(/<c r="([DE]\d+)"><v>(-?\d+)<\/v>/g)].map(([, place, amount]) => [place, amount]);
+  const sheet = (await readZip((await fileAs('xlsx')).content)).get('xl/worksheets/sheet1.xml') ?? '';
+  const amounts = [...sheet.matchAll(/<c r="([DE]\d+)"><v>(-?\d+)<\/v>/g)].map(([, place, amount]) => [place, amount]);
   expect(amounts.slice(4)).toEqual([
     ['D7', '1250001'],
     ['E8', '57000'],

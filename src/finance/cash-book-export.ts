@@ -2,11 +2,12 @@ import { businessInfoFor } from '../core/business-info.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { shortDateTime, tableTime } from '../core/dates.ts';
 import { csvFile } from '../core/files/csv.ts';
-import type { FileWork, Row } from '../core/files/rows.ts';
+import type { Row } from '../core/files/rows.ts';
 import { textReportPdf } from '../core/files/text-report-pdf.ts';
 import { xlsxSheetXml } from '../core/files/xlsx.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
+import type { LongWork } from '../core/long-work.ts';
 import { currentLocationOrNull, findLocation, hasMultipleStores } from '../core/outlets.ts';
 import { periodLabel } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -15,11 +16,11 @@ import { type CashBook, type CashBookRow, type CashBookSearch, cashBook } from '
 import { cashBookRowLabel, cashBookTitle, includedTaxLabel } from './cash-book-text.ts';
 
 /** What the screen shows, as a file for the bookkeeper. */
-export function* exportCashBook(
+export async function* exportCashBook(
   context: RequestContext,
   wanted: CashBookSearch,
   format: 'xlsx' | 'csv' | 'pdf',
-): FileWork<SharedFile> {
+): LongWork<SharedFile> {
   const { database } = context;
   const book = cashBook(context, wanted);
   const scope = scopeLabel(database, wanted);

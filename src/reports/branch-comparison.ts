@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import type { Row } from '../core/files/rows.ts';
 import { exportTableFile } from '../core/files/table-file.ts';
-import type { Steps } from '../core/long-work.ts';
+import type { LongWork, Steps } from '../core/long-work.ts';
 import {
   exportDateRangeText,
   type PeriodSelection,
@@ -75,7 +75,7 @@ const pickedUpVehicles = (database: AppDatabase, times: PeriodTimes, outletId: s
     ) as { count: number }
   ).count;
 
-export function* exportBranchComparison(context: RequestContext, period: PeriodSelection): Steps<SharedFile> {
+export async function* exportBranchComparison(context: RequestContext, period: PeriodSelection): LongWork<SharedFile> {
   const branches = yield* compareBranches(context, period);
   return yield* exportTableFile({
     name: `perbandingan-cabang_${exportDateRangeText(period)}`,

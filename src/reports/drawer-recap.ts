@@ -4,7 +4,7 @@ import { tableTime } from '../core/dates.ts';
 import type { Row } from '../core/files/rows.ts';
 import { exportTableFile } from '../core/files/table-file.ts';
 import { groupThousands } from '../core/formats.ts';
-import type { Steps } from '../core/long-work.ts';
+import type { LongWork, Steps } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import { exportDateRangeText, type PeriodSelection, periodLabel, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -128,11 +128,11 @@ function signedText(difference: number): string {
   return `${difference < 0 ? '-' : '+'}${groupThousands(Math.abs(difference))}`;
 }
 
-export function* exportDrawerRecap(
+export async function* exportDrawerRecap(
   context: RequestContext,
   wanted: DrawerRecapSearch,
   format: 'csv' | 'xlsx',
-): Steps<SharedFile> {
+): LongWork<SharedFile> {
   const rows = yield* reportOf(context, wanted);
   return yield* exportTableFile({
     name: `uang-laci_${exportDateRangeText(wanted.period)}`,

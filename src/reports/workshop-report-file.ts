@@ -1,14 +1,14 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import type { Row } from '../core/files/rows.ts';
 import { exportTableFile } from '../core/files/table-file.ts';
-import type { Steps } from '../core/long-work.ts';
+import type { LongWork } from '../core/long-work.ts';
 import { exportDateRangeText, type PeriodSelection, periodLabel } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { SharedFile } from '../platform/share.ts';
 import type { SoldWork, VehicleGroup } from './picked-up-work.ts';
 import { buildWorkshopReport, type WorkshopReport } from './workshop-report.ts';
 
-export function* exportWorkshopReport(context: RequestContext, period: PeriodSelection): Steps<SharedFile> {
+export async function* exportWorkshopReport(context: RequestContext, period: PeriodSelection): LongWork<SharedFile> {
   const report = yield* buildWorkshopReport(context, period);
   return yield* exportTableFile({
     name: `laporan-bengkel_${exportDateRangeText(period)}`,

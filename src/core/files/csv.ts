@@ -1,4 +1,4 @@
-import { type Cell, type FileWork, type Row, underWay, writeRows } from './rows.ts';
+import { type Cell, type FilePiece, type FileWork, type Row, textPieces, wholeFile } from './rows.ts';
 
 interface CsvFormat {
   separator: ',' | ';';
@@ -18,11 +18,14 @@ const csvFormats = {
   tableCopy: { separator: ',', lineEnd: '\r\n', quoted: /[",\r\n]/, isCopy: true },
 } as const satisfies Record<string, CsvFormat>;
 
+export const csvFile = (rows: Iterable<Row>, format: keyof typeof csvFormats): FileWork =>
+  wholeFile(csvPieces(rows, format));
+
 /** A CSV file in UTF-8. Its byte-order mark tells spreadsheet programs so. */
-export function csvFile(rows: Iterable<Row>, formatName: keyof typeof csvFormats, progress = underWay): FileWork {
+export function csvPieces(rows: Iterable<Row>, formatName: keyof typeof csvFormats): Iterable<FilePiece> {
   const format: CsvFormat = csvFormats[formatName];
   const lineOf = (row: Row) => row.map((cell) => csvField(cell, format)).join(format.separator) + format.lineEnd;
-  return writeRows({ head: '\uFEFF' }, rows, lineOf, progress);
+  return textPieces({ head: '\uFEFF' }, rows, lineOf);
 }
 
 function csvField(cell: Cell, { quoted, isCopy }: CsvFormat): string {

@@ -12,25 +12,33 @@ export type FileWork<Result = FileContent> = Steps<Result>;
 /** What a file tells of itself when it is all that its user waits for. */
 export const underWay: Progress = { done: 0, total: 1 };
 
+/** Of a file that is being written. */
+export type FilePiece = FileContent[number];
+
 const pieceLength = 65_536;
 
 /** The text of each row between a head and an end, as UTF-8. */
-export function* writeRows(
+export function* textPieces(
   { head, end = '' }: { head: string; end?: string },
   rows: Iterable<Row>,
   textOf: (row: Row, index: number) => string,
-  progress: Progress,
-): FileWork {
-  const pieces = [];
+): Generator<FilePiece, void> {
   let text = head;
   let index = 0;
   for (const row of rows) {
     text += textOf(row, index++);
     if (text.length < pieceLength) continue;
-    pieces.push(utf8ToBytes(text));
+    yield utf8ToBytes(text) as FilePiece;
     text = '';
-    yield progress;
   }
-  pieces.push(utf8ToBytes(text + end));
-  return pieces;
+  yield utf8ToBytes(text + end) as FilePiece;
+}
+
+export function* wholeFile(pieces: Iterable<FilePiece>): FileWork {
+  const written = [];
+  for (const piece of pieces) {
+    written.push(piece);
+    yield underWay;
+  }
+  return written;
 }

@@ -1,6 +1,7 @@
 import type { SharedFile } from '../../platform/share.ts';
+import type { LongWork } from '../long-work.ts';
 import { csvFile } from './csv.ts';
-import type { FileWork, Row } from './rows.ts';
+import type { Row } from './rows.ts';
 import { xlsxSheetXml } from './xlsx.ts';
 
 interface TableFile {
@@ -14,7 +15,7 @@ interface TableFile {
 }
 
 /** A report as the file that its user chose. */
-export function* exportTableFile({ name, format, sheetName, subject, rows }: TableFile): FileWork<SharedFile> {
+export async function* exportTableFile({ name, format, sheetName, subject, rows }: TableFile): LongWork<SharedFile> {
   const content = yield* format === 'csv' ? csvFile(rows, 'report') : xlsxSheetXml(sheetName, rows);
   return { subject, name: `${name}.${format}`, content };
 }

@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
+import type { FileContent } from '../../platform/share.ts';
 import { readZip } from '../../testing/written-files.ts';
+import { finishWork } from '../long-work.ts';
 import { buildWorkbook, xlsxSheetXml } from './xlsx.ts';
 
 const rowsOf = (xml: string | undefined) => /<sheetData>(.*)<\/sheetData>/s.exec(xml ?? '')?.[1];
 
-test('a report: a bold header, numbers to add up, texts that may hold anything', () => {
+test('a report: a bold header, numbers to add up, texts that may hold anything', async () => {
   const rows = [['Nama', 2026], ['<Budi> & "Ani"\x1D', -1500], [], [null, 0.5]];
-  const parts = readZip(xlsxSheetXml(`Laba & rugi ${'x'.repeat(40)}`, rows));
+  const parts = await readZip(xlsxSheetXml(`Laba & rugi ${'x'.repeat(40)}`, rows));
   expect(parts.get('xl/workbook.xml')).toContain(`<sheet name="Laba &amp; rugi ${'x'.repeat(19)}" sheetId="1"`);
   expect(rowsOf(parts.get('xl/worksheets/sheet1.xml'))).toBe(
     [
@@ -18,16 +20,24 @@ test('a report: a bold header, numbers to add up, texts that may hold anything',
   );
 });
 
-test('columns go on after Z', () => {
-  const parts = readZip(xlsxSheetXml('Data', [Array(703).fill(1)]));
+test('a long report is small enough to be sent', async () => {
+  const rows = Array.from({ length: 20_000 }, (_, index) => [`INV-${index}`, 'Budi', 50_000]);
+  const size = { deflated: 0, text: 0 };
+  for (const piece of (await finishWork(xlsxSheetXml('Penjualan', rows))) as FileContent) size.deflated += piece.length;
+  for (const text of (await readZip(xlsxSheetXml('Penjualan', rows))).values()) size.text += text.length;
+  expect(size.deflated).toBeLessThan(size.text / 8);
+});
+
+test('columns go on after Z', async () => {
+  const parts = await readZip(xlsxSheetXml('Data', [Array(703).fill(1)]));
   const columns = parts.get('xl/worksheets/sheet1.xml')?.match(/(?<=r=")[A-Z]+/g);
   expect([25, 26, 51, 52, 701, 702].map((index) => columns?.[index])).toEqual(['Z', 'AA', 'AZ', 'BA', 'ZZ', 'AAA']);
 });
 
-test('a table to fill in keeps typed texts and its header in sight', () => {
+test('a table to fill in keeps typed texts and its header in sight', async () => {
   const table = { rows: [['Nama', 'HP'], ['Budi']], textColumns: new Set([1]), widths: [30] };
   const empty = { rows: [[]], textColumns: new Set<number>(), widths: [] };
-  const parts = readZip(
+  const parts = await readZip(
     buildWorkbook([
       { name: 'Data', ...table },
       { name: 'Petunjuk', ...empty },

@@ -1,8 +1,8 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import type { FileContent } from '../../platform/share.ts';
-import type { Progress } from '../long-work.ts';
-import { type FileWork, type Row, underWay, writeRows } from './rows.ts';
-import { storedZip } from './zip.ts';
+import type { LongWork, Progress } from '../long-work.ts';
+import { type FileWork, type Row, textPieces, underWay, wholeFile } from './rows.ts';
+import { deflatedData, storedZip, type ZipData } from './zip.ts';
 
 /** A sheet that people fill in or mend: its header row stays in sight. */
 interface SheetTable {
@@ -14,17 +14,22 @@ interface SheetTable {
   widths: readonly number[];
 }
 
-/** A workbook of one sheet, whose first row is bold. */
-export function* xlsxSheetXml(sheetName: string, rows: Iterable<Row>, progress = underWay): FileWork {
+/** A workbook of one sheet, whose first row is bold. However long it is, little of it is in memory at a time. */
+export async function* xlsxSheetXml(
+  sheetName: string,
+  rows: Iterable<Row>,
+  progress = underWay,
+): LongWork<FileContent> {
   const noColumns = new Set<number>();
   const textOf = (row: Row, index: number) => rowXml(row, index, noColumns, '<t>');
-  const xml = yield* writeRows({ head: `${sheetStart}<sheetData>`, end: sheetEnd }, rows, textOf, progress);
-  return yield* packWorkbook([{ name: sheetName, xml }], [plainFormat, boldFormat], progress);
+  const pieces = textPieces({ head: `${sheetStart}<sheetData>`, end: sheetEnd }, rows, textOf);
+  const sheet = yield* deflatedData(pieces, progress);
+  return yield* packWorkbook([{ name: sheetName, ...sheet }], [plainFormat, boldFormat], progress);
 }
 
 export function* buildWorkbook(tables: readonly SheetTable[]): FileWork {
   const sheets = [];
-  for (const table of tables) sheets.push({ name: table.name, xml: yield* tableXml(table) });
+  for (const table of tables) sheets.push({ name: table.name, data: yield* tableXml(table) });
   return yield* packWorkbook(sheets, [plainFormat, boldFormat, textFormat], underWay);
 }
 
@@ -42,7 +47,7 @@ function tableXml({ rows, textColumns, widths }: SheetTable): FileWork {
     '<sheetData>',
   ];
   const textOf = (row: Row, index: number) => rowXml(row, index, textColumns, '<t xml:space="preserve">');
-  return writeRows({ head: head.join(''), end: sheetEnd }, rows, textOf, underWay);
+  return wholeFile(textPieces({ head: head.join(''), end: sheetEnd }, rows, textOf));
 }
 
 function rowXml(row: Row, index: number, textColumns: ReadonlySet<number>, textTag: string): string {
@@ -85,13 +90,13 @@ const textFormat = '<xf numFmtId="49" fontId="0" fillId="0" borderId="0" xfId="0
 
 /** Cells name a format by its place in the list. */
 function packWorkbook(
-  sheets: readonly { name: string; xml: FileContent }[],
+  sheets: readonly (ZipData & { name: string })[],
   cellFormats: readonly string[],
   progress: Progress,
 ): FileWork {
-  const numbered = sheets.map(({ name, xml }, index) => {
+  const numbered = sheets.map(({ name, ...data }, index) => {
     const number = index + 1;
-    return { number, name: xmlEscape(name.slice(0, 31)), path: `worksheets/sheet${number}.xml`, xml };
+    return { number, name: xmlEscape(name.slice(0, 31)), path: `worksheets/sheet${number}.xml`, data };
   });
   const parts = {
     '[Content_Types].xml': [
@@ -128,7 +133,7 @@ function packWorkbook(
   };
   const entries = [
     ...Object.entries(parts).map(([name, xml]) => ({ name, data: [utf8ToBytes(xmlDeclaration + xml.join(''))] })),
-    ...numbered.map(({ path, xml }) => ({ name: `xl/${path}`, data: xml })),
+    ...numbered.map(({ path, data }) => ({ name: `xl/${path}`, ...data })),
   ];
   return storedZip(entries, progress);
 }

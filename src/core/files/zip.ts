@@ -1,14 +1,44 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import type { FileContent } from '../../platform/share.ts';
-import type { Progress, Steps } from '../long-work.ts';
-import { type FileWork, underWay } from './rows.ts';
+import type { LongWork, Progress, Steps } from '../long-work.ts';
+import { type FilePiece, type FileWork, underWay } from './rows.ts';
 
-interface ZipEntry {
-  /** With "/" between folders. */
-  name: string;
+export interface ZipData {
   data: FileContent;
   /** What the data was before it was deflated; left out where it wasn't. */
   original?: { size: number; crc: number };
+}
+
+interface ZipEntry extends ZipData {
+  /** With "/" between folders. */
+  name: string;
+}
+
+/** Deflates an entry while it is being written: years of sales would fill the memory of a phone. */
+export async function* deflatedData(pieces: Iterable<FilePiece>, progress: Progress): LongWork<ZipData> {
+  const { writable, readable } = new CompressionStream('deflate-raw');
+  const writer = writable.getWriter();
+  const reader = readable.getReader();
+  const data = readAll(() => reader.read());
+  let size = 0;
+  let crc = -1;
+  for (const piece of pieces) {
+    size += piece.length;
+    crc = continueCrc(crc, piece);
+    await writer.write(piece);
+    yield progress;
+  }
+  await writer.close();
+  return { data: await data, original: { size, crc: ~crc } };
+}
+
+async function readAll(read: () => Promise<{ value?: FilePiece }>): Promise<FileContent> {
+  const pieces = [];
+  for (;;) {
+    const { value } = await read();
+    if (!value) return pieces;
+    pieces.push(value);
+  }
 }
 
 /** An archive with its entries as they are: nothing is compressed here. */

@@ -31,8 +31,8 @@ test('all data leaves as sheets to read and as plain tables, without passwords',
   }
 
   let name = '';
-  const files = readZip(
-    (function* () {
+  const files = await readZip(
+    (async function* () {
       const file = yield* exportAllData(context);
       name = file.name;
       return file.content;
@@ -45,7 +45,9 @@ test('all data leaves as sheets to read and as plain tables, without passwords',
   expect(readme).toContain('- pelanggan.xlsx           Pelanggan (1 baris)\r\n');
 
   const cellsOf = (file: string) =>
-    Array.from(files.get(file)?.matchAll(/<row r="2">.*?<\/row>/g) ?? [], ([row]) => row.replace(/<[^>]+>/g, '|'))[0];
+    Array.from(files.get(`${file}/xl/worksheets/sheet1.xml`)?.matchAll(/<row r="2">.*?<\/row>/g) ?? [], ([row]) =>
+      row.replace(/<[^>]+>/g, '|'),
+    )[0];
   expect(cellsOf('pelanggan.xlsx')).toMatch(/\|Siti\|.*\|42\|/);
   expect(cellsOf('stok.xlsx')).toMatch(/\|Oli\|.*\|10\.5\|/);
   expect(cellsOf('penjualan_item.xlsx')).toMatch(/\|Oli\|.*\|55000\|.*\|110000\|/);

@@ -2,13 +2,13 @@ import { writeAuditLog } from '../../core/audit.ts';
 import { businessInfoFor } from '../../core/business-info.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { ymdText } from '../../core/dates.ts';
-import { csvFile } from '../../core/files/csv.ts';
-import type { Cell, FileWork, Row } from '../../core/files/rows.ts';
+import { csvPieces } from '../../core/files/csv.ts';
+import type { Cell, Row } from '../../core/files/rows.ts';
 import { xlsxSheetXml } from '../../core/files/xlsx.ts';
-import { storedZip } from '../../core/files/zip.ts';
+import { deflatedData, storedZip } from '../../core/files/zip.ts';
 import { pad2 } from '../../core/formats.ts';
 import { appIdentity } from '../../core/identity.ts';
-import type { Progress } from '../../core/long-work.ts';
+import type { LongWork, Progress } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { ContractTable } from '../../core/schema/contract.ts';
 import type { SharedFile } from '../../platform/share.ts';
@@ -20,7 +20,7 @@ const leftOut = ['settings', 'sync_outbox', 'sync_flags', 'counters', 'integrati
 const secretColumn = /(^|_)(hash|enc|secret|token)$/;
 
 /** All that the store knows, as sheets to read and as plain copies of its tables, for whoever leaves this app. */
-export function* exportAllData({ database, session }: RequestContext): FileWork<SharedFile> {
+export async function* exportAllData({ database, session }: RequestContext): LongWork<SharedFile> {
   const at = new Date();
   const tables = database.contract.tables.filter(({ name }) => !leftOut.includes(name)).sort(byName);
   const total = dataSheets.length + tables.length;
@@ -31,7 +31,8 @@ export function* exportAllData({ database, session }: RequestContext): FileWork<
   for (const [done, { file, title, columns, ...source }] of dataSheets.entries()) {
     const tally = { rows: 0 };
     const rows = readRows(database, { ...source, columns }, tally);
-    entries.push({ name: file, data: yield* xlsxSheetXml(title, rows, progress(done, title)) });
+    const workbook = yield* xlsxSheetXml(title, rows, progress(done, title));
+    entries.push({ name: file, ...(yield* deflatedData(workbook, progress(done, title))) });
     sheets.push({ file, title, ...tally });
   }
   const copied = { rows: 0 };
@@ -39,8 +40,8 @@ export function* exportAllData({ database, session }: RequestContext): FileWork<
     const kept = Object.keys(columns).filter((column) => !secretColumn.test(column));
     const copy = { row: 't', from: `"${name}" t`, columns: Object.fromEntries(kept.map((key) => [key, `t."${key}"`])) };
     const rows = readRows(database, copy, copied);
-    const data = yield* csvFile(rows, 'tableCopy', progress(dataSheets.length + index, name));
-    entries.push({ name: `lengkap/${name}.csv`, data });
+    const table = yield* deflatedData(csvPieces(rows, 'tableCopy'), progress(dataSheets.length + index, name));
+    entries.push({ name: `lengkap/${name}.csv`, ...table });
   }
 
   const businessName = businessInfoFor(database, null).name;
