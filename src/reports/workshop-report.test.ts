@@ -5,7 +5,7 @@ import { selectPeriodPreset } from '../core/periods.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
-import { addGoods, addService } from '../testing/test-products.ts';
+import { addGoods, addProduct, addService, withVariants } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -125,6 +125,8 @@ test('customers who declined, claims, and parts that run low are listed', async 
   const budi = addStaff(store, 'Budi', 'PETUGAS');
   addGoods(store, { name: 'Busi', minStockMilli: 5000, initialStockMilli: 2000 });
   addGoods(store, { name: 'Aki', minStockMilli: 5000, initialStockMilli: 6000 });
+  const sizes = [{ name: '1 L', initialStockMilli: 9000 }, { name: '4 L' }];
+  addProduct(store, withVariants(sizes, { minStockMilli: 2000 }));
   const order = addOrder(store);
   const brakes = addOrderLine(store, order, { description: 'Kampas rem', staff_user_id: budi });
   addLineApproval(store, brakes, 'DECLINED', { at: minuteOf('02:00') });
@@ -137,7 +139,10 @@ test('customers who declined, claims, and parts that run low are listed', async 
   expect(await report()).toMatchObject({
     received: 1,
     cancelled: 1,
-    lowStock: [{ name: 'Busi', onHandMilli: 2000, minStockMilli: 5000 }],
+    lowStock: [
+      { name: 'Busi', onHandMilli: 2000, minStockMilli: 5000 },
+      { name: 'Oli mesin - 4 L', onHandMilli: 0 },
+    ],
     declinedWork: [{ orderNumber: 'WO-1', plate: 'B 1234 XYZ', description: 'Kampas rem', value: 50_000 }],
     warranty: {
       claimedOrders: 1,

@@ -1,3 +1,7 @@
+import { selectInventoryRows } from '../catalog/inventory-list.ts';
+import { isLow } from '../catalog/stock-totals.ts';
+import { matchingText } from '../catalog/variant-query.ts';
+import { type InventoryVariantRow, variantDisplayName } from '../catalog/variant-rows.ts';
 import { commissionSums } from '../commissions/commission-lines.ts';
 import { allOf, hasPermission, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -74,11 +78,8 @@ interface BoardCounts {
   awaitingApproval: number;
 }
 
-interface LowStockRow {
-  itemId: string;
+interface LowStockRow extends Pick<InventoryVariantRow, 'variantId' | 'onHandMilli' | 'minStockMilli'> {
   name: string;
-  onHandMilli: number;
-  minStockMilli: number;
 }
 
 /** What a customer didn't want to have done, this time. */
@@ -107,7 +108,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
     netAfterRefunds,
     isOfAllOutlets: seesSeveralOutlets(context),
     paymentMethods: byMethod,
-    lowStock: listLowStock(database),
+    lowStock: listLowStock(context),
     declinedWork,
     serviceDue: dueServiceReminders(context, { limit: 0 }).count,
     warranty: warrantyOrderReport(database, times),
@@ -191,16 +192,12 @@ function orderCounts(database: AppDatabase, times: PeriodTimes, outletId: string
   };
 }
 
-const listLowStock = (database: AppDatabase): LowStockRow[] =>
-  database.selectAll(
-    `SELECT i.id AS itemId, i.name, i.min_stock_milli AS minStockMilli, coalesce(sl.on_hand_milli, 0) AS onHandMilli
-     FROM items i JOIN item_variants v ON v.item_id = i.id AND v.is_default = 1
-       LEFT JOIN stock_levels sl ON sl.variant_id = v.id AND sl.location_id = ?
-     WHERE i.item_type = 'STOCKED_GOOD' AND i.deleted_at IS NULL AND i.archived = 0 AND i.min_stock_milli > 0
-       AND coalesce(sl.on_hand_milli, 0) <= i.min_stock_milli
-     ORDER BY i.name COLLATE NOCASE`,
-    [currentLocationId(database)],
-  );
+/** The same as in the list of goods. */
+const listLowStock = (context: RequestContext): LowStockRow[] =>
+  selectInventoryRows(context, matchingText(context.database, ''), isLow, -1).map((row) => {
+    const { variantId, onHandMilli, minStockMilli } = row;
+    return { variantId, name: variantDisplayName(row), onHandMilli, minStockMilli };
+  });
 
 /** Of all vehicles that came in, whatever became of them. */
 function listDeclinedWork(database: AppDatabase, times: PeriodTimes, outletId: string | null): DeclinedWorkRow[] {

@@ -116,9 +116,9 @@ function Report({ report, period }: { report: WorkshopReport; period: PeriodSele
       <SoldCard title="Jasa terlaris" things={report.topServices} />
       {report.lowStock.length > 0 && (
         <ReportCard title="Part menipis">
-          {report.lowStock.map(({ itemId, name, onHandMilli, minStockMilli }) => (
+          {report.lowStock.map(({ variantId, name, onHandMilli, minStockMilli }) => (
             <AmountRow
-              key={itemId}
+              key={variantId}
               label={name}
               value={`sisa ${formatQtyMilliText(onHandMilli)} (min. ${formatQtyMilliText(minStockMilli)})`}
             />
