@@ -37,15 +37,15 @@ const hide = (variantId: string) =>
 test('goods come before packages and services, favourites first, hidden items last', async () => {
   add(goods({ name: 'Aki', itemType: 'COMPOSITE', components: [{ componentVariantId: plug, qtyMilli: 1000 }] }));
   add(goods({ name: 'Ban' }));
-  expect(await labels()).toEqual(['Oli mesin', 'Oli mesin - 4 L', 'Ban', 'busi', 'Aki']);
+  expect(await labels()).toEqual(['Oli mesin - 1 L', 'Oli mesin - 4 L', 'Ban', 'busi', 'Aki']);
   hide(String(oil[0]));
   expect(await labels({ includeServices: true })).toEqual(['Ban', 'busi', 'Aki', 'Ganti oli']);
-  expect(await labels({ includeArchived: true })).toEqual(['Ban', 'busi', 'Aki', 'Oli mesin', 'Oli mesin - 4 L']);
+  expect(await labels({ includeArchived: true })).toEqual(['Ban', 'busi', 'Aki', 'Oli mesin - 1 L', 'Oli mesin - 4 L']);
   expect(await labels({ limit: 2 })).toEqual(['Ban', 'busi']);
 });
 
 test.each([
-  [' OLI ', ['Oli mesin', 'Oli mesin - 4 L']],
+  [' OLI ', ['Oli mesin - 1 L', 'Oli mesin - 4 L']],
   ['4 l', ['Oli mesin - 4 L']],
   ['plug', ['busi']],
   ['111', ['busi']],

@@ -1,11 +1,12 @@
+import { tellingNameSql } from '../inventory/variant-names.ts';
 import type { VariantUnitEntry } from './variant-units.ts';
 
 /** What every list tells of a variant. */
 interface VariantRow {
   variantId: string;
   itemId: string;
+  /** Empty for the only one of its item. */
   variantName: string;
-  isDefault: boolean;
   isArchived: boolean;
   sku: string | null;
   barcode: string | null;
@@ -40,20 +41,16 @@ export interface InventoryVariantRow extends VariantRow {
   avgCost: number | null;
 }
 
-export type VariantNames = Pick<InventoryVariantRow, 'itemName' | 'variantName' | 'isDefault'>;
+export type VariantNames = Pick<InventoryVariantRow, 'itemName' | 'variantName'>;
 
 /** What `variantDisplayName` needs of an item "i" and its variant "v". */
-export const variantNameColumns = 'i.name AS itemName, v.name AS variantName, v.is_default AS isDefault';
+export const variantNameColumns = `i.name AS itemName, ${tellingNameSql} AS variantName`;
 
 /** "Oli mesin - 1 L" */
 export const fullVariantName = (itemName: string, variantName: string): string =>
   variantName === '' ? itemName : `${itemName} - ${variantName}`;
 
-/** The same of an item "i" and its variant "v" in a query. */
-export const fullVariantNameSql = "i.name || iif(v.name = '', '', ' - ' || v.name)";
-
-/** The same, but an item's default variant goes by the name of the item. */
-export const variantDisplayName = ({ itemName, variantName, isDefault }: VariantNames): string =>
-  isDefault ? itemName : fullVariantName(itemName, variantName);
+export const variantDisplayName = ({ itemName, variantName }: VariantNames): string =>
+  fullVariantName(itemName, variantName);
 
 export const variantLabelOfRow = (row: CatalogVariantRow): string => variantDisplayName({ ...row, itemName: row.name });

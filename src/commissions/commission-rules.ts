@@ -6,6 +6,7 @@ import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { variantLabelSql } from '../inventory/variant-names.ts';
 import type { CommissionRule } from './best-rule.ts';
 import type { CommissionType } from './rule-value.ts';
 
@@ -38,16 +39,13 @@ export const listCommissionRules = ({ database }: RequestContext): CommissionRul
     .selectAll<Omit<CommissionRuleRow, 'active'> & { isActive: boolean }>(
       `SELECT r.id, r.staff_user_id AS staffUserId, r.scope, r.target_id AS targetId, r.type, r.value, r.active AS isActive,
          iif(r.staff_user_id IS NULL, NULL, coalesce(u.name, '-')) AS staffName,
-         CASE r.scope WHEN 'CATEGORY' THEN coalesce(c.name, '-') WHEN 'VARIANT' THEN coalesce(${serviceNameSql}, '-') END AS targetName
+         CASE r.scope WHEN 'CATEGORY' THEN coalesce(c.name, '-') WHEN 'VARIANT' THEN coalesce(${variantLabelSql}, '-') END AS targetName
        FROM commission_rules r LEFT JOIN users u ON u.id = r.staff_user_id
          LEFT JOIN categories c ON r.scope = 'CATEGORY' AND c.id = r.target_id
          LEFT JOIN item_variants v ON r.scope = 'VARIANT' AND v.id = r.target_id LEFT JOIN items i ON i.id = v.item_id
        WHERE r.deleted_at IS NULL ORDER BY r.created_at, r.rowid`,
     )
     .map(({ isActive, ...rule }) => ({ ...rule, active: isActive }));
-
-/** The name of the variant "v" of the item "i": a default variant has none of its own. */
-export const serviceNameSql = "i.name || iif(v.name = '' OR v.is_default = 1, '', ' - ' || v.name)";
 
 /** Gives the id of the rule, which is a new one when none is given. */
 export function saveCommissionRule(context: RequestContext, ruleId: string | null, rule: CommissionRuleInput): string {

@@ -1,5 +1,6 @@
 import type { RequestContext } from '../core/request-context.ts';
-import { type CommissionRuleRow, listCommissionRules, serviceNameSql } from './commission-rules.ts';
+import { variantLabelSql } from '../inventory/variant-names.ts';
+import { type CommissionRuleRow, listCommissionRules } from './commission-rules.ts';
 
 interface NamedChoice {
   id: string;
@@ -24,7 +25,7 @@ export function loadCommissionRules(context: RequestContext): CommissionRulesPag
     staff: list('SELECT id, name FROM users WHERE deleted_at IS NULL AND active = 1 ORDER BY name COLLATE NOCASE'),
     categories: list('SELECT id, name FROM categories WHERE deleted_at IS NULL ORDER BY name COLLATE NOCASE'),
     services: list(
-      `SELECT v.id, ${serviceNameSql} AS name FROM item_variants v JOIN items i ON i.id = v.item_id
+      `SELECT v.id, ${variantLabelSql} AS name FROM item_variants v JOIN items i ON i.id = v.item_id
        WHERE i.item_type = 'SERVICE' AND i.deleted_at IS NULL AND v.deleted_at IS NULL AND v.archived = 0
          AND coalesce(v.sku, '') NOT LIKE 'SYS-%'
        ORDER BY i.name COLLATE NOCASE, v.is_default DESC, v.name`,

@@ -1,8 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
-
-/** "Oli mesin - 1 L", in queries that call the item "i" and its variant "v". */
-export const fullVariantNameSql = "i.name || iif(v.name = '', '', ' - ' || v.name)";
+import { fullVariantNameSql } from './variant-names.ts';
 
 /** What the way from one outlet to another asks of a variant. */
 export interface MovedGoods {

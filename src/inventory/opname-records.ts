@@ -3,8 +3,8 @@ import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { fullVariantNameSql } from './moved-goods.ts';
 import { takenGoods, takenMilli } from './shelf-stock.ts';
+import { variantLabelSql } from './variant-names.ts';
 
 /** A stock count as the list shows it. */
 export interface StockOpnameRow {
@@ -70,7 +70,7 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
   const [opname = fail(notFoundError('Stock opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
   requireOwnOutletDocument(context, opname.locationId);
   const lines = database.selectAll<StockOpnameLine & { variantId: string; diffValue: number | null }>(
-    `SELECT x.id, x.variant_id AS variantId, iif(v.is_default = 1, i.name, ${fullVariantNameSql}) AS name, v.sku, v.barcode, u.code AS unitCode,
+    `SELECT x.id, x.variant_id AS variantId, ${variantLabelSql} AS name, v.sku, v.barcode, u.code AS unitCode,
        u.fractional IS 1 AS isFractional, x.system_qty_milli AS systemMilli, x.counted_qty_milli AS countedMilli,
        x.reason, coalesce(l.on_hand_milli, 0) AS currentMilli,
        round(coalesce(l.avg_cost, v.cost_price) * (x.counted_qty_milli - x.system_qty_milli) / 1000.0) AS diffValue

@@ -1,9 +1,6 @@
 import { sellingUnitPrice } from '../catalog/pricing/selling-units.ts';
-import { type CatalogVariantRow, fullVariantName } from '../catalog/variant-rows.ts';
+import type { CatalogVariantRow } from '../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
-
-/** With the name of each variant, so that "Oli - 1 L" and "Oli - 4 L" can be told apart at a glance. */
-export const productLabel = ({ name, variantName }: CatalogVariantRow): string => fullVariantName(name, variantName);
 
 /** What a cashier wants to know of goods before tapping on them: the stock, and what other units cost. */
 export function productSubtitle({ itemType, onHandMilli, unitCode, units, sellPrice }: CatalogVariantRow): string {

@@ -1,8 +1,8 @@
-import { fullVariantNameSql } from '../catalog/variant-rows.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { fullVariantNameSql } from '../inventory/variant-names.ts';
 import { canViewFinance } from './purchasing-access.ts';
 
 /** A delivery as it was posted. */

@@ -1,6 +1,6 @@
-import { fullVariantNameSql } from '../catalog/variant-rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { fullVariantNameSql } from '../inventory/variant-names.ts';
 import { canManagePurchasing, canViewFinance } from './purchasing-access.ts';
 import { openPayablesSql, requireSupplier, supplierIsUsed } from './supplier-records.ts';
 

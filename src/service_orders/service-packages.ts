@@ -31,9 +31,9 @@ export function partsOfPackages(
     [JSON.stringify(packageVariantIds)],
   );
   return groupBy(
-    parts.map(({ itemName, variantName, isDefault, ...part }) => ({
+    parts.map(({ itemName, variantName, ...part }) => ({
       ...part,
-      name: variantDisplayName({ itemName, variantName, isDefault }),
+      name: variantDisplayName({ itemName, variantName }),
     })),
     ({ packageVariantId }) => packageVariantId,
   );

@@ -5,13 +5,13 @@ import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import Typography from '@mui/material/Typography';
 import { clampLines, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
-import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
+import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { LongSearch } from '../../core/screens/use-long-search.ts';
 import type { Cart } from '../cart.ts';
-import { productLabel, productSubtitle } from '../catalog-text.ts';
+import { productSubtitle } from '../catalog-text.ts';
 import { cartPanelWidth } from './cart-panel.tsx';
 
 interface ProductRowsProps {
@@ -31,7 +31,7 @@ export function ProductList({ rows, cart, onAdd, search }: ProductRowsProps) {
               {row.itemType === 'COMPOSITE' ? <Package /> : <Goods />}
             </Badge>
           }
-          title={productLabel(row)}
+          title={variantLabelOfRow(row)}
           details={productSubtitle(row)}
           amount={formatRupiah(row.sellPrice)}
           onClick={() => onAdd(row)}
@@ -95,7 +95,7 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
       <Typography
         sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, overflowWrap: 'anywhere', ...clampLines(2) }}
       >
-        {productLabel(row)}
+        {variantLabelOfRow(row)}
       </Typography>
       <Typography>{formatRupiah(row.sellPrice)}</Typography>
       <Typography variant="body2" color="textSecondary">
