@@ -1,6 +1,7 @@
 import { hasPermission } from '../core/access.ts';
-import { hasMultipleStores } from '../core/outlets.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { hasOpenTransfers, transferDestinations } from '../inventory/transfer-records.ts';
 import { selectCatalogRows } from './catalog-search.ts';
 import { isLow, type StockTotals, sold, stocked, stockTotals } from './stock-totals.ts';
 import {
@@ -53,9 +54,12 @@ export function loadInventoryList(context: RequestContext, wanted: InventorySear
     packages,
     summary: summarizeInventory(context),
     mayAddProduct,
-    canTransferStock: hasMultipleStores(context.database) && hasPermission(context, 'branches.manage'),
+    canTransferStock: hasPermission(context, 'branches.manage') && hasTransfers(context.database),
   };
 }
+
+const hasTransfers = (database: AppDatabase): boolean =>
+  transferDestinations(database).length > 0 || hasOpenTransfers(database);
 
 const hidden = 'i.archived = 1';
 

@@ -1,7 +1,7 @@
-import { currentLocationId } from '../core/location.ts';
-import { findLocation, type LocationRecord, listLocations } from '../core/outlets.ts';
+import { currentLocationOrNull, type LocationRecord } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { transferDestinations } from '../inventory/transfer-records.ts';
 import { selectInventoryRows } from './inventory-list.ts';
 import { sold, stocked } from './stock-totals.ts';
 import { matchingText, selectCategories } from './variant-query.ts';
@@ -38,11 +38,10 @@ interface TransferableGoods {
 /** Goods that are tracked by lot or serial number stay where they are. */
 export function loadTransferableGoods(context: RequestContext, { search, limit }: GoodsSearch): TransferableGoods {
   const { database } = context;
-  const fromId = currentLocationId(database);
   const untracked = `${sold} AND i.track_lot = 0 AND i.track_serial = 0`;
   return {
-    fromName: findLocation(database, fromId)?.name ?? '-',
-    destinations: listLocations(database, { activeOnly: true }).filter(({ id }) => id !== fromId),
+    fromName: currentLocationOrNull(database)?.name ?? '-',
+    destinations: transferDestinations(database),
     goods: selectInventoryRows(context, matchingText(database, search), untracked, limit),
   };
 }

@@ -12,6 +12,7 @@ import { nowIso } from '../core/time.ts';
 import { requireActiveLocation } from '../store/outlet-row.ts';
 import { unitCostAt } from './ledger.ts';
 import { findMovedGoods, requireMovable } from './moved-goods.ts';
+import { requireDestination } from './transfer-records.ts';
 
 interface NewTransfer {
   toId: string;
@@ -32,7 +33,7 @@ export function createStockTransfer(context: RequestContext, transfer: NewTransf
     const fromId = currentLocationId(database);
     if (fromId === toId) throw invalidError('Lokasi asal dan tujuan harus berbeda', 'toId');
     requireActiveLocation(database, fromId);
-    requireActiveLocation(database, toId);
+    requireDestination(database, toId);
     const note = trimOrNull(transfer.note);
     if (note && note.length > 300) throw validationError('Maksimal 300 karakter', 'note');
     const lines = mergeLines(database, transfer.lines);

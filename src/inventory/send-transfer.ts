@@ -12,7 +12,13 @@ import { catchUpWithOthers } from '../sync/catch-up.ts';
 import { movementIdOf } from './document-movements.ts';
 import { qtyMilliPlainText, recordStockMovement, stockLevelRow } from './ledger.ts';
 import { requireMovable } from './moved-goods.ts';
-import { getStockTransfer, requireBranchDevice, type TransferLine, transferLines } from './transfer-records.ts';
+import {
+  getStockTransfer,
+  requireBranchDevice,
+  requireDestination,
+  type TransferLine,
+  transferLines,
+} from './transfer-records.ts';
 
 /** The goods leave their outlet, at what they cost there now. */
 export function sendStockTransfer(context: RequestContext, transferId: string): void {
@@ -20,7 +26,7 @@ export function sendStockTransfer(context: RequestContext, transferId: string): 
   runInTransaction(database, () => {
     const { number, from_location_id: fromId, to_location_id: toId } = getStockTransfer(database, transferId, 'DRAFT');
     const from = requireActiveLocation(database, fromId);
-    const to = requireActiveLocation(database, toId);
+    const to = requireDestination(database, toId);
     requireBranchDevice(database, fromId, 'Pengiriman transfer');
     const lines = transferLines(database, transferId);
     if (lines.length === 0) throw invalidError('Transfer belum berisi barang');

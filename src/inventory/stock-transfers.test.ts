@@ -144,6 +144,19 @@ test('a draft is given up, goods on their way come back', async () => {
   await expect(inventory.cancelStockTransfer(sent)).rejects.toThrow('Hanya transfer draf atau yang sedang dikirim');
 });
 
+test('goods on their way to what has become a warehouse can be taken back', async () => {
+  const { inventory, catalog } = store.call;
+  const id = await send([oil, 4000]);
+  updateWhere(store.database, 'locations', { type: 'WAREHOUSE' }, 'id = ?', [branch]);
+  const offersTransfers = async () =>
+    (await catalog.loadInventoryList({ search: '', lowStockOnly: false, limit: 1 })).canTransferStock;
+  expect(await offersTransfers()).toBe(true);
+  expect((await inventory.loadStockTransfer(id))?.canCancel).toBe(true);
+  await inventory.cancelStockTransfer(id);
+  expect(standing(shop, oil)).toEqual([10_000, 50_000]);
+  expect(await offersTransfers()).toBe(false);
+});
+
 test('two phones that take the same step move the goods once', async () => {
   const { id } = await create([[oil, 4000]]);
   stepOnTwoPhones(store, () => sendStockTransfer(store.context, id));
@@ -167,12 +180,13 @@ test('a draft that makes no sense is refused', async () => {
   const change = { toId: shop, note: 'x'.repeat(301) };
   let lines: [string, number][] = [];
   const tracked = addGoods(store, { name: 'Aki' });
-  const close = (active: boolean) => updateWhere(database, 'locations', { active }, 'id = ?', [branch]);
-  close(false);
+  const become = (type: string) => updateWhere(database, 'locations', { active: true, type }, 'id = ?', [branch]);
+  updateWhere(database, 'locations', { active: false }, 'id = ?', [branch]);
   await expectRefusals(store, () => create(lines, change), [
     ['INVALID', 'Lokasi asal dan tujuan harus berbeda', () => Object.assign(change, { toId: 'gone' })],
     ['NOT_FOUND', 'Lokasi tidak ditemukan', () => Object.assign(change, { toId: branch })],
-    ['INVALID', 'Lokasi "Cabang" tidak aktif', () => close(true)],
+    ['INVALID', 'Lokasi "Cabang" tidak aktif', () => become('WAREHOUSE')],
+    ['INVALID', 'Di "Cabang" tidak ada HP yang bisa menerima barang. Kirim ke outlet lain.', () => become('STORE')],
     ['VALIDATION', 'Maksimal 300 karakter', () => Object.assign(change, { note: `${'x'.repeat(300)} ` })],
     ['VALIDATION', 'Tambahkan minimal satu barang', () => (lines = [[plugs, 0]])],
     ['VALIDATION', 'Jumlah harus lebih dari 0', () => (lines = [['gone', 1000]])],

@@ -1,9 +1,10 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
+import { isOpenStore, type LocationRecord, openStores } from '../core/outlets.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
-import { requireOutletRow } from '../store/outlet-row.ts';
+import { requireActiveLocation, requireOutletRow } from '../store/outlet-row.ts';
 import { findMovedGoods, type MovedGoods } from './moved-goods.ts';
 
 const statusLabels = { DRAFT: 'Draf', SENT: 'Dikirim', RECEIVED: 'Diterima', CANCELLED: 'Dibatalkan' } as const;
@@ -39,6 +40,24 @@ export const transferLines = (database: AppDatabase, transferId: string): Transf
       transferId,
     ])
     .map((line) => ({ ...line, goods: findMovedGoods(database, line.variant_id) }));
+
+/** Where goods can go from here: to outlets with a device that can take them in. */
+export const transferDestinations = (database: AppDatabase): LocationRecord[] =>
+  openStores(database).filter(({ id }) => id !== currentLocationId(database));
+
+export function requireDestination(database: AppDatabase, locationId: string): Row<'locations'> {
+  const outlet = requireActiveLocation(database, locationId);
+  if (!isOpenStore(database, locationId)) {
+    throw invalidError(`Di "${outlet.name}" tidak ada HP yang bisa menerima barang. Kirim ke outlet lain.`, 'toId');
+  }
+  return outlet;
+}
+
+export const hasOpenTransfers = (database: AppDatabase): boolean =>
+  database.selectOne(
+    "SELECT 1 FROM stock_transfers WHERE status IN ('DRAFT', 'SENT') AND ? IN (from_location_id, to_location_id) LIMIT 1",
+    [currentLocationId(database)],
+  ) !== null;
 
 /** Where devices share a store, each moves the stock of its own outlet only. */
 export function requireBranchDevice(database: AppDatabase, locationId: string, action: string): void {

@@ -79,6 +79,7 @@ export function StockTransferFormScreen() {
               id="transfer-to-outlet"
               label="Ke outlet"
               options={offer.destinations.map((outlet) => ({ id: outlet.id, name: outletLabel(outlet) }))}
+              placeholder={offer.destinations.length === 0 ? 'Belum ada outlet lain' : undefined}
               {...form.choice('toId')}
             />
             <TextField
