@@ -19,6 +19,7 @@ import type { AppServices } from '../core/services.ts';
 import { isJoining } from '../core/sync-settings.ts';
 import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
+import { averageCostsUpgrade } from '../inventory/forgotten-cost.ts';
 import { lateCostIndexes } from '../inventory/late-costs.ts';
 import { countedStockUpgrade } from '../inventory/pulled-stock.ts';
 import { registerTakenGoods } from '../inventory/shelf-stock.ts';
@@ -91,6 +92,7 @@ const upgrades: readonly Upgrade[] = [
   rememberReminders,
   workshopPaymentUpgrade,
   kosManagerUpgrade,
+  averageCostsUpgrade,
 ];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */

@@ -20,11 +20,15 @@ export interface ProductForm {
   taxable: boolean;
   favorite: boolean;
   archived: boolean;
-  /** Then the cost can't be typed, and there is no opening stock to fill in. */
+  /** Then there is no opening stock to fill in. */
   hasStockHistory: boolean;
   units: ProductFormUnit[];
   components: ProductFormComponent[];
 }
+
+/** What goods have cost follows from their stock, unless it was forgotten. */
+export const followsStock = ({ hasStockHistory, costPrice }: ProductForm): boolean =>
+  hasStockHistory && costPrice !== '';
 
 export interface ProductFormUnit {
   /** Null for a unit that isn't stored yet. */

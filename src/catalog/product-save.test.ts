@@ -156,11 +156,10 @@ describe('a product with a list of variants', () => {
   test('keeps what is listed, adds what is new and archives the rest', () => {
     const { itemId, variantIds: ids } = addProduct(
       store,
-      withVariants([{ name: '1 L', initialStockMilli: 1000 }, { name: '4 L' }, { name: '5 L' }]),
+      withVariants([{ name: '1 L', costPrice: 5000, initialStockMilli: 1000 }, { name: '4 L' }, { name: '5 L' }]),
     );
-    const next = withVariants([{ id: ids[1], name: '4 Liter' }, { name: '10 L' }, { id: ids[0], name: '1 L' }], {
-      id: itemId,
-    });
+    const small = { id: ids[0], name: '1 L', costPrice: 5000 };
+    const next = withVariants([{ id: ids[1], name: '4 Liter' }, { name: '10 L' }, small], { id: itemId });
     const entries = auditOf(() => save(next));
     expect(variants()).toMatchObject([
       { name: '1 L', is_default: 0, archived: 0 },

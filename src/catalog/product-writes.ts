@@ -6,6 +6,7 @@ import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sayForgottenCost } from '../inventory/forgotten-cost.ts';
 import { recordStockMovement, refreshParentCosts } from '../inventory/ledger.ts';
 import type { ProductInput, VariantInput } from './product-input.ts';
 import { findItem, findUnit, hasStockHistory, isStockedGood } from './product-records.ts';
@@ -126,7 +127,10 @@ export function saveVariant(
         after: { sellPrice, costPrice },
       });
     }
-    if (costPrice !== stored.cost_price) refreshParentCosts(database, id);
+    if (costPrice !== stored.cost_price) {
+      sayForgottenCost(save, id, costPrice);
+      refreshParentCosts(database, id);
+    }
   } else {
     insertRow(database, 'item_variants', { id, item_id: itemId, ...columns, created_at: now, updated_at: now });
   }
@@ -149,10 +153,13 @@ export function saveVariant(
   return id;
 }
 
-/** Once a variant has moved, its cost is the average of its stock, and there is no opening stock any more. */
+/**
+ * Once a variant has moved, there is no opening stock any more, and its cost is the average of its stock: nobody else says it,
+ * unless it was forgotten.
+ */
 function requireHistoryKept(stored: Row<'item_variants'>, product: ProductInput, values: VariantValues): void {
   const isListed = 'variants' in product;
-  if (values.costPrice !== stored.cost_price) {
+  if (stored.cost_price !== 0 && values.costPrice !== stored.cost_price) {
     const label = isListed ? `varian "${values.name || product.name}"` : `"${product.name}"`;
     throw invalidError(`Harga modal ${label} mengikuti rata-rata stok dan tidak bisa diubah manual`);
   }

@@ -4,14 +4,19 @@ import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 
-/** The average after goods came in. What isn't there has no cost: with nothing on hand the new price counts alone. */
+/**
+ * The average after goods came in. What isn't there has no cost: with nothing on hand the new price counts alone. So it does
+ * where nobody has said what the others cost; and goods of which nobody says it leave the average alone.
+ */
 export function movingAverageCost(
   onHandMilli: number,
   average: number,
   incomingMilli: number,
   incomingCost: number,
 ): number {
-  if (incomingMilli <= 0) return average;
+  if (incomingMilli < 0 || incomingCost === 0) return average;
+  if (average === 0) return incomingCost;
+  if (incomingMilli === 0) return average;
   if (onHandMilli <= 0) return incomingCost;
   // As numbers, the two products would each lose their last digits before they are added.
   const value = BigInt(onHandMilli) * BigInt(average) + BigInt(incomingMilli) * BigInt(incomingCost);
@@ -24,7 +29,7 @@ export const movesLaterStock = `EXISTS (
   WHERE later.variant_id = stock_movements.variant_id AND later.location_id = stock_movements.location_id
     AND later.at >= stock_movements.at AND later.id <> stock_movements.id AND (later.keeps_balance = 1
       OR (later.at > stock_movements.at OR later.id > stock_movements.id)
-        AND (later.qty_milli > 0 OR stock_movements.qty_milli > 0)))`;
+        AND (later.qty_milli >= 0 OR stock_movements.qty_milli >= 0)))`;
 
 /** How a variant stands at an outlet. */
 export interface StockStanding {

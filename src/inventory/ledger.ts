@@ -39,7 +39,10 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   const level = stockLevelRow(database, variantId, locationId);
   const variant = findCostPrice(database, variantId);
 
-  const before = { avgCost: level?.avg_cost ?? variant?.cost_price ?? 0, onHandMilli: level?.on_hand_milli ?? 0 };
+  const before = {
+    avgCost: level?.avg_cost ?? unitCost ?? variant?.cost_price ?? 0,
+    onHandMilli: level?.on_hand_milli ?? 0,
+  };
   if (hasRow(database, 'stock_movements', movement.id)) return before;
   settleLaterCounts(database, variantId, locationId);
   let after = {

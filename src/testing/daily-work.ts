@@ -175,12 +175,14 @@ export const dailyWork: readonly ((store: TestStore, random: Random) => unknown)
     addGoods(store, {
       name: `Barang ${random(1000)}`,
       sellPrice: thousands(random, 50),
-      costPrice: thousands(random, 9),
+      // Some forget it, until they change the price.
+      costPrice: random(2) * thousands(random, 9),
       initialStockMilli: thousands(random, 20),
     }),
   async function changePrice(store, random) {
     const { form } = await store.call.catalog.loadProductEditor(some(store, random, 'items').id, false);
-    return store.call.catalog.saveProductForm({ ...form, sellPrice: String(thousands(random, 50)) });
+    const costPrice = form.costPrice || String(thousands(random, 9));
+    return store.call.catalog.saveProductForm({ ...form, costPrice, sellPrice: String(thousands(random, 50)) });
   },
   function showPrices(store, random) {
     const items = [1, 2, 3].map(() => some(store, random, 'items').id);

@@ -9,43 +9,42 @@ import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
-import type { UnitChoice } from '../product-editor.ts';
-import type { ProductForm, ProductFormUnit } from '../product-form.ts';
+import type { ProductEditor, UnitChoice } from '../product-editor.ts';
+import { followsStock, type ProductForm, type ProductFormUnit } from '../product-form.ts';
 import { UnitField } from './unit-field.tsx';
 
 interface GoodsFieldsProps {
   form: Form<ProductForm>;
-  showsCost: boolean;
-  units: readonly UnitChoice[];
+  editor: ProductEditor;
 }
 
 /** What only goods have: a cost, a stock, and other units to sell and buy them in. */
-export function GoodsFields({ form, showsCost, units }: GoodsFieldsProps) {
-  const { hasStockHistory } = form.values;
+export function GoodsFields({ form, editor }: GoodsFieldsProps) {
+  const costFollows = followsStock(editor.form);
   return (
     <>
-      {showsCost && (
+      {editor.showsCost && (
         <MoneyField
           label="Harga modal"
-          disabled={hasStockHistory}
+          disabled={costFollows}
           {...form.field(
             'costPrice',
-            hasStockHistory ? 'Mengikuti rata-rata stok masuk' : 'Dipakai untuk laba & nilai stok',
+            costFollows ? 'Mengikuti rata-rata stok masuk' : 'Dipakai untuk laba & nilai stok',
           )}
         />
       )}
       <DecimalField label="Stok minimum (pengingat)" {...form.field('minStock', 'kosong = tidak diingatkan')} />
-      {!hasStockHistory && (
+      {!form.values.hasStockHistory && (
         <DecimalField label="Stok awal" {...form.field('initialStock', 'jumlah barang yang ada sekarang')} />
       )}
-      <OtherUnits form={form} units={units} />
+      <OtherUnits form={form} units={editor.units} />
     </>
   );
 }
 
 const emptyUnit: ProductFormUnit = { id: null, unitId: null, factor: '', price: '', barcode: '' };
 
-function OtherUnits({ form, units }: Omit<GoodsFieldsProps, 'showsCost'>) {
+function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<ProductEditor, 'units'>) {
   const { unitId: baseId, units: chosen } = form.values;
   const baseCode = units.find(({ id }) => id === baseId)?.code ?? 'pcs';
   return (

@@ -61,11 +61,7 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
       />
       <UnitField units={units} {...form.choice('unitId')} />
       <MoneyField label={isPackage ? 'Harga jual paket' : 'Harga jual'} {...form.field('sellPrice')} />
-      {isPackage ? (
-        <PackageContents form={form} showsCost={showsCost} />
-      ) : (
-        <GoodsFields form={form} showsCost={showsCost} units={units} />
-      )}
+      {isPackage ? <PackageContents form={form} showsCost={showsCost} /> : <GoodsFields form={form} editor={editor} />}
       <Stack>
         <SwitchRow label="Kena pajak" {...form.toggle('taxable')} />
         {!isNew && <SwitchRow label="Sembunyikan (tidak dijual lagi)" {...form.toggle('archived')} />}

@@ -5,12 +5,14 @@
  */
 export const stockTriggers = `
 CREATE TRIGGER stock_levels_pulled AFTER INSERT ON stock_movements
-WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' AND NEW.qty_milli <> 0 BEGIN
+WHEN COALESCE((SELECT value FROM sync_flags WHERE key='applying'),'0') = '1' BEGIN
   INSERT INTO stock_levels (variant_id, location_id, on_hand_milli, avg_cost, updated_at)
   VALUES (NEW.variant_id, NEW.location_id, NEW.qty_milli, NEW.unit_cost, NEW.at)
   ON CONFLICT(variant_id, location_id) DO UPDATE SET
     avg_cost = CASE
-      WHEN NEW.qty_milli <= 0 OR NEW.type = 'OPNAME' THEN avg_cost
+      WHEN NEW.qty_milli < 0 OR NEW.unit_cost = 0 OR NEW.type = 'OPNAME' THEN avg_cost
+      WHEN avg_cost = 0 THEN NEW.unit_cost
+      WHEN NEW.qty_milli = 0 THEN avg_cost
       WHEN on_hand_milli <= 0 THEN NEW.unit_cost
       ELSE CAST((on_hand_milli * avg_cost + NEW.qty_milli * NEW.unit_cost) * 1.0 / (on_hand_milli + NEW.qty_milli) + 0.5 AS INTEGER) END,
     on_hand_milli = on_hand_milli + NEW.qty_milli,

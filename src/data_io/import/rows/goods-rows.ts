@@ -187,7 +187,7 @@ function problemsOfStored({ product, unit }: Draft): string[] {
 
 const unitText = (unit: Unit | null): string => (unit ? `satuan "${unit.code}"` : 'tanpa satuan');
 
-/** Once goods have moved, their stock and cost follow from that alone. */
+/** Once goods have moved, their stock and cost follow from that alone. Only a cost that was forgotten is taken. */
 function readStock(
   { database }: RequestContext,
   row: ImportRow,
@@ -202,13 +202,14 @@ function readStock(
     throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText(unit)} tidak boleh desimal)`);
   });
   if (variant.id !== null && hasStockHistory(database, variant.id)) {
-    if (costPrice !== null && costPrice !== variant.costPrice) {
+    const isForgotten = variant.costPrice === 0;
+    if (!isForgotten && costPrice !== null && costPrice !== variant.costPrice) {
       row.warnings.push(`harga modal diabaikan (mengikuti rata-rata stok ${formatRupiah(variant.costPrice)})`);
     }
     if (initialStockMilli) {
       row.warnings.push('stok awal diabaikan (barang sudah punya riwayat stok; ubah lewat Stok opname)');
     }
-    return { costPrice: null, initialStockMilli: null };
+    return { costPrice: isForgotten ? costPrice : null, initialStockMilli: null };
   }
   if (initialStockMilli)
     row.warnings.push(`stok awal ${formatQtyMilliText(initialStockMilli)} masuk sebagai "Stok awal"`);
