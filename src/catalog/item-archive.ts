@@ -1,7 +1,7 @@
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { notFoundError } from '../core/errors.ts';
+import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { findItem } from './product-records.ts';
 
@@ -9,7 +9,8 @@ import { findItem } from './product-records.ts';
 export function setItemArchived(context: RequestContext, itemId: string, archived: boolean): void {
   const { database, session } = context;
   runInTransaction(database, () => {
-    if (!findItem(database, itemId)) throw notFoundError('Produk');
+    const item = findItem(database, itemId) ?? fail(notFoundError('Produk'));
+    if ((item.archived === 1) === archived) return;
     updateWhere(database, 'items', { archived }, 'id = ?', [itemId]);
     writeAuditLog(database, session.userId, archived ? 'ARCHIVE' : 'UNARCHIVE', 'items', { entityId: itemId });
   });

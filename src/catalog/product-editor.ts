@@ -102,7 +102,6 @@ const quantityFieldText = (qtyMilli: number): string => (qtyMilli === 0 ? '' : f
 export const saveProductForm = (context: RequestContext, form: ProductForm): string =>
   runInTransaction(context.database, () => {
     const itemId = saveProduct(context, productFromForm(form));
-    const isArchived = findItem(context.database, itemId)?.archived === 1;
-    if (form.itemId !== null && form.archived !== isArchived) setItemArchived(context, itemId, form.archived);
+    if (form.itemId !== null) setItemArchived(context, itemId, form.archived);
     return itemId;
   });

@@ -11,6 +11,8 @@ interface ServiceVariant {
   variantId: string;
   variantName: string;
   sellPrice: number;
+  /** No longer offered to anybody. */
+  isHidden: boolean;
 }
 
 /** A service as it is done on one kind of vehicle. */
@@ -72,7 +74,7 @@ type VariantHere = ServiceVariant & { isOffered: boolean; price: number };
 
 /** By service, with what each variant costs at this outlet. */
 function variantsHere(database: AppDatabase): VariantHere[][] {
-  const variants = serviceVariants(database);
+  const variants = serviceVariants(database).filter(({ isHidden }) => !isHidden);
   const ids = variants.map(({ variantId }) => variantId);
   const prices = servicePrices(database, ids, currentLocationId(database));
   const here = variants.map((variant) => {
@@ -82,15 +84,15 @@ function variantsHere(database: AppDatabase): VariantHere[][] {
   return [...groupBy(here, ({ itemId }) => itemId).values()];
 }
 
-/** The services of the catalogue, favourites first, but for those that only stand for what somebody writes down. */
+/** The services of the catalogue, favourites first and hidden ones last, but for those that only stand for what somebody writes down. */
 export const serviceVariants = (database: AppDatabase): ServiceVariant[] =>
   database.selectAll(
     `SELECT i.id AS itemId, i.name AS itemName, v.id AS variantId, v.name AS variantName,
-       v.sell_price AS sellPrice
+       v.sell_price AS sellPrice, i.archived AS isHidden
      FROM items i JOIN item_variants v ON v.item_id = i.id AND v.deleted_at IS NULL AND v.archived = 0
-     WHERE i.item_type = ? AND i.deleted_at IS NULL AND i.archived = 0
+     WHERE i.item_type = ? AND i.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = i.id AND sku LIKE 'SYS-%')
-     ORDER BY i.favorite DESC, i.name COLLATE NOCASE, i.id, v.is_default DESC, v.created_at, v.rowid`,
+     ORDER BY i.archived, i.favorite DESC, i.name COLLATE NOCASE, i.id, v.is_default DESC, v.created_at, v.rowid`,
     ['SERVICE'],
   );
 

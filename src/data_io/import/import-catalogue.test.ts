@@ -79,6 +79,20 @@ test('a price list without kinds changes what it knows, adds parts, and shows bo
   ]);
 });
 
+test('a hidden twin keeps no price list from naming the other', async () => {
+  const [shown, hidden] = [addService(store, 'Cuci', 20_000), addService(store, 'Cuci', 30_000)];
+  const priceList = 'nama;jenis;harga\nCuci;jasa;25.000\n';
+  expect((await previewImport(store, 'products', priceList)).rows[0]?.errors).toHaveLength(1);
+  store.database.execute('UPDATE items SET archived = 1 WHERE id = (SELECT item_id FROM item_variants WHERE id = ?)', [
+    hidden,
+  ]);
+  await importFile(store, 'products', priceList);
+  expect(store.database.selectAll('SELECT id, sell_price AS price FROM item_variants ORDER BY rowid')).toEqual([
+    { id: shown, price: 25_000 },
+    { id: hidden, price: 30_000 },
+  ]);
+});
+
 test('a service gets the category that a file names, and keeps the prices that it does not', async () => {
   addService(store, 'Cuci', 20_000);
   await importFile(store, 'products', file.split('\n').slice(0, 2).join('\n'));

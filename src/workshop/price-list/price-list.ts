@@ -1,3 +1,4 @@
+import { hasPermission } from '../../core/access.ts';
 import { type VehicleType, vehicleTypeLabels } from '../../core/config/vehicle-types.ts';
 import { groupBy } from '../../core/group-by.ts';
 import type { WorkshopMode } from '../../core/identity.ts';
@@ -13,6 +14,8 @@ interface PriceList {
 export interface PricedService {
   itemId: string;
   name: string;
+  /** Only those who could bring it back see it. */
+  isHidden: boolean;
   prices: ServicePrice[];
 }
 
@@ -26,13 +29,17 @@ export interface ServicePrice {
 }
 
 /** Everything that the workshop does for money. */
-export function loadPriceList({ database }: RequestContext): PriceList {
-  const variantsOf = groupBy(serviceVariants(database), ({ itemId }) => itemId);
+export function loadPriceList(context: RequestContext): PriceList {
+  const { database } = context;
+  const seesHidden = hasPermission(context, 'catalog.manage');
+  const shown = serviceVariants(database).filter(({ isHidden }) => seesHidden || !isHidden);
+  const variantsOf = groupBy(shown, ({ itemId }) => itemId);
   return {
     mode: workshopSettings(database).mode,
     services: Array.from(variantsOf, ([itemId, variants]) => ({
       itemId,
       name: variants[0]?.itemName ?? '',
+      isHidden: variants[0]?.isHidden ?? false,
       prices: variants.map(({ variantId, variantName, sellPrice }) => {
         const vehicleType = vehicleTypeOfVariantName(variantName);
         const label = vehicleType ? vehicleTypeLabels[vehicleType] : variantName || 'Semua';

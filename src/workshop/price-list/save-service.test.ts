@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { Row } from '../../core/schema/contract.ts';
 import { addProduct, variantIds, withVariants } from '../../testing/test-products.ts';
+import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import type { ServicePrices } from './save-service.ts';
 
@@ -53,6 +54,22 @@ test('what the price list does not ask for stays as it is', async () => {
   expect(
     store.database.selectAll<Row<'item_variants'>>('SELECT * FROM item_variants WHERE item_id = ?', [itemId]),
   ).toMatchObject([{ id: variantId, name: 'Motor', sku: 'SKU-', sell_price: 60_000 }]);
+});
+
+test('a service that was entered twice is hidden, and can come back', async () => {
+  const { workshop } = store.call;
+  const [itemId] = [addService('Motor'), addService('motor')];
+  const service = { itemId, name: 'Ganti oli', prices: { MOTOR: 1000 } };
+  const offered = async () =>
+    (await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: 'Ganti oli' })).services.length;
+  const listed = async () => (await workshop.loadPriceList()).services.map(({ isHidden }) => isHidden);
+
+  for (const isHidden of [true, false, true]) {
+    await workshop.saveServicePackage({ ...service, isHidden });
+    expect([await offered(), await listed()]).toEqual([isHidden ? 1 : 2, [false, isHidden]]);
+  }
+  workAs(store, addStaff(store, 'Budi', 'SUPERVISOR'));
+  expect(await listed()).toEqual([false]);
 });
 
 test.each<[string, ServicePrices, string]>([

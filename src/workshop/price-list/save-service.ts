@@ -1,8 +1,10 @@
+import { setItemArchived } from '../../catalog/item-archive.ts';
 import type { VariantInput } from '../../catalog/product-input.ts';
 import { defaultVariantFirst, findItem } from '../../catalog/product-records.ts';
 import { saveProduct } from '../../catalog/product-save.ts';
 import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
 import { fail, notFoundError, validationError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -20,10 +22,20 @@ export interface ServiceInput {
   favorite?: boolean;
   /** Left out, a new service is listed among the others. */
   categoryId?: string;
+  /** Whether it is still offered; left out, it stays as it is. */
+  isHidden?: boolean;
 }
 
 /** Adds a service or changes it, and gives its item. What isn't asked for here stays as the catalogue has it. */
 export function saveServicePackage(context: RequestContext, service: ServiceInput): string {
+  return runInTransaction(context.database, () => {
+    const itemId = saveService(context, service);
+    if (service.isHidden !== undefined) setItemArchived(context, itemId, service.isHidden);
+    return itemId;
+  });
+}
+
+function saveService(context: RequestContext, service: ServiceInput): string {
   const { itemId, name, prices, favorite, categoryId } = service;
   const { database } = context;
   const item = itemId === null ? null : (findItem(database, itemId) ?? fail(notFoundError('Produk')));

@@ -18,6 +18,7 @@ interface ServiceForm extends Record<VehicleType, string> {
   isByType: boolean;
   /** For every vehicle. */
   price: string;
+  isHidden: boolean;
 }
 
 interface ServiceEditorDialogProps {
@@ -37,6 +38,7 @@ export function ServiceEditorDialog({ service, mode }: ServiceEditorDialogProps)
       prices: values.isByType
         ? Object.fromEntries(types.map((type) => [type, amountFromField(values[type])]))
         : amountFromField(values.price),
+      isHidden: values.isHidden,
     });
     close();
   });
@@ -61,6 +63,9 @@ export function ServiceEditorDialog({ service, mode }: ServiceEditorDialogProps)
       ) : (
         <MoneyField label="Harga" {...form.field('price')} data-testid="service-price" />
       )}
+      {service && (
+        <SwitchRow label="Sembunyikan (tidak dijual lagi)" id="service-hidden" {...form.toggle('isHidden')} />
+      )}
       {service && <OwnWarranty itemId={service.itemId} />}
     </FormDialog>
   );
@@ -74,6 +79,7 @@ function formOf(service: PricedService | null): ServiceForm {
     name: service?.name ?? '',
     isByType: !service || prices.length > 1 || prices[0]?.vehicleType !== null,
     price: amountFieldText(prices[0]?.amount),
+    isHidden: service?.isHidden ?? false,
     MOTOR: priceOf('MOTOR'),
     CAR_SMALL: priceOf('CAR_SMALL'),
     CAR_BIG: priceOf('CAR_BIG'),

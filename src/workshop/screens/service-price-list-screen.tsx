@@ -62,7 +62,7 @@ export function ServicePriceListScreen() {
             >
               <ListItemText
                 primary={service.name}
-                secondary={service.prices.map(({ label, amount }) => `${label} ${formatRupiah(amount)}`).join(' · ')}
+                secondary={detailsOf(service)}
                 // The row itself leaves room for an icon only.
                 sx={{ pr: mayManage ? 6 : 0 }}
               />
@@ -73,3 +73,8 @@ export function ServicePriceListScreen() {
     </ListScreen>
   );
 }
+
+const detailsOf = ({ prices, isHidden }: PricedService): string =>
+  [...prices.map(({ label, amount }) => `${label} ${formatRupiah(amount)}`), isHidden && 'disembunyikan']
+    .filter(Boolean)
+    .join(' · ');

@@ -91,11 +91,14 @@ function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null
     if (!own && bySku && byBarcode && bySku.variantId !== byBarcode.variantId) {
       throw new CellProblem(`SKU milik produk "${bySku.name}", tetapi barcode milik produk "${byBarcode.name}"`);
     }
-    const named = byName.get(name?.toLowerCase() ?? '') ?? [];
+    const ofName = byName.get(name?.toLowerCase() ?? '') ?? [];
+    // What was entered twice has a hidden twin.
+    const shown = ofName.filter(({ archived }) => archived === 0);
+    const named = shown.length > 0 ? shown : ofName;
     const ofKind = named.filter(({ item_type: type }) => kind === null || type === itemTypeOf[kind]);
     const byCodes = own ?? bySku ?? byBarcode;
     const isRenamed = byCodes && byCodes.name.toLowerCase() !== name?.toLowerCase();
-    if (isRenamed && ofKind.some(({ id }) => id !== byCodes.id)) {
+    if (isRenamed && ofKind.some(({ id, archived }) => archived === 0 && id !== byCodes.id)) {
       throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
     }
     const found = byCodes ?? itemNamed(ofKind.length > 0 ? ofKind : named);
