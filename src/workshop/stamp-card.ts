@@ -1,8 +1,10 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError } from '../core/errors.ts';
+import { groupBy } from '../core/group-by.ts';
 import { type StampProgress, stampProgress, washCardProgressText } from '../core/stamp-progress.ts';
 import { billableLinesOfOrders } from '../service_orders/billable-lines.ts';
 import { freeServiceValue, stampedLines } from '../service_orders/free-service.ts';
+import { keptLines } from '../service_orders/kept-lines.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../service_orders/order-records.ts';
 import { isClosed } from '../service_orders/order-statuses.ts';
@@ -13,13 +15,14 @@ export function serviceStampCardStatus(database: AppDatabase, vehicleId: string)
   const { stampCard } = workshopSettings(database);
   if (stampCard.every < 1) return stampProgress([], 0);
   const visits = pickedUpOrders(ordersOfVehicle(database, vehicleId), 'WORKSHOP');
-  const billed = billableLinesOfOrders(database, visits);
-  const linesOf = ({ id }: ServiceOrder) => billed.get(id)?.lines ?? [];
+  const billed = [...billableLinesOfOrders(database, visits).values()].flatMap(({ lines }) => lines);
+  const kept = groupBy(keptLines(database, billed), ({ order_id }) => order_id);
+  const linesOf = ({ id }: ServiceOrder) => kept.get(id) ?? [];
   const counted = new Set(stampedLines(database, stampCard, visits.flatMap(linesOf)).map(({ order_id }) => order_id));
   return stampProgress(
     visits.map((visit) => ({
       counted: counted.has(visit.id),
-      // Who has declined the service that would have been free keeps the full card.
+      // Who has declined the service that would have been free, or brought it back, keeps the full card.
       free: freeServiceValue(database, visit, linesOf(visit)) > 0,
     })),
     stampCard.every,

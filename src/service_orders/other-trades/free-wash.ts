@@ -4,6 +4,7 @@ import { filledText, listOf, readJson } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
 import { type StampProgress, stampProgress } from '../../core/stamp-progress.ts';
 import { dearestService } from '../dearest-service.ts';
+import { keptLines } from '../kept-lines.ts';
 import { linesOfOrders, type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../order-records.ts';
 
 const integer = v.pipe(v.number(), v.integer());
@@ -36,7 +37,7 @@ export function carWashStampProgress(database: AppDatabase, vehicleId: string): 
   const { stampEvery, stampItemIds } = carwashStampSettings(database);
   const ids = washes.map(({ id }) => id);
   const lines = [...linesOfOrders(database, ids).values()].flat();
-  const counted = new Set(washesOf(database, stampItemIds, lines).map(({ order_id }) => order_id));
+  const counted = new Set(washesOf(database, stampItemIds, keptLines(database, lines)).map(({ order_id }) => order_id));
   const visits = washes.map((wash) => ({ counted: counted.has(wash.id), free: isFreeWash(wash) }));
   return stampProgress(visits, washes.length > 0 ? stampEvery : 0);
 }

@@ -5,6 +5,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
 import { billableLinesOfOrders } from '../../service_orders/billable-lines.ts';
+import { keptLines } from '../../service_orders/kept-lines.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
 
@@ -23,7 +24,6 @@ type PaidOrder = ServiceOrder & { sale_number: string | null };
 
 /** What a vehicle ever had under warranty, from its last visit back. Without a reading only the days count. */
 export function claimableLines({ database }: RequestContext, vehicleId: string, km: number | null): ClaimableLine[] {
-  const today = localDateOf(nowIso());
   const orders = database.selectAll<PaidOrder>(
     `SELECT o.*, s.number AS sale_number FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
      WHERE o.kind IN ('WORKSHOP', 'WARRANTY') AND o.status = 'PICKED_UP' AND json_extract(o.details_json, '$.vehicleId') = ?
@@ -31,15 +31,29 @@ export function claimableLines({ database }: RequestContext, vehicleId: string, 
     [vehicleId],
   );
   const billed = billableLinesOfOrders(database, orders);
+  const allBilled = [...billed.values()].flatMap(({ lines }) => lines);
+  const blockReasonOf = claimBlocker(database, allBilled, km);
   return orders.flatMap(({ id: orderId, number, sale_number }) =>
     (billed.get(orderId)?.lines ?? []).flatMap((line) => {
       const until = serviceDueText(line.warranty_until_date, line.warranty_until_km);
       if (until === '') return [];
       const { id, description } = line;
       const terms = `${sale_number ?? number} · s.d. ${until}`;
-      return [{ id, orderId, description, terms, blockReason: warrantyBlockReason(line, today, km) }];
+      return [{ id, orderId, description, terms, blockReason: blockReasonOf(line) }];
     }),
   );
+}
+
+/** Tells of any of the billed lines why it can't be claimed any more, or null. */
+export function claimBlocker(
+  database: AppDatabase,
+  billed: readonly OrderLine[],
+  km: number | null,
+): (line: OrderLine) => string | null {
+  const today = localDateOf(nowIso());
+  const kept = new Set(keptLines(database, billed).map(({ id }) => id));
+  return (line) =>
+    kept.has(line.id) ? warrantyBlockReason(line, today, km) : 'Sudah diretur, uangnya kembali ke pelanggan';
 }
 
 type Warranty = Pick<OrderLine, 'warranty_until_date' | 'warranty_until_km'>;

@@ -1,16 +1,14 @@
 import { runInTransaction } from '../../core/database/transaction.ts';
-import { localDateOf } from '../../core/dates.ts';
 import { invalidError, notFoundError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { nowIso } from '../../core/time.ts';
 import { billableServiceOrderLines } from '../../service_orders/billable-lines.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { isWorkshopKind } from '../../service_orders/order-kinds.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../../service_orders/order-records.ts';
 import { getVehicle } from '../../service_orders/vehicles/vehicle-records.ts';
 import { insertServiceOrder } from '../create-order.ts';
-import { saleNumberOf, warrantyBlockReason } from './claimable-lines.ts';
+import { claimBlocker, saleNumberOf } from './claimable-lines.ts';
 
 export interface WarrantyClaim {
   vehicleId: string;
@@ -92,11 +90,11 @@ function claimedLines(
   if (!isServed || workshopDetails(order).vehicleId !== vehicleId) {
     throw invalidError('Item ini bukan dari servis kendaraan ini yang sudah diambil');
   }
-  const { billed } = billableServiceOrderLines(database, order).summary;
-  const today = localDateOf(nowIso());
+  const { lines: billed } = billableServiceOrderLines(database, order);
+  const blockReasonOf = claimBlocker(database, billed, odometer);
   for (const line of found) {
-    if (!billed.includes(line.id)) throw invalidError(`"${line.description}" tidak ditagih di nota ini`);
-    const reason = warrantyBlockReason(line, today, odometer);
+    if (!billed.some(({ id }) => id === line.id)) throw invalidError(`"${line.description}" tidak ditagih di nota ini`);
+    const reason = blockReasonOf(line);
     if (reason !== null) throw invalidError(`${line.description}: ${reason}`);
   }
   return { order, lines: found.sort((a, b) => lineIds.indexOf(a.id) - lineIds.indexOf(b.id)) };
