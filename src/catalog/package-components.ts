@@ -6,6 +6,7 @@ import { invalidError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { refreshCompositeCost } from '../inventory/ledger.ts';
+import { isInPiecesSql, requireWhole } from '../inventory/whole-units.ts';
 import { isStockedGood, liveVariant } from './product-records.ts';
 import type { ProductSave } from './product-writes.ts';
 
@@ -50,7 +51,7 @@ export function savePackageComponents(
 ): void {
   const before = loadBundleComponents(database, packageVariantId);
   const after = given ?? before;
-  requireValidComponents(database, packageVariantId, after);
+  requireValidComponents(database, packageVariantId, after, before);
   if (!isSameContents(before, after)) {
     const parts = after.map(
       ({ componentVariantId, qtyMilli }) => [componentVariantId, { qty_milli: qtyMilli }] as const,
@@ -62,15 +63,16 @@ export function savePackageComponents(
 }
 
 const isSameContents = (stored: readonly BundleComponent[], given: readonly BundleComponent[]): boolean =>
-  stored.length === given.length &&
-  given.every(({ componentVariantId, qtyMilli }) =>
-    stored.some((twin) => twin.componentVariantId === componentVariantId && twin.qtyMilli === qtyMilli),
-  );
+  stored.length === given.length && given.every((component) => holds(stored, component));
+
+const holds = (contents: readonly BundleComponent[], { componentVariantId, qtyMilli }: BundleComponent): boolean =>
+  contents.some((twin) => twin.componentVariantId === componentVariantId && twin.qtyMilli === qtyMilli);
 
 function requireValidComponents(
   database: AppDatabase,
   packageVariantId: string,
   components: readonly BundleComponent[],
+  before: readonly BundleComponent[],
 ): void {
   if (components.length === 0) throw invalidError('Produk paket wajib punya minimal satu komponen', 'components');
   const seen = new Set<string>();
@@ -80,15 +82,21 @@ function requireValidComponents(
     if (seen.has(componentVariantId)) throw invalidError('Komponen yang sama tercantum lebih dari sekali');
     seen.add(componentVariantId);
   }
-  for (const { componentVariantId } of components) {
-    const item = database.selectOne<{ name: string; item_type: string }>(
-      `SELECT i.name, i.item_type FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
+  for (const [index, component] of components.entries()) {
+    const { componentVariantId, qtyMilli } = component;
+    const item = database.selectOne<{ name: string; item_type: string; isInPieces: boolean }>(
+      `SELECT i.name, i.item_type, ${isInPiecesSql} AS isInPieces
+       FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id
+       WHERE v.id = ? AND ${liveVariant}`,
       [componentVariantId],
     );
     if (!item) throw invalidError('Komponen paket tidak ditemukan');
     if (!isStockedGood(item.item_type)) {
       throw invalidError(`Komponen "${item.name}" harus barang yang dilacak stoknya (bukan paket/jasa)`);
     }
+    const isTyped = !holds(before, component);
+    const message = `Jumlah ${item.name} harus bilangan bulat`;
+    requireWhole(isTyped && item.isInPieces, qtyMilli, message, `components.${index}.qty`);
   }
 }
 

@@ -8,6 +8,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { sayForgottenCost } from '../inventory/forgotten-cost.ts';
 import { recordStockMovement, refreshParentCosts } from '../inventory/ledger.ts';
+import { requireWhole } from '../inventory/whole-units.ts';
 import type { ProductInput, VariantInput } from './product-input.ts';
 import { findItem, findUnit, hasStockHistory, isStockedGood } from './product-records.ts';
 
@@ -41,9 +42,7 @@ export function requireOpeningStockAllowed(
 }
 
 function requireWholeQuantity(unit: Row<'units'> | null, qtyMilli: number, what: string, field: string): void {
-  if (unit?.fractional !== 1 && qtyMilli % 1000 !== 0) {
-    throw invalidError(`${what} harus bilangan bulat untuk satuan ini`, field);
-  }
+  requireWhole(unit?.fractional !== 1, qtyMilli, `${what} harus bilangan bulat untuk satuan ini`, field);
 }
 
 export function saveItem(save: ProductSave, stored: Row<'items'> | null, product: ProductInput): string {

@@ -1,5 +1,5 @@
-import { invalidError } from '../core/errors.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
+import { requireWhole } from '../inventory/whole-units.ts';
 
 /**
  * Reads a typed quantity as thousandths: "1,5" is 1500. Both marks are decimal marks here, so that "1.000" is one
@@ -10,10 +10,9 @@ export function parseQtyMilli(text: string): number | null {
   return parts && Number(parts[1]) * 1000 + Number((parts[2] ?? '').padEnd(3, '0'));
 }
 
-/** For what is counted in pieces or boxes: nobody buys 1,2 filters. */
-export function requireWholeUnits(qtyMilli: number, unitCode: string | null): void {
-  if (qtyMilli % 1000 !== 0) throw invalidError(`Jumlah ${unitCode ?? 'pcs'} harus bilangan bulat`);
-}
+/** For what is sold in pieces or boxes. */
+export const requireWholeUnits = (qtyMilli: number, unitCode: string | null): void =>
+  requireWhole(true, qtyMilli, `Jumlah ${unitCode ?? 'pcs'} harus bilangan bulat`, 'quantity');
 
 /** An amount for one unit, taken times thousandths of it. */
 export const scaleMilli = (amount: number, qtyMilli: number): number =>

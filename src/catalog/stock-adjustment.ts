@@ -6,6 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import type { StockStanding } from '../inventory/average-cost.ts';
 import { recordStockMovement, stockLevelRow } from '../inventory/ledger.ts';
+import { isUndividedSql, requireWhole } from '../inventory/whole-units.ts';
 import { isStockedGood } from './product-records.ts';
 import type { StockAdjustment } from './stock-adjustment-form.ts';
 
@@ -22,14 +23,14 @@ export function postStockAdjustment(context: RequestContext, adjustment: StockAd
   const { database, session } = context;
   return runInTransaction(database, () => {
     const goods =
-      database.selectOne<{ item_type: string; name: string; fractional: number | null }>(
-        'SELECT i.item_type, i.name, u.fractional FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id WHERE v.id = ? AND v.deleted_at IS NULL',
+      database.selectOne<{ item_type: string; name: string; isUndivided: boolean }>(
+        `SELECT i.item_type, i.name, ${isUndividedSql} AS isUndivided
+         FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id
+         WHERE v.id = ? AND v.deleted_at IS NULL`,
         [variantId],
       ) ?? fail(notFoundError('Varian'));
     if (!isStockedGood(goods.item_type)) throw invalidError(`"${goods.name}" bukan barang yang dilacak stoknya`);
-    if (goods.fractional !== 1 && qtyMilli % 1000 !== 0) {
-      throw invalidError('Jumlah harus bilangan bulat untuk satuan ini', 'quantity');
-    }
+    requireWhole(goods.isUndivided, qtyMilli, 'Jumlah harus bilangan bulat untuk satuan ini', 'quantity');
     if (type === 'DAMAGE' && qtyMilli > 0) throw invalidError('Barang rusak/hilang harus mengurangi stok');
     if (qtyMilli < 0 && unitCost !== null) throw invalidError('Harga modal hanya untuk stok masuk');
 

@@ -13,6 +13,7 @@ import { requireActiveLocation } from '../store/outlet-row.ts';
 import { unitCostAt } from './ledger.ts';
 import { findMovedGoods, requireMovable } from './moved-goods.ts';
 import { requireDestination } from './transfer-records.ts';
+import { requireWhole } from './whole-units.ts';
 
 interface NewTransfer {
   toId: string;
@@ -78,10 +79,9 @@ function mergeLines(database: AppDatabase, lines: readonly NewTransferLine[]): M
   }
   for (const [variantId, qtyMilli] of merged) {
     const goods = findMovedGoods(database, variantId);
-    const { name, isStocked, isFractional } = goods;
+    const { name, isStocked, isUndivided } = goods;
     if (!isStocked) throw invalidError(`"${name}" bukan barang yang dilacak stoknya`);
-    if (!isFractional && qtyMilli % 1000 !== 0)
-      throw invalidError(`Jumlah "${name}" harus bilangan bulat`, `quantities.${variantId}`);
+    requireWhole(isUndivided, qtyMilli, `Jumlah "${name}" harus bilangan bulat`, `quantities.${variantId}`);
     requireMovable(goods);
   }
   return merged;

@@ -1,13 +1,14 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { fullVariantNameSql } from './variant-names.ts';
+import { isUndividedSql } from './whole-units.ts';
 
 /** What the way from one outlet to another asks of a variant. */
 export interface MovedGoods {
   name: string;
   /** The base unit's. */
   unitCode: string | null;
-  isFractional: boolean;
+  isUndivided: boolean;
   isStocked: boolean;
   /** By lot or by serial number. */
   isTracked: boolean;
@@ -17,7 +18,7 @@ export interface MovedGoods {
 /** Finds deleted goods too: what is on its way has to arrive. */
 export const findMovedGoods = (database: AppDatabase, variantId: string): MovedGoods =>
   database.selectOne<MovedGoods>(
-    `SELECT ${fullVariantNameSql} AS name, u.code AS unitCode, u.fractional IS 1 AS isFractional,
+    `SELECT ${fullVariantNameSql} AS name, u.code AS unitCode, ${isUndividedSql} AS isUndivided,
        i.item_type = 'STOCKED_GOOD' AS isStocked, i.track_lot = 1 OR i.track_serial = 1 AS isTracked,
        v.deleted_at IS NOT NULL AS isDeleted
      FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id WHERE v.id = ?`,

@@ -11,6 +11,7 @@ import { nowIso } from '../core/time.ts';
 import { movementIdOf } from './document-movements.ts';
 import { recordStockMovement } from './ledger.ts';
 import { stockAt, type TakenGoods, takenGoods } from './shelf-stock.ts';
+import { requireWhole } from './whole-units.ts';
 
 /** What somebody has changed of a line. What they left alone keeps what is stored, perhaps by another device. */
 export interface OpnameCountEntry {
@@ -106,9 +107,7 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
     let adjusted = 0;
     for (const line of lines) {
       const { id, variant_id: variantId, counted_qty_milli: countedMilli } = line;
-      if (!line.isFractional && countedMilli % 1000 !== 0) {
-        throw invalidError('Jumlah hitung harus bilangan bulat untuk satuan ini', id);
-      }
+      requireWhole(!line.isFractional, countedMilli, 'Jumlah hitung harus bilangan bulat untuk satuan ini', id);
       // Versions that don't note when somebody counts have saved it at that time.
       const count = line.counted_at ? line : noteCount(database, opname, line, countedMilli, opname.updated_at, taken);
       const at = String(count.counted_at);

@@ -10,6 +10,7 @@ import { requireActiveLocation } from '../store/outlet-row.ts';
 import { movementIdOf } from './document-movements.ts';
 import { qtyMilliPlainText, recordStockMovement } from './ledger.ts';
 import { getStockTransfer, requireBranchDevice, type TransferLine, transferLines } from './transfer-records.ts';
+import { requireWhole } from './whole-units.ts';
 
 /** What becomes of goods that were sent and didn't arrive: written off, or only noted. */
 type ShortageMode = 'DAMAGE' | 'NOTE';
@@ -77,12 +78,12 @@ function receiveLine(
   { id, variant_id: variantId, qty_milli: sentMilli, unit_cost: unitCost, goods }: TransferLine,
   receivedMilli = sentMilli,
 ): string | null {
-  const { name, unitCode, isFractional } = goods;
+  const { name, unitCode, isUndivided } = goods;
   const field = `received.${id}`;
   if (receivedMilli < 0) throw validationError('Jumlah tidak boleh negatif', field);
   if (receivedMilli > sentMilli) throw invalidError(`${name}: jumlah diterima melebihi jumlah dikirim`, field);
-  if (!isFractional && receivedMilli % 1000 !== 0) {
-    throw invalidError(`${name}: jumlah diterima harus bilangan bulat`, field);
+  if (receivedMilli !== sentMilli) {
+    requireWhole(isUndivided, receivedMilli, `${name}: jumlah diterima harus bilangan bulat`, field);
   }
 
   const movement = { ...arrival, variantId, refType: 'transfer', refId: transferId } as const;

@@ -2,6 +2,7 @@ import { allocateByWeights, bpsOf, sumOf } from '../catalog/pricing/cart-totals.
 import { scaleMilli } from '../catalog/quantities.ts';
 import { invalidError } from '../core/errors.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
+import { isBroken } from '../inventory/whole-units.ts';
 import type { GoodsReceiptInput, PurchaseTax } from './goods-receipt-input.ts';
 
 /** Goods of one kind as they came, counted and paid in the unit in which they came. */
@@ -12,6 +13,8 @@ export interface DeliveredGoods {
   unitCost: number;
   /** Null for the base unit. */
   unit: { code: string; factorMilli: number } | null;
+  /** There are no parts of one base unit. */
+  isUndivided?: boolean;
 }
 
 /** The same in base units, with what they cost in the end. */
@@ -72,6 +75,9 @@ function inBaseUnits(goods: DeliveredGoods): Omit<GoodsReceiptCostLine, 'landedU
   if (damagedQtyMilli < 0 || damagedQtyMilli > qtyMilli) {
     throw invalidError(`Jumlah rusak ${label} tidak boleh melebihi jumlah diterima`);
   }
+  if (isBrokenDelivery(goods, qtyMilli) || isBrokenDelivery(goods, damagedQtyMilli)) {
+    throw invalidError(`Jumlah ${label} harus bilangan bulat`);
+  }
   const factorMilli = unit?.factorMilli ?? 1000;
   return {
     label,
@@ -83,6 +89,12 @@ function inBaseUnits(goods: DeliveredGoods): Omit<GoodsReceiptCostLine, 'landedU
     uomFactorMilli: unit?.factorMilli ?? null,
   };
 }
+
+/** Half a box of 12 is 6 pieces. Where the base unit is the box, a piece is a part of it, and whole all the same. */
+export const isBrokenDelivery = (
+  { unit, isUndivided = false }: Pick<DeliveredGoods, 'unit' | 'isUndivided'>,
+  milli: number,
+): boolean => isBroken(isUndivided, milli) && isBroken(isUndivided, scaleMilli(milli, unit?.factorMilli ?? 1000));
 
 /** What one base unit costs at the price of a larger or smaller one. */
 export const unitCostInBase = (unitCost: number, factorMilli: number): number =>

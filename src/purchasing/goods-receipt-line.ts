@@ -19,6 +19,8 @@ export interface GoodsReceiptFormLine {
   lotNumber: string;
   lotExpiry: string | null;
   baseUnitCode: string | null;
+  /** There are no parts of one base unit. */
+  isUndivided?: boolean;
   /** The smallest first. */
   purchaseUnits: PurchaseUnitEntry[];
   /** The purchase unit that the quantities and the cost are meant in; null is the base unit. */

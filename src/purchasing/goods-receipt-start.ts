@@ -123,6 +123,7 @@ function newGoodsReceiptLine(
     lotNumber: '',
     lotExpiry: null,
     baseUnitCode: variant.unitCode,
+    isUndivided: variant.isUndivided || undefined,
     purchaseUnits,
     unitId: selectedPurchaseUnit({ purchaseUnits, unitId })?.id ?? null,
     qtyMilli: 1000,

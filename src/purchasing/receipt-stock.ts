@@ -27,9 +27,9 @@ export interface PostedReceipt {
 
 export function deliveredGoods(database: AppDatabase, line: GoodsReceiptLineInput): DeliveredGoods {
   const { variantId, uomId, qtyMilli, damagedQtyMilli, unitCost } = line;
-  const { label } = loadVariantSummary(database, variantId) ?? fail(notFoundError('Produk'));
+  const { label, isUndivided } = loadVariantSummary(database, variantId) ?? fail(notFoundError('Produk'));
   const unit = uomId === null ? null : requirePurchaseUnit(database, variantId, uomId);
-  return { label, qtyMilli, damagedQtyMilli, unitCost, unit };
+  return { label, qtyMilli, damagedQtyMilli, unitCost, unit, isUndivided };
 }
 
 const requirePurchaseUnit = (database: AppDatabase, variantId: string, uomId: string) =>

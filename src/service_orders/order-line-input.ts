@@ -1,4 +1,5 @@
 import { liveVariant } from '../catalog/product-records.ts';
+import { requireWholeUnits } from '../catalog/quantities.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
 import { hasPermission } from '../core/access.ts';
 import { permissions } from '../core/config/roles.ts';
@@ -6,6 +7,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { AppError, invalidError, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { catchAllVariantIds } from './catch-all-variants.ts';
 import type { OrderLine } from './order-records.ts';
 import { isFixedPricePackage, packageLabourPrice } from './service-packages.ts';
@@ -46,7 +48,7 @@ interface LineTerms {
   locationId: string;
   /** The customer pays for having it sooner. */
   express?: boolean;
-  /** The caller answers for the prices. */
+  /** The caller answers for prices and quantities. */
   trusted?: boolean;
 }
 
@@ -120,6 +122,9 @@ function catalogueLine(
   if (!known && goods?.available === false) {
     throw invalidError(`Layanan ${goods.name} tidak tersedia di outlet ini`);
   }
+  // A package says how much it holds, and a phone of an older version may have said it in parts.
+  const isTyped = !known && !terms.trusted && (stored !== null || input.packageVariantId === null);
+  if (isTyped && goods?.isInPieces) requireWholeUnits(qtyMilli, goods.unitCode);
   const unitPrice = input.unitPrice ?? goods?.price ?? known?.unit_price ?? 0;
   if (unitPrice !== goods?.price) requirePriceRight(context, { ...input, unitPrice }, goods, terms, stored);
   return {
@@ -135,21 +140,29 @@ interface Goods {
   available: boolean;
   /** The least that is sold of a service. */
   minQtyMilli: number;
+  unitCode: string | null;
+  /** There are no parts of one. */
+  isInPieces: boolean;
 }
 
 /** What the catalogue says today. Outlets have prices of their own for services alone. */
 function findGoods(database: AppDatabase, variantId: string, { locationId, express }: LineTerms): Goods | null {
-  const row = database.selectOne<VariantNames & Pick<Row<'items'>, 'item_type' | 'min_qty_milli'> & { price: number }>(
-    `SELECT ${variantNameColumns}, i.item_type, i.min_qty_milli, v.sell_price AS price
-     FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
+  const row = database.selectOne<
+    VariantNames & Pick<Row<'items'>, 'item_type' | 'min_qty_milli'> & Pick<Goods, 'price' | 'unitCode' | 'isInPieces'>
+  >(
+    `SELECT ${variantNameColumns}, i.item_type, i.min_qty_milli, v.sell_price AS price, u.code AS unitCode,
+       ${isInPiecesSql} AS isInPieces
+     FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id
+     WHERE v.id = ? AND ${liveVariant}`,
     [variantId],
   );
   if (!row) return null;
-  const name = variantDisplayName(row);
-  if (row.item_type !== 'SERVICE') return { name, price: row.price, available: true, minQtyMilli: 0 };
+  const { unitCode, isInPieces } = row;
+  const goods = { name: variantDisplayName(row), unitCode, isInPieces };
+  if (row.item_type !== 'SERVICE') return { ...goods, price: row.price, available: true, minQtyMilli: 0 };
   const { available, price, expressPrice } = serviceLinePricing(database, variantId, locationId);
   return {
-    name,
+    ...goods,
     available,
     price: express ? (expressPrice ?? price) : price,
     minQtyMilli: row.min_qty_milli ?? 0,

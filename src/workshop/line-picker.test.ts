@@ -110,6 +110,8 @@ test('a part that lies there can be added on the spot, by who may add goods', as
   const add = (costPrice = 0) =>
     store.call.workshop.createPartFromOrder({ name: 'Busi', sellPrice: 15_000, costPrice });
   expect(await add(9000)).toMatchObject({ name: 'Busi', sellPrice: 15_000, costPrice: 9000, unitCode: 'pcs' });
+  const oil = { name: 'Oli', sellPrice: 50_000, costPrice: 0, unitCode: 'l' } as const;
+  expect(await store.call.workshop.createPartFromOrder(oil)).toMatchObject({ unitCode: 'l', isFractional: true });
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
   await expect(add()).rejects.toThrow('Membuat part baru memerlukan hak Pemilik / Admin / Supervisor');
   expect((await pick('MOTOR')).mayCreatePart).toBe(false);

@@ -128,10 +128,15 @@ interface NewPart {
   sellPrice: number;
   /** 0 for those who may not see what goods cost. */
   costPrice: number;
+  /** Filters are sold in pieces, oil also by 0,8 of a litre. */
+  unitCode?: 'pcs' | 'l';
 }
 
 /** Adds goods that lie in the workshop but not in its catalogue yet. */
-export function createPartFromOrder(context: RequestContext, part: NewPart): CatalogVariantRow {
+export function createPartFromOrder(
+  context: RequestContext,
+  { unitCode = 'pcs', ...part }: NewPart,
+): CatalogVariantRow {
   if (!canCreatePart(context)) {
     throw new AppError('FORBIDDEN', 'Membuat part baru memerlukan hak Pemilik / Admin / Supervisor');
   }
@@ -139,7 +144,8 @@ export function createPartFromOrder(context: RequestContext, part: NewPart): Cat
     throw new AppError('FORBIDDEN', 'Harga modal hanya untuk pemegang hak "Lihat pembelian & supplier"');
   }
   const unit = context.database.selectOne<{ id: string }>(
-    "SELECT id FROM units WHERE deleted_at IS NULL ORDER BY code <> 'pcs', code LIMIT 1",
+    'SELECT id FROM units WHERE deleted_at IS NULL ORDER BY code <> ?, code LIMIT 1',
+    [unitCode],
   );
   const newPart: SingleProduct = {
     ...part,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { RowChange } from '../core/schema/contract.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
-import { addGoods } from '../testing/test-products.ts';
+import { addGoods, unitId } from '../testing/test-products.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { OrderEstimate } from './order-estimate.ts';
@@ -40,6 +40,15 @@ test('each line offers what still fits it', async () => {
     ['agreed', 'decline', 'edit', 'staff', 'split'],
     ['declined part', 'approve', 'staff'],
   ]);
+});
+
+test('who changes a line reads in which unit it is counted whole', async () => {
+  const id = addOrder(store);
+  for (const code of ['pcs', 'l']) {
+    addOrderLine(store, id, { variant_id: addGoods(store, { name: code, unitId: unitId(store, code) }) });
+  }
+  addOrderLine(store, id);
+  expect((await load(id)).lines.map(({ wholeUnit }) => wholeUnit)).toEqual(['pcs', null, null]);
 });
 
 test('the estimate adds up what the customer may still pay, work and parts apart, with the tax on top', async () => {

@@ -1,5 +1,7 @@
 import { hasPermission } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
 import {
@@ -42,6 +44,8 @@ export interface EstimateLine extends OrderLineRow {
   /** What this user can do with it now. */
   actions: OrderLineAction[];
   mayChangePrice: boolean;
+  /** What it is counted in, where there are no parts of one, as there are of a litre and of an hour's work. */
+  wholeUnit: string | null;
   /** The channel of the customer's last answer; null before there is one. */
   answeredVia: string | null;
 }
@@ -99,6 +103,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const movedAt = detail.events.find(({ status }) => status !== null)?.at;
   const blocker = pricingBlockerMessage(summary);
   const parts = partsAmong(database, lines);
+  const wholeUnits = wholeUnitsAmong(database, lines);
   const mayTakeMoney = hasPermission(context, 'sales.checkout');
   const mayChangePrices = hasPermission(context, 'services.manage');
   const freeVariants = catchAllVariantIds(database);
@@ -125,6 +130,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
         isPart,
         actions: isOpen ? orderLineActions(row.line, state, canChange) : [],
         answeredVia: answer?.channel ?? null,
+        wholeUnit: wholeUnits.get(variant_id ?? '') ?? null,
         mayChangePrice: mayChangePrices || variant_id === null || freeVariants.has(variant_id),
       };
     }),
@@ -140,4 +146,14 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
         ? { awaiting, unpriced: summary.unpriced.length }
         : null,
   };
+}
+
+/** By variant. */
+function wholeUnitsAmong(database: AppDatabase, lines: readonly OrderLine[]): Map<string, string> {
+  const goods = database.selectAll<{ id: string; code: string }>(
+    `SELECT v.id, u.code FROM item_variants v JOIN items i ON i.id = v.item_id JOIN units u ON u.id = i.unit_id
+     WHERE v.id IN (SELECT value FROM json_each(?)) AND ${isInPiecesSql}`,
+    [JSON.stringify(lines.map(({ variant_id }) => variant_id))],
+  );
+  return new Map(goods.map(({ id, code }) => [id, code]));
 }

@@ -7,6 +7,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
 import { isoUtc } from '../../core/time.ts';
+import { isUndividedSql } from '../../inventory/whole-units.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../variant-rows.ts';
 import { loadUnitsOfVariants } from '../variant-units.ts';
 import { carePriceKey, type ListedVariant, type PriceList, type PriceTier } from './line-price.ts';
@@ -63,11 +64,10 @@ function listedVariants(
   locationId: string,
   alsoDeleted: boolean,
 ): Map<string, ListedVariant> {
-  // What nobody counts in the stock, such as work, comes in any quantity.
   const rows = database.selectAll<Omit<ListedVariant, 'name'> & VariantNames>(
     `SELECT v.id, i.item_type AS itemType, ${variantNameColumns},
        i.category_id AS categoryId, i.taxable AS isTaxable, v.sku, u.code AS unitCode,
-       coalesce(u.fractional, 0) = 1 OR i.item_type NOT IN ('STOCKED_GOOD', 'COMPOSITE') AS isDivisible,
+       NOT ${isUndividedSql} AS isDivisible,
        coalesce(p.price, v.sell_price) AS price, coalesce(l.avg_cost, v.cost_price) AS unitCost
      FROM item_variants v
        JOIN items i ON i.id = v.item_id

@@ -11,6 +11,7 @@ import { formatQtyMilli, formatQtyWithUnit } from '../../core/formats.ts';
 import { DecimalField } from '../../core/screens/fields.tsx';
 import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import type { StockOpnameLine } from '../opname-records.ts';
+import { isBroken } from '../whole-units.ts';
 import { countOf, countText, expectedMilli, type OpnameEdit, steppedCount, typedCount } from './opname-edits.ts';
 
 interface OpnameLineCardProps {
@@ -43,7 +44,7 @@ function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
   const { id, unitCode, isFractional } = line;
   const text = countText(line, edit);
   const countedMilli = countOf(line, edit);
-  const isWrong = countedMilli === null ? text.trim() !== '' : !isFractional && countedMilli % 1000 !== 0;
+  const isWrong = countedMilli === null ? text.trim() !== '' : isBroken(!isFractional, countedMilli);
   const reason = edit.reason ?? line.reason ?? '';
   const type = (count: string) => onEdit(id, typedCount(line, count));
   const step = (direction: 1 | -1) => type(steppedCount(line, edit, direction));

@@ -3,6 +3,7 @@ import Settings from '@mui/icons-material/SettingsOutlined';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { requireWholeUnits } from '../../catalog/quantities.ts';
 import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
@@ -16,26 +17,29 @@ type OrderLine = Pick<Row<'service_order_lines'>, 'description' | 'unit_price' |
 interface LineEditDialogProps {
   line: OrderLine;
   mayChangePrice: boolean;
+  /** What the line is counted in, where there are no parts of one. */
+  wholeUnit: string | null;
 }
 
 /** Changes how much of something an order gets, and its price. */
-export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
+export function LineEditDialog({ line, mayChangePrice, wholeUnit }: LineEditDialogProps) {
   const close = useClose<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>();
   const wantsPrice = mayChangePrice && line.unit_price === 0;
   const form = useForm(
     { quantity: formatQtyMilli(line.qty_milli), price: amountFieldText(line.unit_price) },
-    ({ quantity, price }) =>
-      close({
-        qtyMilli: requireQuantity(quantity),
-        unitPrice: mayChangePrice ? amountFromField(price) : line.unit_price,
-      }),
+    ({ quantity, price }) => {
+      const qtyMilli = requireQuantity(quantity);
+      if (wholeUnit !== null && qtyMilli !== line.qty_milli) requireWholeUnits(qtyMilli, wholeUnit);
+      close({ qtyMilli, unitPrice: mayChangePrice ? amountFromField(price) : line.unit_price });
+    },
   );
   return (
     <FormDialog form={form} title={line.description} submitLabel="Simpan" submitId="line-save">
       <DecimalField
         label="Jumlah"
         autoFocus={!wantsPrice}
-        {...form.field('quantity', 'Boleh pecahan, mis. 0,8 liter')}
+        unit={wholeUnit}
+        {...form.field('quantity', wholeUnit === null ? 'Boleh pecahan, mis. 0,8 liter' : undefined)}
         data-testid="line-qty"
       />
       {mayChangePrice ? (
@@ -50,19 +54,25 @@ export function LineEditDialog({ line, mayChangePrice }: LineEditDialogProps) {
 interface QuantityDialogProps {
   title: string;
   unitCode: string | null;
+  /** Parts of the unit can be sold. */
+  isDivisible: boolean;
 }
 
 /** Asks how much of something from the catalogue an order gets; closes with thousandths. */
-export function QuantityDialog({ title, unitCode }: QuantityDialogProps) {
+export function QuantityDialog({ title, unitCode, isDivisible }: QuantityDialogProps) {
   const close = useClose<number>();
-  const form = useForm({ quantity: '1' }, ({ quantity }) => close(requireQuantity(quantity)));
+  const form = useForm({ quantity: '1' }, ({ quantity }) => {
+    const qtyMilli = requireQuantity(quantity);
+    if (!isDivisible) requireWholeUnits(qtyMilli, unitCode);
+    close(qtyMilli);
+  });
   return (
     <FormDialog form={form} title={title} submitLabel="Tambah" submitId="qty-ok">
       <DecimalField
         label="Jumlah"
         unit={unitCode}
         autoFocus
-        {...form.field('quantity', 'Boleh pecahan, mis. 0,8')}
+        {...form.field('quantity', isDivisible ? 'Boleh pecahan, mis. 0,8' : undefined)}
         data-testid="qty-field"
       />
     </FormDialog>

@@ -18,8 +18,9 @@ import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
-import { unitCostInBase } from '../goods-receipt-costs.ts';
+import { isBrokenDelivery, unitCostInBase } from '../goods-receipt-costs.ts';
 import {
+  deliveredGoodsOf,
   type GoodsReceiptFormLine,
   goodBaseMilli,
   lineAmount,
@@ -65,6 +66,12 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
   const result = { ...line, ...edited, qtyMilli: qtyMilli ?? 0, damagedQtyMilli: damagedQtyMilli ?? 0 };
   const factorMilli = lineFactorMilli(result);
   const unitCode = lineUnitCode(result);
+  const goods = deliveredGoodsOf(result);
+  const brokenText = `Jumlah ${unitCode ?? 'pcs'} harus bilangan bulat`;
+  const quantityProblem = !isCounted ? 'Isi jumlah' : isBrokenDelivery(goods, qtyMilli) && brokenText;
+  const damageProblem = isDamageWrong
+    ? 'Tidak boleh melebihi jumlah datang'
+    : isBrokenDelivery(goods, result.damagedQtyMilli) && brokenText;
 
   const changeUnit = (chosenId: string | null) => {
     const newFactor = lineFactorMilli({ purchaseUnits, unitId: chosenId });
@@ -82,7 +89,7 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
       title={label}
       submitLabel="OK"
       submitId="gl-ok"
-      isReady={isCounted && !isDamageWrong}
+      isReady={!quantityProblem && !damageProblem}
       otherActions={
         <Button color="error" data-testid="gl-remove" onClick={() => close(null)} sx={{ mr: 'auto' }}>
           Hapus baris
@@ -123,8 +130,8 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
           autoFocus
           data-testid="gl-qty"
           {...form.field('quantity')}
-          error={!isCounted}
-          helperText={isCounted ? undefined : 'Isi jumlah'}
+          error={quantityProblem !== false}
+          helperText={quantityProblem}
         />
         <IconButton aria-label="Tambah" onClick={() => step(1)}>
           <Add />
@@ -146,12 +153,10 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
         unit={unitCode}
         data-testid="gl-damaged"
         {...form.field('damaged')}
-        error={isDamageWrong}
-        helperText={
-          isDamageWrong ? 'Tidak boleh melebihi jumlah datang' : 'Dicatat, tidak masuk stok dan tidak dibayar'
-        }
+        error={damageProblem !== false}
+        helperText={damageProblem || 'Dicatat, tidak masuk stok dan tidak dibayar'}
       />
-      {isCounted && !isDamageWrong && (
+      {!quantityProblem && !damageProblem && (
         <Typography sx={{ fontWeight: 600 }}>
           Masuk stok {formatQtyWithUnit(goodBaseMilli(result), baseUnitCode)} · {formatRupiah(lineAmount(result))}
         </Typography>

@@ -7,6 +7,7 @@ import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError, notFoundError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { isInPiecesSql, requireWhole } from '../../inventory/whole-units.ts';
 import { isFixedPricePackage, servicePackageParts } from '../../service_orders/service-packages.ts';
 import { storeWorkshopEntries, workshopSettings } from '../../store/workshop-settings.ts';
 
@@ -51,12 +52,14 @@ export function savePackageParts(
   if (parts.length > mostParts) throw invalidError(`Isi paket maksimal ${mostParts} part`);
   runInTransaction(database, () => {
     if (!requireGoods(database, packageVariantId).isService) throw invalidError('Paket servis harus berupa jasa');
+    const before = storedParts(database, packageVariantId);
     for (const { variantId, qtyMilli } of parts) {
       if (qtyMilli < 1) throw invalidError('Jumlah harus lebih dari 0');
-      const { name, isService } = requireGoods(database, variantId);
+      const { name, isService, isInPieces } = requireGoods(database, variantId);
       if (isService) throw invalidError(`${name} adalah jasa — isi paket hanya part / barang`);
+      const isTyped = !before.some((part) => part.part_variant_id === variantId && part.qty_milli === qtyMilli);
+      requireWhole(isTyped && isInPieces, qtyMilli, `Jumlah ${name} harus bilangan bulat`);
     }
-    const before = storedParts(database, packageVariantId);
     const contents = parts.map(({ variantId, qtyMilli }, sort) => [variantId, { qty_milli: qtyMilli, sort }] as const);
     savePairs(database, 'service_package_parts', packageVariantId, new Map(contents));
 
@@ -82,12 +85,19 @@ const storedParts = (database: AppDatabase, packageVariantId: string): StoredPar
     [packageVariantId],
   );
 
-function requireGoods(database: AppDatabase, variantId: string): { name: string; isService: boolean } {
-  const row = database.selectOne<VariantNames & { isService: boolean }>(
-    `SELECT ${variantNameColumns}, i.item_type = 'SERVICE' AS isService
-     FROM item_variants v JOIN items i ON i.id = v.item_id WHERE v.id = ? AND ${liveVariant}`,
+interface Goods {
+  name: string;
+  isService: boolean;
+  isInPieces: boolean;
+}
+
+function requireGoods(database: AppDatabase, variantId: string): Goods {
+  const row = database.selectOne<VariantNames & Omit<Goods, 'name'>>(
+    `SELECT ${variantNameColumns}, i.item_type = 'SERVICE' AS isService, ${isInPiecesSql} AS isInPieces
+     FROM item_variants v JOIN items i ON i.id = v.item_id LEFT JOIN units u ON u.id = i.unit_id
+     WHERE v.id = ? AND ${liveVariant}`,
     [variantId],
   );
   if (!row) throw notFoundError('Produk / jasa');
-  return { name: variantDisplayName(row), isService: row.isService };
+  return { ...row, name: variantDisplayName(row) };
 }

@@ -57,7 +57,8 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
   const picker = useRead(call.workshop.loadLinePicker, { vehicleType, search });
 
   const askQuantity = async (row: CatalogVariantRow) => {
-    const quantity = <QuantityDialog title={variantLabelOfRow(row)} unitCode={row.unitCode} />;
+    const { unitCode, isFractional } = row;
+    const quantity = <QuantityDialog title={variantLabelOfRow(row)} unitCode={unitCode} isDivisible={isFractional} />;
     const qtyMilli = await showDialog<number>(quantity);
     if (qtyMilli !== undefined) close([pickedPart(row, qtyMilli)]);
   };

@@ -1,4 +1,5 @@
 import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
 import { amountFromField } from '../../core/formats.ts';
@@ -6,16 +7,27 @@ import { call } from '../../core/screens/call.ts';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useMay } from '../../core/screens/session.tsx';
+import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
+
+const units = { pcs: 'Pcs', l: 'Liter' };
+
+interface NewPartForm {
+  name: string;
+  unitCode: keyof typeof units;
+  sellPrice: string;
+  costPrice: string;
+}
 
 /** Adds a part to the catalogue while somebody looks for it; closes with it. */
 export function NewPartDialog({ name }: { name: string }) {
   const close = useClose<CatalogVariantRow>();
   const showsCost = useMay('purchasing.view');
-  const form = useForm({ name, sellPrice: '', costPrice: '' }, async (part) =>
+  const form = useForm<NewPartForm>({ name, unitCode: 'pcs', sellPrice: '', costPrice: '' }, async (part) =>
     close(
       await call.workshop.createPartFromOrder({
         name: part.name,
+        unitCode: part.unitCode,
         sellPrice: amountFromField(part.sellPrice),
         costPrice: amountFromField(part.costPrice),
       }),
@@ -29,6 +41,10 @@ export function NewPartDialog({ name }: { name: string }) {
         {...form.field('name')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'new-part-name' } }}
       />
+      <div>
+        <Typography gutterBottom>Dijual per</Typography>
+        <ToggleChoice id="new-part-unit" options={units} {...form.choice('unitCode')} />
+      </div>
       <MoneyField
         label="Harga jual"
         autoFocus={name !== ''}

@@ -37,8 +37,8 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
     approve: decide('APPROVED'),
     decline: decide('DECLINED'),
-    edit: async ({ line, mayChangePrice }) => {
-      const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} />;
+    edit: async ({ line, mayChangePrice, wholeUnit }) => {
+      const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} wholeUnit={wholeUnit} />;
       const entry = await showDialog<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>(dialog);
       if (!entry) return;
       const becomesFree = entry.unitPrice === 0 && (line.needs_price === 1 || line.unit_price > 0);

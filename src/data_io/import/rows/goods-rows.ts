@@ -7,6 +7,7 @@ import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
 import { stableTextId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { isBroken } from '../../../inventory/whole-units.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
 import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
 import { CellProblem, parseQuantity, parseRupiah } from './cell-parsers.ts';
@@ -176,8 +177,7 @@ function requireAgreement(row: ImportRow, draft: Draft, given: Omit<NonNullable<
 function problemsOfStored({ product, unit }: Draft): string[] {
   const { name, minStockMilli, variants } = product;
   return [
-    minStockMilli % 1000 !== 0 &&
-      unit?.fractional !== 1 &&
+    isBroken(unit?.fractional !== 1, minStockMilli) &&
       `stok minimum produk ini desimal, ${unitText(unit)} tidak boleh desimal`,
     variants.length > 1 &&
       variants.some((variant) => variant.name === '') &&
@@ -198,7 +198,7 @@ function readStock(
   const costPrice = cells.read('harga_modal', parseRupiah);
   const initialStockMilli = cells.read('stok_awal', (cell) => {
     const stock = parseQuantity(cell);
-    if (stock % 1000 === 0 || unit?.fractional === 1) return stock;
+    if (!isBroken(unit?.fractional !== 1, stock)) return stock;
     throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText(unit)} tidak boleh desimal)`);
   });
   if (variant.id !== null && hasStockHistory(database, variant.id)) {
