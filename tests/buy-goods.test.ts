@@ -54,12 +54,16 @@ test('a delivery survives a lost page, and is paid in two parts', async () => {
   expect(phone.problems).toEqual([]);
 });
 
-test('a delivery that was begun at its supplier comes back with them', async () => {
+async function beginDeliveryOf(supplier: string): Promise<void> {
   await page.getByTestId('home-suppliers').click();
   await page.getByTestId('supplier-add').click();
-  await page.getByTestId('sup-name').fill('Jaya Motor');
+  await page.getByTestId('sup-name').fill(supplier);
   await page.getByTestId('sup-save').click();
   await page.getByTestId('supplier-new-receipt').click();
+}
+
+test('a delivery that was begun at its supplier comes back with them, and not at another one', async () => {
+  await beginDeliveryOf('Jaya Motor');
   await page.getByTestId('gr-add-item').click();
   await page.getByText('Oli mesin').click();
   await page.getByTestId('gl-ok').click();
@@ -68,4 +72,12 @@ test('a delivery that was begun at its supplier comes back with them', async () 
   await losePage();
   await page.getByTestId('gr-line-0').waitFor();
   await page.getByTestId('gr-supplier').getByText('Jaya Motor').waitFor();
+
+  await page.reload();
+  await signIn(page);
+  await beginDeliveryOf('Sinar');
+  await page.getByRole('dialog').getByText('Jaya Motor').waitFor();
+  await page.getByTestId('draft-new').click();
+  await page.getByTestId('gr-supplier').getByText('Sinar').waitFor();
+  expect(await page.getByTestId('gr-line-0').count()).toBe(0);
 });

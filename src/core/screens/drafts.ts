@@ -36,8 +36,8 @@ export class Draft<Value> {
     if (this.name !== undefined) this.saving ??= this.save(this.name);
   };
 
-  /** Gives what a lost page has left behind, and undefined when there is nothing. */
-  async open(closed: AbortSignal): Promise<Value | undefined> {
+  /** Gives what a lost page has left behind, and undefined when there is nothing, or nothing that is wanted. */
+  async open(closed: AbortSignal, isWanted: IsWanted<Value>): Promise<Value | undefined> {
     if (this.isOpen || this.name === undefined) return undefined;
     this.isOpen = true;
     closed.addEventListener('abort', () => {
@@ -47,8 +47,10 @@ export class Draft<Value> {
     await this.saving;
     const left = (await call.app.loadDraft(this.name)) as Value | undefined;
     if (left === undefined || closed.aborted) return undefined;
-    this.change(() => left);
-    return left;
+    const goesOn = await isWanted(left);
+    if (closed.aborted) return undefined;
+    this.change(() => (goesOn ? left : this.empty));
+    return goesOn ? left : undefined;
   }
 
   /** One change at a time, and of those that come meanwhile only the last. */
@@ -67,12 +69,18 @@ export class Draft<Value> {
   }
 }
 
+type IsWanted<Value> = (left: Value) => boolean | Promise<boolean>;
+
 /** The present value of a draft, which is open as long as the screen is. `onReturned` hears what a lost page has left. */
-export function useDraft<Value>(draft: Draft<Value>, onReturned?: (value: Value) => void): Value {
+export function useDraft<Value>(
+  draft: Draft<Value>,
+  onReturned?: (value: Value) => void,
+  isWanted: IsWanted<Value> = () => true,
+): Value {
   const { showMessage } = useFeedback();
   const closed = useClosed();
   const open = useEffectEvent(async () => {
-    const left = await draft.open(closed);
+    const left = await draft.open(closed, isWanted);
     if (left === undefined) return;
     showMessage('Dibuka lagi seperti tadi');
     onReturned?.(left);

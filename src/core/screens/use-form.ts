@@ -1,6 +1,8 @@
+import { useNavigator } from 'kovani_mobile_ui';
 import { type ChangeEvent, useCallback, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { AppError } from '../errors.ts';
+import { draftQuestion } from './draft-question.tsx';
 import { Draft, useDraft } from './drafts.ts';
 import { useFeedback } from './feedback.tsx';
 import { useAction } from './use-action.ts';
@@ -19,6 +21,11 @@ interface FormOptions<Values> {
   savedText?: string;
   /** The name under which a form that is long to fill in outlives a lost page. */
   draft?: string;
+  /**
+   * What it is about, in a few words, where it can be opened for something. Whoever opens it for something else than was
+   * begun in it is asked whether to go on.
+   */
+  about?: (values: Values) => string;
 }
 
 /** What the frame around the fields needs. */
@@ -36,10 +43,14 @@ export interface FormFrame {
 export function useForm<Values extends object>(
   known: Values,
   save: (values: Values) => unknown,
-  { check, savedText, draft: draftName }: FormOptions<Values> = {},
+  { check, savedText, draft: draftName, about }: FormOptions<Values> = {},
 ) {
   const [draft] = useState(() => new Draft<Partial<Values>>(draftName, {}));
-  const changes = useDraft(draft);
+  const { showDialog } = useNavigator();
+  const changes = useDraft(draft, undefined, async (left) => {
+    const [wanted, begun] = [known, { ...known, ...left }].map((values) => about?.(values) ?? '');
+    return wanted === '' || wanted === begun || (await showDialog<boolean>(draftQuestion(begun))) !== false;
+  });
   const [problems, setProblems] = useState<Problems>({});
   const values = { ...known, ...changes };
   /** What is filled in at this moment, for a scanner and others that change the form while they cover it. */
@@ -82,7 +93,8 @@ export function useForm<Values extends object>(
       return names ? Object.fromEntries(others) : {};
     });
   const change = (part: Partial<Values>) => {
-    draft.change((earlier) => ({ ...earlier, ...part }));
+    // What it was opened for belongs to what was begun.
+    draft.change((earlier) => ({ ...(about && known), ...earlier, ...part }));
     unmark(Object.keys(part));
   };
   /** Takes back what was filled in: the fields are again as they are known. */

@@ -59,7 +59,9 @@ function CustomerFields({ stored, prefill }: { stored: CustomerForm; prefill: st
       if (customer) await call.customers.updateCustomer(customer.id, input);
       close(customer?.id ?? (await call.customers.createCustomer(input)));
     },
-    { draft: `customer-${customer?.id ?? 'new'}` },
+    customer
+      ? { draft: `customer-${customer.id}` }
+      : { draft: 'customer-new', about: ({ name, phone }) => name || phone },
   );
   const { values } = form;
   const phoneOwner = useRead(call.customers.findCustomerWithSamePhone, isMasked ? null : values.phone, customer?.id);

@@ -39,6 +39,7 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
   const close = useClose<string>();
   const { push, showDialog } = useNavigator();
   const isWide = useWideLayout();
+  // The draft keeps it, and brings in nothing that was posted.
   const [id] = useState(() => crypto.randomUUID());
   const post = async (values: GoodsReceiptForm) => {
     const receipt = await call.purchasing.postGoodsReceipt(goodsReceiptInputFromForm(values));
@@ -49,7 +50,10 @@ function GoodsReceiptFields({ start }: { start: GoodsReceiptStart }) {
     close(receipt.receiptId);
     if (wantsDetail) void push(<GoodsReceiptPanel id={receipt.receiptId} />);
   };
-  const form = useForm<GoodsReceiptForm>({ ...start.form, id }, post, { draft: 'goods-receipt' });
+  const form = useForm<GoodsReceiptForm>({ ...start.form, id }, post, {
+    draft: 'goods-receipt',
+    about: ({ supplier, lines }) => supplier?.name ?? lines.map(({ label }) => label).join(', '),
+  });
   const { busy, values } = form;
   const isPosted = useRead(call.purchasing.isReceiptPosted, values.id) === true && !busy;
   useUnsavedCheck({ busy, isChanged: form.isChanged && !isPosted });

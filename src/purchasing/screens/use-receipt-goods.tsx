@@ -17,29 +17,21 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
   const { push, showDialog } = useNavigator();
   const supplierId = () => form.current().supplier?.id ?? null;
   const lineAt = (index: number) => form.current().lines[index] as GoodsReceiptFormLine;
-  /**
-   * Id and supplier go along: a draft that comes back must not bring in goods that were posted, and still has to know
-   * from whose page it was opened.
-   */
-  const change = (part: Partial<GoodsReceiptForm>) => {
-    const { id, supplier } = form.current();
-    form.change({ id, supplier, ...part });
-  };
 
   /** Gives its place in the list. */
   const add = (line: GoodsReceiptFormLine): number => {
     const { lines, index } = addGoodsLine(form.current().lines, line);
-    change({ lines });
+    form.change({ lines });
     return index;
   };
 
   const changeLine = (index: number, part: Partial<GoodsReceiptFormLine>) =>
-    change({ lines: form.current().lines.with(index, { ...lineAt(index), ...part }) });
+    form.change({ lines: form.current().lines.with(index, { ...lineAt(index), ...part }) });
 
   const editLine = async (index: number) => {
     const edited = await showDialog<Partial<GoodsReceiptFormLine> | null>(<ReceiptLineDialog line={lineAt(index)} />);
     if (edited) changeLine(index, edited);
-    else if (edited === null) change({ lines: form.current().lines.toSpliced(index, 1) });
+    else if (edited === null) form.change({ lines: form.current().lines.toSpliced(index, 1) });
   };
 
   const pick = useAction(async () => {
@@ -63,7 +55,7 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
     if (chosenId === undefined) return;
     const variantIds = form.current().lines.map(({ variantId }) => variantId);
     const { supplier, usualCosts } = await call.purchasing.chooseReceiptSupplier(chosenId, variantIds);
-    change({ supplier, dueDate: null, lines: withUsualCosts(form.current().lines, usualCosts) });
+    form.change({ supplier, dueDate: null, lines: withUsualCosts(form.current().lines, usualCosts) });
   });
 
   return {
