@@ -3,7 +3,7 @@ import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import type { Shape } from '../src/core/json.ts';
-import type { RegionsAnswer, TrackingConfigAnswer } from '../src/core/server-api.ts';
+import type { TrackingConfigAnswer } from '../src/core/server-api.ts';
 import { joinStore, makeJoinCode } from './access/join-codes.ts';
 import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
@@ -16,6 +16,7 @@ import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto }
 import { readPushKey } from './push-messages/tell-devices.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
+import { listCountries, searchAbroad } from './regions/places-abroad.ts';
 import { listVillages } from './regions/villages.ts';
 import * as requests from './requests.ts';
 import { keepContacts } from './support/contacts.ts';
@@ -56,9 +57,11 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   );
 
   api.get('/geo/v1/areas/:id/subareas', async (context) => context.json(await listVillages(context.req.param('id'))));
-  for (const path of ['/geo/v1/countries', '/geo/v1/search']) {
-    api.get(path, (context) => context.json<RegionsAnswer>({ items: [] }));
-  }
+  api.get('/geo/v1/countries', async (context) => context.json(await listCountries()));
+  api.get('/geo/v1/search', async (context) => {
+    const { country = '', q = '' } = context.req.query();
+    return context.json(await searchAbroad(country, q));
+  });
 
   // For who has no token yet, or one that has run out. If somebody guesses join codes, then here.
   const strangers = new RateLimit(30, 600);

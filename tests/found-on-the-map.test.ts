@@ -113,3 +113,24 @@ test('an owner puts the workshop on the map, and a customer finds it', async () 
   await customer.getByText('Cuci kendaraan').waitFor();
   expect(phone.problems).toEqual([]);
 });
+
+test('an outlet abroad stands on the map too', async () => {
+  await fillSetupWizard(page);
+  await page.getByTestId('map-reminder').getByText('Belum ada').click();
+  await page.getByTestId('pp-listed').click();
+  await page.getByTestId('pp-country').click();
+  await page.getByTestId('pp-country-search').fill('singa');
+  await page.getByTestId('pp-country-SG').click();
+  await page.getByTestId('pp-region-search').fill('singapura');
+  await page.getByText('Singapore, Singapura').click();
+  await page.getByText('Zona waktu: Asia/Singapore').waitFor();
+  await page.getByTestId('pp-point').fill('1.28967, 103.85007');
+  await page.getByTestId('pp-save').click();
+  await page.getByText('Profil peta disimpan').waitFor();
+
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-profile').click();
+  await page.getByText('Tampil di aplikasi pelanggan').click();
+  await page.getByText('Negara: Singapura').waitFor();
+  expect(phone.problems).toEqual([]);
+});

@@ -414,12 +414,27 @@ export type PublishedOutlet = { locationId: string; warnings: string[] } & (
   | { state: 'HIDDEN'; stateReason: string }
 );
 
-/**
- * GET /api/geo/v1/areas/<id or code>/subareas, /api/geo/v1/countries and /api/geo/v1/search, for which no token is
- * needed. Of countries other than Indonesia this server knows nothing yet.
- */
+/** GET /api/geo/v1/areas/<id or code>/subareas and /api/geo/v1/countries, without a token. */
 export interface RegionsAnswer {
-  items: { id: string; code: string; name: string }[];
+  items: KnownRegion[];
+}
+
+/** Indonesia's places and all countries have codes; cities and regions abroad only have ids. */
+export interface KnownRegion {
+  id: string | null;
+  code: string;
+  name: string;
+}
+
+/** GET /api/geo/v1/search?q=<beginning of a name>&country=<code>, without a token: places outside Indonesia. */
+export interface FoundRegionsAnswer {
+  items: (KnownRegion & {
+    level: 'REGION' | 'CITY';
+    label: string;
+    timezone: string | null;
+    /** The one around a city. */
+    region: KnownRegion | null;
+  })[];
 }
 
 /** GET /api/store/track/v1/config, without a token. */

@@ -27,7 +27,6 @@ type ChosenFields =
 export interface ProfileFields extends Pick<MapProfile, ChosenFields> {
   categorySuggestion: string;
   countryCode: string;
-  countryName: string;
   address: string;
   location: MapPointEntry;
   name: string;
@@ -56,7 +55,6 @@ export function profileFields({ profile, address }: Pick<ProfileEditor, 'profile
     ...profile,
     categorySuggestion: profile.categorySuggestion ?? '',
     countryCode: countryCode ?? 'ID',
-    countryName: countryCode === null || countryCode === 'ID' ? 'Indonesia' : countryCode,
     address: address ?? '',
     location: mapPointEntry(profile),
     name: profile.name ?? '',

@@ -7,7 +7,7 @@ import type { RegionPick } from './region-pick.ts';
 const levels = ['region', 'city', 'area'] as const;
 
 /** A province, a city or a district. */
-interface RegionEntry {
+export interface RegionEntry {
   level: (typeof levels)[number];
   /** With its official name, where it has another. */
   place: RegionRef;
@@ -15,6 +15,8 @@ interface RegionEntry {
   searchKeys: readonly string[];
   region: RegionRef | null;
   city: RegionRef | null;
+  /** Indonesia's follows from the code. */
+  timezone: string | null;
 }
 
 /** All places down to the districts, the larger ones first. */
@@ -63,6 +65,7 @@ export function parseRegionDataset(json: string): RegionDataset {
         searchKeys: names.filter(Boolean),
         region: index > 0 ? (known.get(parts[0] as string) ?? null) : null,
         city: index > 1 ? (known.get(parts.slice(0, 2).join('.')) ?? null) : null,
+        timezone: null,
       };
     }),
   );
@@ -101,13 +104,13 @@ export const regionLabels = (dataset: RegionDataset, codes: readonly string[]): 
   );
 
 function pickOf(entry: RegionEntry): RegionPick {
-  const { level, place, region, city } = entry;
+  const { level, place, region, city, timezone } = entry;
   return {
     region: level === 'region' ? place : region,
     city: level === 'city' ? place : city,
     area: level === 'area' ? place : null,
     subarea: null,
-    timezone: null,
+    timezone,
     label: entryLabel(entry),
   };
 }

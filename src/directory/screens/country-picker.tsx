@@ -7,16 +7,13 @@ import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { useServerRead } from '../../core/screens/use-server-read.ts';
-import type { ProfileFields } from '../profile-fields.ts';
 import { foldForSearch } from '../regions/fold-text.ts';
 import { PickerDialog } from './picker-dialog.tsx';
 import { ServerChoices } from './server-choices.tsx';
 
-export type Country = Pick<ProfileFields, 'countryCode' | 'countryName'>;
-
-/** Closes with the country that was tapped. */
+/** Closes with the code of the country that was tapped. */
 export function CountryPicker() {
-  const close = useClose<Country>();
+  const close = useClose<string>();
   const reading = useServerRead(call.directory.listOtherCountries);
   const [query, setQuery] = useState('');
   const wanted = foldForSearch(query);
@@ -25,10 +22,7 @@ export function CountryPicker() {
   );
   return (
     <PickerDialog title="Pilih negara">
-      <ListItemButton
-        data-testid="pp-country-ID"
-        onClick={() => close({ countryCode: 'ID', countryName: 'Indonesia' })}
-      >
+      <ListItemButton data-testid="pp-country-ID" onClick={() => close('ID')}>
         <ListItemIcon>
           <Flag />
         </ListItemIcon>
@@ -39,14 +33,9 @@ export function CountryPicker() {
         reading={{ ...reading, answer: found }}
         errorId="pp-country-error"
         note="Negara lain butuh internet."
-        empty={reading.answer?.length === 0 ? 'Negara lain belum tersedia' : undefined}
       >
         {({ code, name }) => (
-          <ListItemButton
-            key={code}
-            data-testid={`pp-country-${code}`}
-            onClick={() => close({ countryCode: code, countryName: name })}
-          >
+          <ListItemButton key={code} data-testid={`pp-country-${code}`} onClick={() => close(code)}>
             <ListItemText primary={name} secondary={code} />
           </ListItemButton>
         )}

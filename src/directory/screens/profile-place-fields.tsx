@@ -8,20 +8,21 @@ import { isIndonesia } from '../../core/formats.ts';
 import { IconRow } from '../../core/screens/icon-row.tsx';
 import { MarkedGroup } from '../../core/screens/marked-group.tsx';
 import { regionSummaryText } from '../outlet-summary.ts';
+import { countryName } from '../regions/country-name.ts';
 import type { RegionPick } from '../regions/region-pick.ts';
-import { type Country, CountryPicker } from './country-picker.tsx';
+import { CountryPicker } from './country-picker.tsx';
 import { MapPointField } from './map-point-field.tsx';
 import { markOf, type ProfileFormProps, ProfileTextField } from './profile-form.tsx';
 import { RegionSearchField } from './region-search-field.tsx';
 
 /** Where the outlet is, from the country down to the door. */
 export function ProfilePlaceFields({ form }: ProfileFormProps) {
-  const { countryCode, countryName } = form.values;
+  const { countryCode } = form.values;
   const { showDialog } = useNavigator();
   const changeCountry = async () => {
-    const chosen = await showDialog<Country>(<CountryPicker />);
-    if (!chosen || chosen.countryCode === countryCode) return;
-    form.change({ ...chosen, ...noRegion, serviceAreas: [] });
+    const chosen = await showDialog<string>(<CountryPicker />);
+    if (!chosen || chosen === countryCode) return;
+    form.change({ countryCode: chosen, ...noRegion, serviceAreas: [] });
     form.unmark();
   };
   const changeRegion = ({ region, city, area, subarea, timezone }: RegionPick) =>
@@ -34,7 +35,7 @@ export function ProfilePlaceFields({ form }: ProfileFormProps) {
         useFlexGap
         sx={{ flexWrap: 'wrap', alignItems: 'center', justifyContent: 'space-between' }}
       >
-        <Typography>Negara: {countryName}</Typography>
+        <Typography>Negara: {countryName(countryCode)}</Typography>
         <Button data-testid="pp-country" onClick={changeCountry}>
           Ganti negara
         </Button>

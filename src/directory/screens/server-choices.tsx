@@ -10,22 +10,14 @@ interface ServerChoicesProps<Choice> {
   errorId: string;
   /** What it means that there is no answer. */
   note?: string;
-  /** Stands for an empty list. */
-  empty?: string;
   children: (choice: Choice) => ReactNode;
 }
 
 /** A list to choose from that only the server knows. */
-export function ServerChoices<Choice>({
-  reading,
-  errorId,
-  note,
-  empty = 'Tidak ditemukan',
-  children,
-}: ServerChoicesProps<Choice>) {
+export function ServerChoices<Choice>({ reading, errorId, note, children }: ServerChoicesProps<Choice>) {
   const { answer, failure, isAsking, askAgain } = reading;
   if (isAsking) return <CircularProgress aria-label="Memuat" sx={{ display: 'block', mx: 'auto', my: 4 }} />;
-  if (answer) return answer.length > 0 ? answer.map(children) : <Typography sx={{ py: 2 }}>{empty}</Typography>;
+  if (answer) return answer.length > 0 ? answer.map(children) : <Typography sx={{ py: 2 }}>Tidak ditemukan</Typography>;
   return (
     <>
       <Typography color="error" data-testid={errorId} sx={{ whiteSpace: 'pre-line', py: 1 }}>
