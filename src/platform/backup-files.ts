@@ -10,7 +10,7 @@ export interface BackupWriter {
   abort(): Promise<void>;
 }
 
-/** The folder of finished backups, in the same private storage as the database. */
+/** The folder of finished backups, in the same private storage as the database. They are packed while they are written. */
 export interface BackupFiles {
   list(): Promise<BackupFile[]>;
   /** Takes the place of a file that has the same name. */
@@ -18,4 +18,6 @@ export interface BackupFiles {
   /** Null when there is no such file. */
   open(name: string): Promise<Blob | null>;
   remove(name: string): Promise<void>;
+  /** Throws a `QuotaExceededError` where the device hasn't room for so much. Nobody may be writing a backup. */
+  requireRoom(bytes: number): Promise<void>;
 }

@@ -1,4 +1,5 @@
 import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
+import { unpack } from '../platform/browser/packed-file.ts';
 import type { StoreFile } from '../platform/store-file.ts';
 
 let lastNumber = 0;
@@ -8,7 +9,7 @@ export class MemoryStoreFile implements StoreFile {
   isThere = true;
   /** What a restore has put in the store's place. */
   replacement: Uint8Array | null = null;
-  readonly copyPath = `/copy-${++lastNumber}.db`;
+  private readonly copyPath = `/copy-${++lastNumber}.db`;
 
   constructor(readonly sqlite: Sqlite3Static) {}
 
@@ -21,7 +22,10 @@ export class MemoryStoreFile implements StoreFile {
   }
 
   async fillCopy(content: Blob) {
-    this.sqlite.capi.sqlite3_js_posix_create_file(this.copyPath, new Uint8Array(await content.arrayBuffer()));
+    const pieces = [];
+    for await (const piece of unpack(content)) pieces.push(piece);
+    const bytes = new Uint8Array(await new Blob(pieces).arrayBuffer());
+    this.sqlite.capi.sqlite3_js_posix_create_file(this.copyPath, bytes);
   }
 
   openCopy() {
@@ -30,7 +34,7 @@ export class MemoryStoreFile implements StoreFile {
     return connection;
   }
 
-  removeCopy() {
+  async removeCopy() {
     this.sqlite.capi.sqlite3_js_posix_create_file(this.copyPath, new Uint8Array());
   }
 

@@ -68,3 +68,6 @@ export const hasRow = (database: AppDatabase, table: TableName, id: string | und
 export function hasTable(database: AppDatabase, table: string): boolean {
   return database.selectOne('SELECT 1 FROM pragma_table_info(?)', [table]) !== null;
 }
+
+/** A name from a file that anybody may have made. */
+export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;

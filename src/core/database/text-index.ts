@@ -1,6 +1,7 @@
 import type { Progress } from '../long-work.ts';
 import { readMeta, writeMeta } from '../settings.ts';
 import type { AppDatabase } from './database.ts';
+import { quoted } from './rows.ts';
 import { runInTransaction } from './transaction.ts';
 
 /** Leads from any part of a text to its rows, by all groups of three letters that they hold. Triggers keep it. */
@@ -36,6 +37,18 @@ export function textIndexSchema({ name, table, texts, sources }: TextIndex): str
 
 /** Where the device notes the last row that it has filled in; the note is gone once the index is whole. */
 const filledTo = (name: string): string => `${name}_filled_to`;
+
+/** The next start on the database makes them all anew. */
+export function* dropTextIndexes(database: AppDatabase): Generator<Progress, void, void> {
+  const found = database.selectAll<{ name: string }>(
+    "SELECT name FROM sqlite_schema WHERE type = 'table' AND rootpage = 0",
+  );
+  for (const [done, { name }] of found.entries()) {
+    database.execute(`DROP TABLE ${quoted(name)}`);
+    database.execute('DELETE FROM mobile_meta WHERE key = ?', [filledTo(name)]);
+    yield { done, total: found.length };
+  }
+}
 
 const rowsPerStep = 1000;
 

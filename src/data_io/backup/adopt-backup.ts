@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { schemaNoteKey } from '../../core/database/indexes-and-triggers.ts';
 import { openDatabase } from '../../core/database/open.ts';
-import { insertRow } from '../../core/database/rows.ts';
+import { insertRow, quoted } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
@@ -11,7 +11,6 @@ import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../.
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
 import { madeByKey } from './backup-database.ts';
-import { quoted } from './check-backup.ts';
 
 /** The store that a backup takes the place of; null where it can't be read any more. */
 export type ReplacedStore = Pick<AppServices, 'database' | 'device'> | null;

@@ -2,17 +2,10 @@ import { continueCrc } from '../../core/files/zip.ts';
 import type { FileSteps } from './store-copy.ts';
 
 /**
- * SQLite's own checks pass over a price that has become another one. So a backup holds the checksum of all its bytes where
- * the header of a database has room to spare. There is 0 in backups of earlier versions, and in a store: SQLite would keep
- * anything else there while the contents go on.
+ * Before backups were packed, some held the checksum of all their bytes where the header of a database has room to spare.
+ * There is 0 in those that are still older, and in a store: SQLite would keep anything else there while the contents go on.
  */
 const place = 72;
-
-const fieldOf = (start: Uint8Array<ArrayBuffer>) => new DataView(start.buffer, start.byteOffset + place, 4);
-
-/** Puts the checksum into the first bytes of a backup; 0 while it is counted. */
-export const noteChecksum = (start: Uint8Array<ArrayBuffer>, checksum: number): void =>
-  fieldOf(start).setUint32(0, checksum);
 
 const bytesAtOnce = 1_000_000;
 
@@ -23,9 +16,11 @@ export async function* isAsWritten(backup: Blob): FileSteps<boolean> {
   for (let start = 0; start < backup.size; start += bytesAtOnce) {
     const bytes = new Uint8Array(await backup.slice(start, start + bytesAtOnce).arrayBuffer());
     if (start === 0) {
-      written = fieldOf(bytes).getUint32(0);
+      const field = new DataView(bytes.buffer, place, 4);
+      written = field.getUint32(0);
       if (written === 0) return true;
-      noteChecksum(bytes, 0);
+      // As it was while the checksum was counted.
+      field.setUint32(0, 0);
     }
     counted = continueCrc(counted, bytes);
     yield { done: start, total: backup.size, text: 'Memeriksa backup' };
@@ -34,8 +29,5 @@ export async function* isAsWritten(backup: Blob): FileSteps<boolean> {
 }
 
 /** What a store begins with. */
-export async function withoutChecksum(backup: Blob): Promise<Blob> {
-  const start = new Uint8Array(await backup.slice(0, place + 4).arrayBuffer());
-  noteChecksum(start, 0);
-  return new Blob([start, backup.slice(start.length, backup.size)]);
-}
+export const withoutChecksum = (backup: Blob): Blob =>
+  new Blob([backup.slice(0, place), new Uint8Array(4), backup.slice(place + 4, backup.size)]);

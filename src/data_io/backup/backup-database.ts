@@ -1,17 +1,17 @@
 import { concatBytes } from '@noble/hashes/utils.js';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { dropTextIndexes } from '../../core/database/text-index.ts';
 import { AppError } from '../../core/errors.ts';
-import { continueCrc } from '../../core/files/zip.ts';
-import type { Progress } from '../../core/long-work.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
 import { writeMeta } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import type { BackupFiles } from '../../platform/backup-files.ts';
-import { noteChecksum } from './backup-checksum.ts';
 import { type BackupKind, type BackupName, backupName, newestFirst } from './backup-names.ts';
+import { makingRoom } from './backup-room.ts';
 import { checkBackupFile } from './check-backup.ts';
-import { type FileSteps, readingCopy, withStoreCopy } from './store-copy.ts';
+import { copyStore, type FileSteps, readingCopy } from './store-copy.ts';
+import { findUsedSpace, readUsedSpace } from './used-space.ts';
 
 /** The device that a backup is from: it alone may go on as itself with it. */
 export const madeByKey = 'backup_device';
@@ -28,64 +28,56 @@ interface BackupOptions {
 }
 
 /** Writes the whole store into a file of its own that can be shared and restored. */
-export function backupDatabase(services: AppServices, options: BackupOptions = {}): FileSteps<BackupName> {
-  const { database, storeFile, backupFiles, device } = services;
+export async function* backupDatabase(services: AppServices, options: BackupOptions = {}): FileSteps<BackupName> {
+  const { database, backupFiles } = services;
   const { kind, keep = 14, spared = null } = options;
-  return withStoreCopy(storeFile, async function* () {
-    const now = new Date();
-    database.execute('VACUUM INTO ?', [storeFile.copyPath]);
-    const name = yield* readingCopy(storeFile, database.contract, async function* (copy) {
-      removeSecrets(copy);
-      writeMeta(copy, madeByKey, device.id);
-      forgetFailures(copy);
-      const { ok, message, details } = yield* checkBackupFile(copy);
-      if (!ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${message}`, details);
-      return yield* writeFile(backupFiles, backupName(now, kind), copy);
-    });
-    const others = (await backupFiles.list()).filter((file) => file.name !== name && file.name !== spared);
-    const surplus = newestFirst(others, now).slice(keep - 1);
-    for (const file of surplus) await backupFiles.remove(file.name);
-    writeMeta(database, lastBackupKey, nowIso());
-    forgetFailures(database);
+  const now = new Date();
+  const name = yield* makingRoom(services, spared, () => writeBackup(services, backupName(now, kind)));
+  const others = (await backupFiles.list()).filter((file) => file.name !== name && file.name !== spared);
+  const surplus = newestFirst(others, now).slice(keep - 1);
+  for (const file of surplus) await backupFiles.remove(file.name);
+  writeMeta(database, lastBackupKey, nowIso());
+  forgetFailures(database);
+  return name;
+}
+
+const writeBackup = ({ database, storeFile, backupFiles, device }: AppServices, name: BackupName) =>
+  readingCopy(storeFile, database.contract, async function* (copy) {
+    yield* copyStore(storeFile, database, copy);
+    removeSecrets(copy);
+    writeMeta(copy, madeByKey, device.id);
+    forgetFailures(copy);
+    // A text index can only be checked as a whole, which would keep the till waiting.
+    yield* dropTextIndexes(copy);
+    const { ok, message, details } = yield* checkBackupFile(copy, 'quick_check');
+    if (!ok) throw new AppError('BACKUP_FAILED', `File backup rusak: ${message}`, details);
+    yield* writeFile(backupFiles, name, copy);
     return name;
   });
-}
 
 const forgetFailures = (database: AppDatabase): void =>
   database.execute('DELETE FROM mobile_meta WHERE key = ?', [failingSinceKey]);
 
-/** What must never leave the device. The place where it stood is overwritten, too. */
+/** What must never leave the device. */
 function removeSecrets(copy: AppDatabase): void {
-  copy.execute('PRAGMA secure_delete = ON');
   copy.execute("DELETE FROM mobile_meta WHERE key IN ('owner_session', 'push_token_sent')");
   copy.execute('DELETE FROM settings WHERE key = ?', [accessRecordKey]);
 }
 
-const pagesPerPiece = 256;
+const pagesPerPiece = 32;
 
 /** Page by page, so that a large store never lies in memory as a whole. */
-async function* writeFile(files: BackupFiles, name: BackupName, copy: AppDatabase): FileSteps<BackupName> {
-  const { total } = copy.selectOne<{ total: number }>('SELECT page_count AS total FROM pragma_page_count') ?? {
-    total: 0,
-  };
-  const progress = (done: number): Progress => ({ done, total: 2 * total, text: 'Menyimpan backup' });
-  const starts = Array.from({ length: Math.ceil(total / pagesPerPiece) }, (_, index) => 1 + index * pagesPerPiece);
-  const pagesFrom = (first: number, checksum: number) => {
-    const pages = readPages(copy, first, Math.min(first + pagesPerPiece, total + 1));
-    if (first === 1) noteChecksum(pages, checksum);
-    return pages;
-  };
-  let counted = -1;
-  for (const first of starts) {
-    counted = continueCrc(counted, pagesFrom(first, 0));
-    yield progress(first);
-  }
+async function* writeFile(files: BackupFiles, name: BackupName, copy: AppDatabase): FileSteps<void> {
+  const used = yield* findUsedSpace(copy);
+  const total = used.length - 1;
   const file = await files.create(name);
   let isWhole = false;
   try {
-    for (const first of starts) {
-      await file.write(pagesFrom(first, ~counted));
-      yield progress(total + first);
+    for (let first = 1; first <= total; first += pagesPerPiece) {
+      const count = Math.min(pagesPerPiece, total + 1 - first);
+      const pages = Array.from({ length: count }, (_, index) => readUsedSpace(copy, first + index, used));
+      await file.write(concatBytes(...pages) as Uint8Array<ArrayBuffer>);
+      yield { done: first, total, text: 'Menyimpan backup' };
     }
     await file.close();
     isWhole = true;
@@ -95,15 +87,4 @@ async function* writeFile(files: BackupFiles, name: BackupName, copy: AppDatabas
       await files.remove(name);
     }
   }
-  return name;
-}
-
-function readPages(copy: AppDatabase, first: number, end: number): Uint8Array<ArrayBuffer> {
-  const pages = [];
-  for (let page = first; page < end; page++) {
-    const row = copy.selectOne<{ data: Uint8Array }>('SELECT data FROM sqlite_dbpage WHERE pgno = ?', [page]);
-    if (!row) throw new Error(`page ${page} of the copy is missing`);
-    pages.push(row.data);
-  }
-  return concatBytes(...pages) as Uint8Array<ArrayBuffer>;
 }

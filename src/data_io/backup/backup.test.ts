@@ -1,10 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { SqlRow } from '../../core/database/statement.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
+import { continueCrc } from '../../core/files/zip.ts';
 import { finishWork } from '../../core/long-work.ts';
 import { loadUserSession } from '../../core/session.ts';
 import { readMeta, writeMeta, writeSetting } from '../../core/settings.ts';
 import { loadSyncSettings, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
+import { unpack } from '../../platform/browser/packed-file.ts';
 import { addStaff } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
+import { backupDatabase } from './backup-database.ts';
 import { backupName } from './backup-names.ts';
 import { backUpDaily, isBackupDue } from './daily-backup.ts';
 import { findLastBackup, giveUpStore, requireNoLostStore, rescueStore } from './rescue-store.ts';
@@ -23,6 +28,13 @@ async function backupOf({ call, backupFiles }: TestStore): Promise<Blob> {
   return backupFiles.files.get(await call.dataIo.makeBackup()) as Blob;
 }
 
+/** The database in a backup, as earlier versions kept it. */
+async function unpacked(backup: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const pieces = [];
+  for await (const piece of unpack(backup)) pieces.push(piece);
+  return new Uint8Array(await new Blob(pieces).arrayBuffer());
+}
+
 /** Restores a backup and gives the store with which the app goes on. */
 async function restore(on: TestStore, source: string | Blob): Promise<TestStore> {
   await expect(on.call.dataIo.restoreBackup(source, null)).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
@@ -33,9 +45,17 @@ test('a backup holds the whole store, but nothing that lets others speak for thi
   writeMeta(store.database, 'owner_session', 'secret-session');
   writeMeta(store.database, 'push_token_sent', 'secret-subscription');
   writeSetting(store.database, 'server.access', { token: 'secret-token' });
+  // What was deleted stands there still, on pages of each kind.
+  const { database } = store;
+  for (const length of [100, 3000, 20_000]) writeMeta(database, `old-${length}`, 'secret-'.repeat(length / 7));
+  for (let row = 0; row < 300; row++) writeMeta(database, `old-row-${row}`, 'secret-'.repeat(20));
+  database.execute("DELETE FROM mobile_meta WHERE key LIKE 'old-%' AND key <> 'old-row-7'");
+  writeMeta(database, 'old-row-7', 'x'.repeat(9000));
+  const file = store.storeFile.sqlite.capi.sqlite3_js_db_export(database.connection);
+  expect(Buffer.from(file).includes('secret-'.repeat(15))).toBe(true);
   const backup = await backupOf(store);
   expect(await backupNames(store)).toEqual(['kovani-20260307-090503.sqlite']);
-  expect(await backup.text()).not.toContain('secret-');
+  expect(Buffer.from(await unpacked(backup)).includes('secret-')).toBe(false);
   expect(readMeta(store.database, 'owner_session')).toBe('secret-session');
 
   const phone = openFreshDevice();
@@ -151,15 +171,70 @@ test.each([
   expect(nameOfStore(store)).toBe('Bengkel Maju');
 });
 
-test('a damaged file is refused, and so is one of another kind', async () => {
-  const bytes = new Uint8Array(await (await backupOf(store)).arrayBuffer());
-  const name = Buffer.from(bytes.buffer).indexOf('Bengkel Maju');
-  bytes[name] = 'T'.charCodeAt(0);
-  await expect(store.call.dataIo.loadRestoreQuestion(new Blob([bytes]))).rejects.toThrow('file ini rusak');
-  bytes.fill(255, bytes.length / 2);
-  for (const file of [new Blob([bytes]), new Blob(['Daftar belanja'.padEnd(512)]), new Blob([])]) {
-    await expect(store.call.dataIo.loadRestoreQuestion(file)).rejects.toMatchObject({ code: 'RESTORE_INVALID' });
+/** As backups were for a while before they were packed. */
+function withChecksum(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  new DataView(bytes.buffer).setUint32(72, ~continueCrc(-1, bytes));
+  return bytes;
+}
+
+test('backups of earlier versions are restored, packed or not', async () => {
+  const plain = await unpacked(await backupOf(store));
+  for (const file of [plain, withChecksum(plain.slice())]) {
+    expect(nameOfStore(await restore(openFreshDevice(), new Blob([file])))).toBe('Bengkel Maju');
   }
+});
+
+test('a file in which a single letter has changed is refused, and so is one that is no backup', async () => {
+  const refusalOf = (...pieces: BlobPart[]) => expect(store.call.dataIo.loadRestoreQuestion(new Blob(pieces))).rejects;
+  const packed = new Uint8Array(await (await backupOf(store)).arrayBuffer());
+  const plain = withChecksum(await unpacked(new Blob([packed])));
+  plain[Buffer.from(plain.buffer).indexOf('Bengkel Maju')] = 'T'.charCodeAt(0);
+  await refusalOf(plain).toThrow('file ini rusak');
+  await refusalOf(packed.subarray(0, packed.length - 9)).toThrow('file ini rusak');
+  packed[packed.length >> 1] = (packed[packed.length >> 1] as number) ^ 1;
+  await refusalOf(packed).toThrow('file ini rusak');
+  for (const text of ['Daftar belanja'.padEnd(512), '']) await refusalOf(text).toThrow('ini bukan file backup');
+});
+
+test('a backup that is made while sales go on holds one moment of the store', async () => {
+  const { database, services } = store;
+  const countOfBoth = (on: TestStore) =>
+    ['first', 'second'].map((key) => on.database.selectOne('SELECT value FROM counters WHERE key = ?', [key])?.value);
+  database.execute("INSERT INTO counters VALUES ('first', 0), ('second', 0)");
+  for (let row = 0; row < 300; row++) writeMeta(database, `long-${row}`, 'x'.repeat(5000));
+  let sales = 0;
+  for await (const _ of backupDatabase(services)) {
+    sales++;
+    runInTransaction(database, () => {
+      database.execute("UPDATE counters SET value = value + 1 WHERE key = 'first'");
+      writeMeta(database, `sale-${sales}`, 'x'.repeat(sales * 100));
+      if (sales % 2) database.execute('DELETE FROM mobile_meta WHERE key = ?', [`long-${sales}`]);
+      database.execute("UPDATE counters SET value = value + 1 WHERE key = 'second'");
+    });
+  }
+  const [name] = await backupNames(store);
+  const [first, second] = countOfBoth(
+    await restore(openFreshDevice(), store.backupFiles.files.get(name ?? '') as Blob),
+  );
+  expect(first).toBe(second);
+  expect(first).toBeGreaterThan(5);
+  expect(first).toBeLessThan(sales);
+});
+
+test('an index that has lost rows is made anew by a restore', async () => {
+  const { database } = store;
+  const change = (sql: string) =>
+    database.execute(`PRAGMA writable_schema = ON; ${sql}; PRAGMA writable_schema = RESET`);
+  database.execute('CREATE INDEX lossy ON counters(value)');
+  const entry = database.selectOne("SELECT * FROM sqlite_schema WHERE name = 'lossy'") as SqlRow;
+  change("DELETE FROM sqlite_schema WHERE name = 'lossy'");
+  database.execute("INSERT INTO counters VALUES ('unseen', 7)");
+  change(
+    `INSERT INTO sqlite_schema VALUES ('index', 'lossy', 'counters', ${entry.rootpage}, 'CREATE INDEX lossy ON counters(value)')`,
+  );
+  expect(database.selectOne('SELECT key FROM counters WHERE value = 7')).toBeNull();
+  const restored = await restore(openFreshDevice(), await backupOf(store));
+  expect(restored.database.selectOne('SELECT key FROM counters WHERE value = 7')).toEqual({ key: 'unseen' });
 });
 
 test('without the right for it, somebody who has it must allow that a store is replaced or given away', async () => {
@@ -224,6 +299,27 @@ test('the newest backups stay, also when the clock once stood ahead', async () =
   expect(store.backupFiles.files.has('notes.txt')).toBe(true);
 });
 
+test('the oldest backups go early only where that makes room, and the last good one never', async () => {
+  const { backupFiles, call } = store;
+  const names = Array.from({ length: 5 }, (_, day) => backupName(new Date(2026, 1, day + 1), 'auto'));
+  for (const name of names) backupFiles.files.set(name, new Blob([new Uint8Array(1000)]));
+  const damaged = backupName(new Date(2026, 1, 6), 'rusak');
+  backupFiles.files.set(damaged, new Blob([new Uint8Array(1000)]));
+  const size = (store.database.selectOne(
+    'SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size',
+  )?.size ?? 0) as number;
+  let missing = 5500;
+  backupFiles.hasRoom = (bytes) => {
+    const freed = 1000 * [...names, damaged].filter((name) => !backupFiles.files.has(name)).length;
+    return bytes <= 1.25 * size + freed - missing;
+  };
+  await expect(call.dataIo.makeBackup()).rejects.toThrow('No space');
+  expect(backupFiles.files.size).toBe(6);
+  missing = 1500;
+  await call.dataIo.makeBackup();
+  expect(await backupNames(store)).toEqual(['kovani-20260307-090503.sqlite', damaged, ...names.slice(2).reverse()]);
+});
+
 test('a backup is due a day after the last, and when the last lies in the future', () => {
   const now = new Date('2026-03-07T12:00:00Z');
   const dueAfter = (last: string | null) => isBackupDue(last, now);
@@ -264,10 +360,9 @@ test('who can do something about it hears that the daily backup has failed for d
 
 test('a store that is damaged can be replaced, and what is left of it is kept', async () => {
   const backup = await store.call.dataIo.makeBackup();
-  const damage = Object.assign(new Error('database disk image is malformed'), { resultCode: 11 });
-  vi.spyOn(store.database, 'execute').mockImplementationOnce(() => {
-    throw damage;
-  });
+  store.database.execute(
+    "UPDATE sqlite_dbpage SET data = zeroblob((SELECT page_size FROM pragma_page_size)) WHERE pgno = (SELECT rootpage FROM sqlite_schema WHERE name = 'sales')",
+  );
   expect(nameOfStore(await restore(store, backup))).toBe('Bengkel Maju');
   expect([...store.backupFiles.files.keys()]).toEqual([backup, 'kovani-20260307-090503-rusak.sqlite']);
 });

@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../../core/database/database.ts';
-import { hasTable } from '../../core/database/rows.ts';
-import type { LongWork } from '../../core/long-work.ts';
+import { hasTable, quoted } from '../../core/database/rows.ts';
+import type { Steps } from '../../core/long-work.ts';
 import { readMeta } from '../../core/settings.ts';
 import { listOwners, type Owner } from '../../staff/forgotten-pin.ts';
 
@@ -47,15 +47,20 @@ const refused = (message: string, details?: string): BackupCheckResult => ({
 /** For any file that can't be read, or not to its end. */
 export const damagedText = 'file ini rusak atau tidak lengkap. Pilih file backup lain';
 
+/** The quick one doesn't look whether each row is in each index. */
+type IntegrityCheck = 'quick_check' | 'integrity_check';
+
 /** Whether a file is a whole backup that this version of the app can go on with. */
-export function* checkBackupFile(backup: AppDatabase): LongWork<BackupCheckResult> {
+export function* checkBackupFile(
+  backup: AppDatabase,
+  check: IntegrityCheck = 'integrity_check',
+): Steps<BackupCheckResult> {
   try {
     // Table by table: a large store takes seconds, and sales pass in between.
     const tables = backup.selectAll<{ name: string }>("SELECT name FROM sqlite_schema WHERE type = 'table'");
     for (const [done, { name }] of tables.entries()) {
-      const [found] = backup.selectAll(`PRAGMA integrity_check(${quoted(name)})`);
-      const text = Object.values(found ?? {})[0];
-      if (text !== 'ok') return refused(damagedText, String(text));
+      const damage = findDamage(backup, name, check);
+      if (damage !== null) return refused(damagedText, damage);
       yield { done, total: tables.length, text: 'Memeriksa backup' };
     }
     return checkContent(backup);
@@ -65,8 +70,16 @@ export function* checkBackupFile(backup: AppDatabase): LongWork<BackupCheckResul
   }
 }
 
-/** A name from a file that anybody may have made. */
-export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
+/** Indexes hold nothing of their own: where one may be wrong, those of its table are made anew. */
+function findDamage(backup: AppDatabase, table: string, check: IntegrityCheck): string | null {
+  const look = () => {
+    const [answer] = Object.values(backup.selectOne(`PRAGMA ${check}(${quoted(table)})`) ?? {});
+    return answer === 'ok' ? null : String(answer);
+  };
+  if (look() === null) return null;
+  backup.execute(`REINDEX ${quoted(table)}`);
+  return look();
+}
 
 function checkContent(backup: AppDatabase): BackupCheckResult {
   const { app, marker } = backup.contract;

@@ -7,6 +7,7 @@ import { hashPinInBackground } from '../../core/pin.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
 import { hasStore } from '../../core/sync-settings.ts';
+import { isPacked, NoDatabase } from '../../platform/store-file.ts';
 import type { Owner } from '../../staff/forgotten-pin.ts';
 import { adoptBackup, type OwnerPinHash, type ReplacedStore } from './adopt-backup.ts';
 import { isAsWritten, withoutChecksum } from './backup-checksum.ts';
@@ -125,12 +126,17 @@ export async function goOnWithCopy({ storeFile, startAgain }: RestoreTools): Pro
 }
 
 async function* fillCheckedCopy(storeFile: RestoreTools['storeFile'], backup: Blob): FileSteps<BackupContent> {
-  if (!(await isDatabase(backup))) throw invalidBackup('ini bukan file backup');
   yield { done: 0, total: 1, text: 'Membaca backup' };
-  await storeFile.fillCopy(await withoutChecksum(backup));
+  const packed = await isPacked(backup);
+  try {
+    await storeFile.fillCopy(packed ? backup : withoutChecksum(backup));
+  } catch (error) {
+    if (!(error instanceof NoDatabase)) throw error;
+    throw invalidBackup(packed ? damagedText : 'ini bukan file backup', error.message);
+  }
   const { ok, message, details, ...content } = yield* readingCopy(storeFile, contract, checkBackupFile);
   if (!ok) throw invalidBackup(message ?? damagedText, details);
-  if (!(yield* isAsWritten(backup))) throw invalidBackup(damagedText);
+  if (!packed && !(yield* isAsWritten(backup))) throw invalidBackup(damagedText);
   return content;
 }
 
@@ -138,11 +144,6 @@ const contract = schemaContract(appIdentity.app);
 
 const invalidBackup = (reason: string, details?: string) =>
   new AppError('RESTORE_INVALID', `Backup tidak bisa dipulihkan: ${reason}`, details);
-
-async function isDatabase(file: Blob): Promise<boolean> {
-  const start = new Uint8Array(await file.slice(0, 16).arrayBuffer());
-  return file.size % 512 === 0 && new TextDecoder().decode(start) === 'SQLite format 3\0';
-}
 
 export async function openBackup(files: RestoreTools['backupFiles'], source: BackupSource): Promise<Blob> {
   if (typeof source !== 'string') return source;

@@ -1,5 +1,5 @@
 import { AppDatabase } from '../../core/database/database.ts';
-import type { LongWork, Progress } from '../../core/long-work.ts';
+import type { LongWork, Progress, Steps } from '../../core/long-work.ts';
 import type { SchemaContract } from '../../core/schema/contract.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 
@@ -18,11 +18,10 @@ export async function* withStoreCopy<Result>(storeFile: StoreFile, work: () => L
   turns.set(storeFile, turn);
   await before;
   try {
-    storeFile.removeCopy();
+    await storeFile.removeCopy();
     return yield* work();
   } finally {
-    storeFile.removeCopy();
-    leave();
+    await storeFile.removeCopy().finally(leave);
   }
 }
 
@@ -38,4 +37,33 @@ export async function* readingCopy<Result>(
   } finally {
     copy.close();
   }
+}
+
+const pagesPerStep = 32;
+
+/**
+ * Fills the copy with the store, a few pages at a time. What a sale changes in between, SQLite changes in the copy too: in
+ * the end it is the store as it is then.
+ */
+export function* copyStore(
+  { sqlite: { capi, SQLite3Error } }: StoreFile,
+  { connection: store }: AppDatabase,
+  copy: AppDatabase,
+): Steps<void> {
+  // A copy that was cut off is thrown away.
+  copy.execute('PRAGMA journal_mode = OFF; PRAGMA synchronous = OFF; PRAGMA cache_size = -2048');
+  const backup = capi.sqlite3_backup_init(copy.connection, 'main', store, 'main');
+  try {
+    for (;;) {
+      const result = capi.sqlite3_backup_step(backup, pagesPerStep);
+      if (result === capi.SQLITE_DONE) break;
+      if (result !== capi.SQLITE_OK) throw new SQLite3Error(result);
+      const total = capi.sqlite3_backup_pagecount(backup);
+      yield { done: total - capi.sqlite3_backup_remaining(backup), total, text: 'Menyalin data' };
+    }
+  } finally {
+    capi.sqlite3_backup_finish(backup);
+  }
+  // The copy has no log beside it, as its header would say.
+  copy.execute('PRAGMA journal_mode = OFF');
 }

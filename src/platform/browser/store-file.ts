@@ -1,5 +1,6 @@
 import type { Database, Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { StoreFile } from '../store-file.ts';
+import { unpack } from './packed-file.ts';
 
 /**
  * Waits until no other window of this browser has the store open, and keeps it until this one closes. Says so when
@@ -53,8 +54,14 @@ export async function openStoreFile(sqlite: Sqlite3Static): Promise<StoreFile> {
     connection.exec('PRAGMA locking_mode = exclusive');
     return connection;
   };
-  const removeCopy = () => {
-    for (const name of withItsLogs(copyPath)) pool.unlink(name);
+  const removeCopy = async () => {
+    const removed = withItsLogs(copyPath).filter((name) => pool.unlink(name));
+    if (removed.length === 0) return;
+    // A file that was large keeps the room that the browser has granted it until it is closed: others take its place.
+    const free = pool.getCapacity() - pool.getFileCount();
+    await pool.addCapacity(free);
+    // One by one, as the store may take one of them in between.
+    for (let left = free; left > 0; left--) await pool.reduceCapacity(1);
   };
   let store: Database | undefined;
   return {
@@ -65,11 +72,10 @@ export async function openStoreFile(sqlite: Sqlite3Static): Promise<StoreFile> {
       return store;
     },
     readRaw: () => pool.exportFile(path) as Uint8Array<ArrayBuffer>,
-    copyPath,
     async fillCopy(content) {
-      removeCopy();
-      const reader = content.stream().getReader();
-      await pool.importDb(copyPath, async () => (await reader.read()).value);
+      await removeCopy();
+      const pieces = unpack(content);
+      await pool.importDb(copyPath, async () => (await pieces.next()).value);
     },
     openCopy: () => open(copyPath),
     removeCopy,

@@ -1,0 +1,41 @@
+import type { AppServices } from '../../core/services.ts';
+import type { BackupFile } from '../../platform/backup-files.ts';
+import { isBackupOf, newestFirst } from './backup-names.ts';
+import { type FileSteps, withStoreCopy } from './store-copy.ts';
+
+/**
+ * Makes a backup with the copy of the store. Where it has no room, the oldest backups go before their time, one after the
+ * other. The last good one stays, and so do all where even that wouldn't be enough.
+ */
+export const makingRoom = <Result>(
+  { database, storeFile, backupFiles }: AppServices,
+  spared: string | null,
+  work: () => FileSteps<Result>,
+): FileSteps<Result> =>
+  withStoreCopy(storeFile, async function* () {
+    // For the copy, and for the packed backup that is made of it.
+    const { needed } = database.selectOne(
+      'SELECT page_count * page_size * 5 / 4 AS needed FROM pragma_page_count, pragma_page_size',
+    ) as { needed: number };
+    for (;;) {
+      try {
+        await backupFiles.requireRoom(needed);
+        return yield* work();
+      } catch (error) {
+        await storeFile.removeCopy();
+        const isFull = error instanceof Error && error.name === 'QuotaExceededError';
+        const dispensable = isFull ? oldestFirst(await backupFiles.list(), spared) : [];
+        const [oldest] = dispensable;
+        if (!oldest) throw error;
+        const taken = dispensable.reduce((sum, { bytes }) => sum + bytes, 0);
+        await backupFiles.requireRoom(Math.max(0, needed - taken));
+        await backupFiles.remove(oldest.name);
+      }
+    }
+  });
+
+function oldestFirst(files: readonly BackupFile[], spared: string | null): BackupFile[] {
+  const known = newestFirst(files, new Date());
+  const lastGood = known.find(({ name }) => !isBackupOf(name, 'rusak'));
+  return known.filter((file) => file !== lastGood && file.name !== spared).reverse();
+}
