@@ -214,7 +214,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   },
   sales: {
     'signed-in': ['deletePaymentProof', 'loadReceiptPreview', 'savePaymentProof'],
-    'OWNER ADMIN SUPERVISOR MANAGER': ['markPaymentReceived'],
+    'OWNER ADMIN SUPERVISOR MANAGER': ['declineSaleVoid', 'markPaymentReceived'],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER': [
       'fetchPaymentProofPhoto',
       'loadRefundForm',

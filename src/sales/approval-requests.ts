@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -44,7 +44,23 @@ export function createApprovalRequest({ database, session }: RequestContext, req
   return id;
 }
 
-export const hasPendingApprovalRequest = (database: AppDatabase, refType: string, refId: string): boolean =>
+/** Notes the decision on a document with everybody who asked for it: two phones may have done so. */
+export function decideApprovalRequests(
+  { database }: RequestContext,
+  { refType, refId }: Pick<ApprovalRequest, 'refType' | 'refId'>,
+  status: 'APPROVED' | 'REJECTED',
+  decidedBy: string,
+): void {
+  updateWhere(
+    database,
+    'approval_requests',
+    { status, decided_by: decidedBy, decided_at: nowIso() },
+    "status = 'PENDING' AND ref_type = ? AND ref_id = ?",
+    [refType, refId],
+  );
+}
+
+const hasPendingApprovalRequest = (database: AppDatabase, refType: string, refId: string): boolean =>
   database.selectOne("SELECT 1 FROM approval_requests WHERE status = 'PENDING' AND ref_type = ? AND ref_id = ?", [
     refType,
     refId,

@@ -14,7 +14,7 @@ import { loadRefundNote } from './refund-note.ts';
 import { loadSaleDetail } from './sale-detail.ts';
 import { loadTransactions } from './transaction-list.ts';
 import { loadVoidDialog } from './void-dialog.ts';
-import { requestSaleVoid } from './void-request.ts';
+import { declineSaleVoid, requestSaleVoid } from './void-request.ts';
 
 export const operations = {
   ...forRight('sales.view', { loadSaleDetail, loadTransactions }),
@@ -26,6 +26,7 @@ export const operations = {
     requestSaleVoid,
     voidSale: voidClaimedSale,
   }),
+  ...forRight('sales.void', { declineSaleVoid }),
   ...forRight(['sales.view', 'sales.checkout', 'payments.verify'], { fetchPaymentProofPhoto, loadSalePaymentProofs }),
   ...forRight('payments.verify', { markPaymentReceived }),
   ...forSignedIn({ deletePaymentProof, loadReceiptPreview, savePaymentProof }),

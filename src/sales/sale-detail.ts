@@ -9,12 +9,14 @@ import { type PaymentToCheck, paymentsToCheck } from './payments-to-check.ts';
 import { buildSaleReceipt } from './sale-receipt.ts';
 import { findSale } from './stored-sale.ts';
 import { findVoidObstacle } from './void-obstacle.ts';
+import { findVoidRequest, type VoidRequest } from './void-request.ts';
 
 /** A sale on its own page, with what the signed-in user may still do to it. */
 export interface SaleDetail {
   number: string;
   isVoided: boolean;
   voidReason: string | null;
+  voidRequest: VoidRequest | null;
   /** The receipt as text, in lines of equal width. */
   receipt: string;
   paymentsToCheck: PaymentToCheck[];
@@ -60,6 +62,7 @@ export function loadSaleDetail(context: RequestContext, saleId: string): SaleDet
     number: sale.number,
     isVoided,
     voidReason: sale.void_reason,
+    voidRequest: findVoidRequest(database, sale),
     receipt: receiptLinesToText(buildSaleReceipt(context, saleId, columns, { deviceLine: true }), columns),
     paymentsToCheck: isVoided ? [] : paymentsToCheck(database, saleId),
     refunds: loadSaleRefunds(database, saleId),

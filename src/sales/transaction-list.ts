@@ -4,6 +4,7 @@ import { currentLocationId } from '../core/location.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isToCheck } from './payments-to-check.ts';
+import { isVoidRequestedSql } from './void-request.ts';
 
 export interface TransactionSearch {
   period: PeriodSelection;
@@ -29,6 +30,8 @@ export interface TransactionRow {
   methods: string[];
   /** A payment still waits for somebody to see it arrive, or didn't match. */
   needsCheck: boolean;
+  /** Somebody waits for the owner to void it. */
+  isVoidRequested: boolean;
 }
 
 export interface TransactionList extends TransactionTotals {
@@ -57,7 +60,8 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
     `SELECT s.id, s.number, s.at, s.status = 'VOIDED' AS isVoided, s.grand_total AS grandTotal,
        s.refunded_total AS refundedTotal, coalesce(c.name, u.name) AS name,
        (SELECT group_concat(method) FROM payments WHERE sale_id = s.id) AS methods,
-       s.status <> 'VOIDED' AND EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND ${isToCheck}) AS needsCheck
+       s.status <> 'VOIDED' AND EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND ${isToCheck}) AS needsCheck,
+       ${isVoidRequestedSql} AS isVoidRequested
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
      WHERE ${sql} ORDER BY s.at DESC, s.rowid DESC LIMIT ?`,
     // With the last match found, there is no need to look through the rest of the period.

@@ -6,10 +6,11 @@ import type { TransactionRow } from './transaction-list.ts';
 
 /** "5 Jan 08:02 · Budi · Tunai + Transfer · perlu cek", below the number of a listed sale. */
 export function transactionDetails(sale: TransactionRow): string {
-  const { at, name, methods, needsCheck, isVoided, refundedTotal } = sale;
+  const { at, name, methods, needsCheck, isVoidRequested, isVoided, refundedTotal } = sale;
   const labels = new Set(methods.map(paymentMethodLabel));
   const parts = [formatDayMonthTime(at), name ?? '-', [...labels].join(' + ')];
   if (needsCheck) parts.push('perlu cek');
+  if (isVoidRequested) parts.push('minta dibatalkan');
   if (isVoided) parts.push('dibatalkan');
   else if (refundedTotal > 0) parts.push(`diretur ${formatRupiah(refundedTotal)}`);
   return parts.filter((part) => part !== '').join(' · ');

@@ -1,9 +1,9 @@
 import { hasPermission } from '../core/access.ts';
 import { hasTable } from '../core/database/rows.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { hasPendingApprovalRequest } from './approval-requests.ts';
 import { requireOwnOutletSale } from './document-outlet.ts';
 import { type MoneyOut, moneyOfVoid } from './money-of-void.ts';
+import { findVoidRequest } from './void-request.ts';
 
 /** What the dialog that voids a sale shows before anybody decides. */
 interface VoidDialogData {
@@ -15,6 +15,8 @@ interface VoidDialogData {
   mayVoid: boolean;
   mayRequest: boolean;
   isRequested: boolean;
+  /** What was given as the reason when somebody asked for it. */
+  requestedReason: string;
 }
 
 export function loadVoidDialog(context: RequestContext, saleId: string): VoidDialogData {
@@ -22,7 +24,8 @@ export function loadVoidDialog(context: RequestContext, saleId: string): VoidDia
   const sale = requireOwnOutletSale(context, saleId);
   const mayVoid = hasPermission(context, 'sales.void');
   const canAsk = !mayVoid && hasTable(database, 'approval_requests');
-  const isRequested = canAsk && hasPendingApprovalRequest(database, 'sale', saleId);
+  const request = findVoidRequest(database, sale);
+  const isRequested = canAsk && request?.isDeclined === false;
   return {
     number: sale.number,
     grandTotal: sale.grand_total,
@@ -31,5 +34,6 @@ export function loadVoidDialog(context: RequestContext, saleId: string): VoidDia
     mayVoid,
     mayRequest: canAsk && !isRequested,
     isRequested,
+    requestedReason: request?.isDeclined === false ? request.reason : '',
   };
 }

@@ -1,7 +1,9 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
+import { selectPeriodPreset } from '../core/periods.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { expectRefusals, sell, storedData, takeBack } from '../testing/test-sales.ts';
@@ -169,6 +171,7 @@ test('who may not void asks the owner, once', async () => {
     mayVoid: true,
     mayRequest: false,
     isRequested: false,
+    requestedReason: '',
   });
   workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
   expect(await call.sales.loadVoidDialog(saleId)).toMatchObject({
@@ -203,4 +206,40 @@ test('who may not void asks the owner, once', async () => {
     code: 'REQUEST_PENDING',
     message: 'Permintaan pembatalan untuk dokumen ini masih menunggu persetujuan',
   });
+});
+
+test('a cashier who asks the owner to void a sale gets an answer, from one phone to the other', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const office = await devices.join();
+  const item = addGoods(counter.store, { name: 'Oli', sellPrice: 50_000 });
+  const dewi = addStaff(counter.store, 'Dewi', 'CASHIER');
+  const { saleId } = await sell(counter.store, [[item, 1_000]]);
+  workAs(counter.store, dewi);
+  const ask = (reason: string) => devices.on(counter, ({ call }) => call.sales.requestSaleVoid(saleId, reason));
+  const look = ({ store: { call } }: Device) =>
+    Promise.all([
+      call.sales.loadSaleDetail(saleId),
+      call.sales.loadTransactions({ period: selectPeriodPreset('today'), search: '', branch: 'ALL', limit: 9 }),
+    ]).then(([detail, { transactions }]) => ({
+      request: 'voidRequest' in detail && detail.voidRequest,
+      isListed: transactions[0]?.isVoidRequested,
+    }));
+
+  await ask('Salah barang');
+  await expect(counter.store.call.sales.declineSaleVoid(saleId)).rejects.toMatchObject({ code: 'FORBIDDEN' });
+  await devices.meet();
+  const request = { requestedBy: 'Dewi', reason: 'Salah barang', isDeclined: false };
+  expect(await look(office)).toEqual({ request, isListed: true });
+  await devices.on(office, ({ call }) => call.sales.declineSaleVoid(saleId));
+  await devices.meet();
+  expect(await look(counter)).toEqual({ request: { ...request, isDeclined: true }, isListed: false });
+
+  // The second request is only heard of after the owner has voided the sale.
+  await ask('Pelanggan batal');
+  await devices.on(office, ({ call }) => call.sales.voidSale(saleId, 'Salah'));
+  await devices.meet();
+  for (const device of devices.all) expect(await look(device)).toEqual({ request: null, isListed: false });
 });

@@ -7,6 +7,7 @@ import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import { decideApprovalRequests } from './approval-requests.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { giveBackSale } from './give-back-sale.ts';
 import { type MoneyOut, moneyOfVoid } from './money-of-void.ts';
@@ -32,6 +33,7 @@ export function voidSale(
     updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [saleId]);
     const voided = { status: 'VOIDED', voided_at: at, voided_by: approvedBy, void_reason: reason };
     updateWhere(database, 'sales', voided, 'id = ?', [saleId]);
+    decideApprovalRequests(context, { refType: 'sale', refId: saleId }, 'APPROVED', approvedBy);
     giveBackSale(context, { ...sale, void_reason: reason }, at);
     writeAuditLog(database, session.userId, 'VOID', 'sales', {
       entityId: saleId,

@@ -20,7 +20,7 @@ import {
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { useMay } from '../../core/screens/session.tsx';
+import { useMay, useMayCall } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
@@ -29,6 +29,7 @@ import type { PaymentToCheck } from '../payments-to-check.ts';
 import type { RefundResult } from '../refund-sale.ts';
 import type { SaleDetail, SaleRefund } from '../sale-detail.ts';
 import { refundDetails } from '../transaction-text.ts';
+import type { VoidRequest } from '../void-request.ts';
 import { SalePaymentProofs } from './payment-proofs.tsx';
 import { RefundDoneSheet } from './refund-done-sheet.tsx';
 import { RefundNoteButton } from './refund-note-button.tsx';
@@ -54,7 +55,7 @@ interface SaleProps {
 }
 
 function SaleContents({ saleId, sale }: SaleProps) {
-  const { isVoided, voidReason, paymentsToCheck, receipt, refunds, voidBlockedReason } = sale;
+  const { isVoided, voidReason, voidRequest, paymentsToCheck, receipt, refunds, voidBlockedReason } = sale;
   return (
     <MinHeightScroll minHeight={360}>
       <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
@@ -65,6 +66,7 @@ function SaleContents({ saleId, sale }: SaleProps) {
               Alasan: {voidReason ?? '-'}
             </Alert>
           )}
+          {voidRequest && <VoidRequestNote saleId={saleId} request={voidRequest} canVoid={sale.canVoid} />}
           {paymentsToCheck.map((payment) => (
             <PaymentCheck key={payment.id} payment={payment} />
           ))}
@@ -90,6 +92,41 @@ function SaleContents({ saleId, sale }: SaleProps) {
         </MaxWidthContainer>
       </Box>
     </MinHeightScroll>
+  );
+}
+
+interface VoidRequestNoteProps {
+  saleId: string;
+  request: VoidRequest;
+  canVoid: boolean;
+}
+
+/** A cashier may not void and has asked: the owner decides here, and the cashier reads here how. */
+function VoidRequestNote({ saleId, request: { requestedBy, reason, isDeclined }, canVoid }: VoidRequestNoteProps) {
+  const mayDecide = useMayCall()(call.sales.declineSaleVoid);
+  const decline = useAction(call.sales.declineSaleVoid, 'Permintaan pembatalan ditolak');
+  const cancel = useVoidSale(saleId);
+  const asker = requestedBy ?? 'Kasir';
+  return (
+    <Alert severity={isDeclined ? 'info' : 'warning'} data-testid="void-request" sx={{ mb: 2 }}>
+      <AlertTitle>
+        {isDeclined ? `Permintaan ${asker} untuk membatalkan ditolak` : `${asker} minta transaksi ini dibatalkan`}
+      </AlertTitle>
+      Alasan: {reason || '-'}
+      {!isDeclined && !mayDecide && <div>Menunggu keputusan pemilik.</div>}
+      {!isDeclined && mayDecide && (
+        <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 1 }}>
+          {canVoid && (
+            <Button variant="outlined" color="inherit" disabled={decline.busy} onClick={cancel}>
+              Batalkan transaksi
+            </Button>
+          )}
+          <Button variant="outlined" color="inherit" loading={decline.busy} onClick={() => decline.run(saleId)}>
+            Tolak
+          </Button>
+        </Box>
+      )}
+    </Alert>
   );
 }
 
@@ -155,17 +192,22 @@ const RefundCard = ({ refund }: { refund: SaleRefund }) => (
 /** One below the other when large letters need the room. */
 const sideBySide = { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(min(100%, 8.5rem), 1fr))', gap: 1 };
 
+function useVoidSale(saleId: string): () => Promise<void> {
+  const { showDialog, showSheet } = useNavigator();
+  return async () => {
+    const money = await showDialog<MoneyOut[]>(<SaleVoidDialog saleId={saleId} />);
+    if (money) await showSheet(<VoidDoneSheet money={money} />);
+  };
+}
+
 function CorrectionButtons({ saleId, sale }: SaleProps) {
-  const { push, showDialog, showSheet } = useNavigator();
+  const { push, showSheet } = useNavigator();
+  const cancel = useVoidSale(saleId);
   const { canRefund, canVoid } = sale;
   if (!canRefund && !canVoid) return null;
   const takeBack = async () => {
     const refund = await push<RefundResult>(<RefundScreen saleId={saleId} />);
     if (refund) await showSheet(<RefundDoneSheet refund={refund} />);
-  };
-  const cancel = async () => {
-    const money = await showDialog<MoneyOut[]>(<SaleVoidDialog saleId={saleId} />);
-    if (money) await showSheet(<VoidDoneSheet money={money} />);
   };
   return (
     <Box sx={sideBySide}>

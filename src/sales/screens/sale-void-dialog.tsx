@@ -28,10 +28,13 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
   const close = useClose<MoneyOut[]>();
   const sale = useRead(call.sales.loadVoidDialog, saleId);
   const { showMessage } = useFeedback();
-  const form = useForm({ reason: '', approval: emptyApproval }, async ({ reason, approval }) => {
-    if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)', 'reason');
-    close(await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval)));
-  });
+  const form = useForm(
+    { reason: sale?.requestedReason ?? '', approval: emptyApproval },
+    async ({ reason, approval }) => {
+      if (!isReasonGiven(reason)) throw validationError('Isi alasan pembatalan (minimal 3 huruf)', 'reason');
+      close(await call.sales.voidSale(saleId, reason, sale?.mayVoid ? null : completeApproval(approval)));
+    },
+  );
   const { busy } = form;
   useStayOpen(busy);
   if (!sale) return null;

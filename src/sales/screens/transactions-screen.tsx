@@ -72,6 +72,7 @@ function TransactionItem({ sale, selected, onClick }: TransactionItemProps) {
       icon={isVoided ? <Voided color="error" /> : refundedTotal > 0 ? <Return /> : <Receipt />}
       title={number}
       details={transactionDetails(sale)}
+      alert={sale.isVoidRequested}
       amount={isVoided ? <s>{formatRupiah(grandTotal)}</s> : formatRupiah(grandTotal)}
       selected={selected}
       onClick={onClick}
