@@ -30,7 +30,10 @@ export function fail(error: Error): never {
 
 /** The text that a user sees for any failure. */
 export function errorMessageText(error: unknown): string {
-  return error instanceof AppError ? error.message : `Terjadi kesalahan: ${errorText(error)}`;
+  if (error instanceof AppError) return error.message;
+  // The browser wants a fresh tap before it shares or copies.
+  if (error instanceof Error && error.name === 'NotAllowedError') return 'HP belum mengizinkannya. Tekan sekali lagi.';
+  return `Terjadi kesalahan: ${errorText(error)}`;
 }
 
 export function errorText(error: unknown): string {

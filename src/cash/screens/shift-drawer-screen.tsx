@@ -7,13 +7,15 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
+import { hasCode } from '../../core/errors.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { readAgain, useRead } from '../../core/screens/use-read.ts';
 import { expectedCashInDrawer, type ShiftSummary } from '../drawer-figures.ts';
 import { paymentMethodLabel } from '../payment-methods.ts';
 import { CashModeButton } from './cash-mode-screen.tsx';
@@ -49,7 +51,17 @@ export function ShiftDrawerScreen() {
 
 function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
   const [openingCash, setOpeningCash] = useState('');
-  const open = useAction(() => call.cash.openShift(amountFromField(openingCash)), 'Shift dibuka');
+  const { showMessage } = useFeedback();
+  const open = useAction(async () => {
+    try {
+      await call.cash.openShift(amountFromField(openingCash));
+      showMessage('Shift dibuka');
+    } catch (error) {
+      // A second tap came before the screen could show the shift, which it does now.
+      if (!hasCode(error, 'SHIFT_ALREADY_OPEN')) throw error;
+      await readAgain();
+    }
+  });
   return (
     <Stack sx={{ gap: 2 }}>
       <Typography>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Typography>

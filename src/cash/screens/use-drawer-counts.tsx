@@ -5,7 +5,7 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
-import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { drawerCountResult } from '../count-result.ts';
 import type { DailyDrawerCountResult } from '../drawer-count.ts';
 import { expectedCashInDrawer } from '../drawer-figures.ts';
@@ -18,6 +18,7 @@ export function useDrawerCounts() {
   const session = useSession();
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
+  const canPrint = useCanPrint();
   const recap = usePrintOrShare(call.cash.loadShiftRecap);
   return {
     openDailyDrawerCount: async () => {
@@ -29,8 +30,14 @@ export function useDrawerCounts() {
     openOwnShiftClose: async () => {
       const closed = await showDialog<Row<'shifts'>>(<OwnShiftCount />);
       if (!closed) return;
-      showMessage('Shift ditutup');
-      await recap.run(closed.id);
+      const printRecap = () => recap.run(closed.id);
+      if (canPrint) {
+        showMessage('Shift ditutup');
+        await printRecap();
+      } else {
+        // Sharing needs a tap of its own: the one that closed the shift was too long ago.
+        showMessage('Shift ditutup', { seconds: 10, action: { label: 'Bagikan rekap', run: printRecap } });
+      }
     },
     openOwnerShiftClose: async (shift: OpenShiftInfo) => {
       const closed = await showDialog(<CashierShiftCount shift={shift} ownerName={session.name} />);
