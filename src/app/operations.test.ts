@@ -47,7 +47,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'saveRole',
       'updateStaff',
     ],
-    anybody: ['listSignInUsers', 'signIn', 'signOut'],
+    anybody: ['listSignInUsers', 'listSwitchedOffUsers', 'signIn', 'signOut'],
   },
   store: {
     'OWNER ADMIN': [

@@ -3,13 +3,13 @@ import { loadActivityLog } from './activity-log.ts';
 import { currentOutletAccess } from './outlet-access.ts';
 import { changeOwnPin } from './own-pin.ts';
 import { listRoles, saveRole } from './roles.ts';
-import { listSignInUsers, signIn, signOut } from './sign-in.ts';
+import { listSignInUsers, listSwitchedOffUsers, signIn, signOut } from './sign-in.ts';
 import { createStaff, updateStaff } from './staff-accounts.ts';
 import { loadStaffList } from './staff-directory.ts';
 import { loadStaffFormState } from './staff-form.ts';
 
 export const operations = {
-  ...forAnybody({ listSignInUsers, signIn, signOut }),
+  ...forAnybody({ listSignInUsers, listSwitchedOffUsers, signIn, signOut }),
   ...forSignedIn({ changeOwnPin, currentOutletAccess }),
   ...forRight('audit.view', { loadActivityLog }),
   ...forRight('users.manage', { createStaff, listRoles, loadStaffFormState, loadStaffList, saveRole, updateStaff }),

@@ -88,7 +88,11 @@ test("only this outlet's staff can pick their name or sign in", async () => {
   addStaff(store, 'Sari', 'CASHIER', { location_ids_json: JSON.stringify([elsewhere]) });
   addStaff(store, 'Tono', 'CASHIER', { active: false });
 
+  addStaff(store, 'Wati', 'CASHIER', { active: false, updated_at: '2026-01-02T00:00:00.000Z' });
+
   expect((await store.call.staff.listSignInUsers()).map(({ name }) => name)).toEqual(['Ani', 'budi']);
+  // Who left long ago doesn't look for their name any more.
+  expect(await store.call.staff.listSwitchedOffUsers()).toEqual(['Tono']);
   await expect(store.call.staff.signIn('sari', testPin)).rejects.toMatchObject({
     code: 'LOCATION_NOT_ALLOWED',
     message: 'Anda tidak ditugaskan di cabang "Toko Utama". Hubungi pemilik untuk mengatur cabang penempatan.',

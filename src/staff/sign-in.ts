@@ -10,7 +10,7 @@ import { verifyPinInBackground } from '../core/pin.ts';
 import { notePinAnswer, requireUnlocked, seemsForgotten } from '../core/pin-attempts.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadUserSession, type UserSession } from '../core/session.ts';
-import { nowIso } from '../core/time.ts';
+import { daysAgo, nowIso } from '../core/time.ts';
 import { setSignedInSession } from './signed-in-session.ts';
 
 export interface SignInUser {
@@ -29,6 +29,17 @@ export function listSignInUsers({ database }: AppServices): SignInUser[] {
     )
     .filter((user) => requireAssignedOutlet(database, user.id) === null)
     .map((user) => ({ ...user, hasForgottenPin: seemsForgotten(database, user.username) }));
+}
+
+/** Who was switched off in the last month and may look for their name here. */
+export function listSwitchedOffUsers({ database }: AppServices): string[] {
+  return database
+    .selectAll<{ id: string; name: string }>(
+      'SELECT id, name FROM users WHERE active = 0 AND deleted_at IS NULL AND updated_at > ? ORDER BY name COLLATE NOCASE',
+      [daysAgo(30)],
+    )
+    .filter(({ id }) => requireAssignedOutlet(database, id) === null)
+    .map(({ name }) => name);
 }
 
 export async function signIn(services: AppServices, typedUsername: string, pin: string): Promise<UserSession> {

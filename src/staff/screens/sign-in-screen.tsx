@@ -5,6 +5,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useWindowSize } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
+import { joinWithAnd } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { PinPad } from '../../core/screens/pin-pad.tsx';
@@ -17,6 +18,7 @@ const titleBarHeight = 64;
 /** The phone lies on the counter: whoever takes it says who it is and types a PIN. */
 export function SignInScreen({ businessName }: { businessName: string }) {
   const users = useRead(call.staff.listSignInUsers);
+  const switchedOff = useRead(call.staff.listSwitchedOffUsers);
   const [chosenUsername, setChosenUsername] = useState<string | null>(null);
   const chosen = users?.find((user) => user.username === chosenUsername);
   return (
@@ -37,6 +39,11 @@ export function SignInScreen({ businessName }: { businessName: string }) {
               </Card>
             ))}
           </Stack>
+          {switchedOff && switchedOff.length > 0 && (
+            <Typography color="textSecondary" data-testid="switched-off" sx={{ mt: 2 }}>
+              Sudah dinonaktifkan: {joinWithAnd(switchedOff)}. Kalau ini keliru, hubungi pemilik.
+            </Typography>
+          )}
         </MaxWidthContainer>
       )}
     </Screen>
