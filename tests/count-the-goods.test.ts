@@ -8,6 +8,17 @@ beforeEach(async () => {
   await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
 });
 
+test('who leaves a count can save it on the way out', async () => {
+  await page.getByTestId('home-opname').click();
+  await page.getByRole('button', { name: 'Mulai stock opname' }).click();
+  await page.getByRole('button', { name: 'Mulai', exact: true }).click();
+  await page.getByLabel('Jumlah dihitung').fill('7');
+  await page.goBack();
+  await page.getByRole('dialog').getByRole('button', { name: 'Simpan', exact: true }).click();
+  await page.getByText('1 dihitung').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
 test('what was counted survives a lost page, and is posted once', async () => {
   await page.getByTestId('home-opname').click();
   await page.getByRole('button', { name: 'Mulai stock opname' }).click();

@@ -68,7 +68,8 @@ class LayerStack implements Navigator {
 
   /** Closes a layer because the user wants to go, not because its work is done. */
   async leave(layer: Layer): Promise<void> {
-    for (const mayLeave of layer.holds) {
+    // What an answer sets off, such as saving, holds nobody who has been let go.
+    for (const mayLeave of [...layer.holds]) {
       if (!(await mayLeave())) return;
     }
     this.close(layer);

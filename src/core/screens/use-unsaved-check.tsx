@@ -7,11 +7,21 @@ interface Unsaved {
   isChanged: boolean;
 }
 
-/** A stray tap on "back" must not throw away a long form: with changes it asks first, and while it saves it stays. */
-export function useUnsavedCheck({ busy, isChanged }: Unsaved, question = usualQuestion): void {
+/**
+ * A stray tap on "back" must not throw away a long form: with changes it asks first, and while it saves it stays. Where the
+ * main answer of a question of its own is to save, `save` does so and tells whether that went well.
+ */
+export function useUnsavedCheck(
+  { busy, isChanged }: Unsaved,
+  question = usualQuestion,
+  save: () => Promise<boolean> = async () => false,
+): void {
   const { showDialog } = useNavigator();
   useStayOpen(busy);
-  useLeaveCheck(isChanged && !busy, async () => (await showDialog<boolean>(question)) === false);
+  useLeaveCheck(isChanged && !busy, async () => {
+    const wantsToSave = await showDialog<boolean>(question);
+    return wantsToSave ? save() : wantsToSave === false;
+  });
 }
 
 const usualQuestion = (

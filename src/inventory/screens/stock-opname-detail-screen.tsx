@@ -39,7 +39,11 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
   );
   const [search, setSearch] = useState('');
   const { save, post, openMenu, busy } = useOpnameSteps(opname, typed, ({ name }) => setSearch(name));
-  useUnsavedCheck({ busy, isChanged: isEditable && edits !== noEdits }, unsavedQuestion);
+  useUnsavedCheck(
+    { busy, isChanged: isEditable && edits !== noEdits },
+    unsavedQuestion,
+    async () => (await save.run()) !== null,
+  );
 
   const counted = lines.filter((line) => countText(line, edits[line.id] ?? noEdit).trim() !== '').length;
   return (
@@ -96,7 +100,7 @@ const unsavedQuestion = (
     title="Hitungan belum disimpan"
     text="Simpan dulu agar hitungan tidak hilang?"
     cancelLabel="Keluar tanpa simpan"
-    confirmLabel="Kembali"
+    confirmLabel="Simpan"
   />
 );
 
