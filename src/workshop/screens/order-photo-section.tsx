@@ -27,7 +27,13 @@ export function OrderPhotoSection({ order, photoAtOnce }: OrderPhotoSectionProps
   };
 
   const isWanted = useRef(photoAtOnce);
-  const beginWithPhoto = useEffectEvent(takePhoto);
+  const button = useRef<HTMLButtonElement>(null);
+  const beginWithPhoto = useEffectEvent(() => {
+    // Where the browser opens no camera by itself, the next tap does.
+    button.current?.scrollIntoView({ block: 'center' });
+    button.current?.focus({ preventScroll: true });
+    return takePhoto();
+  });
   useEffect(() => {
     if (isWanted.current) void beginWithPhoto();
     isWanted.current = false;
@@ -40,6 +46,7 @@ export function OrderPhotoSection({ order, photoAtOnce }: OrderPhotoSectionProps
         trailing={
           canChange && (
             <Button
+              ref={button}
               startIcon={<Camera />}
               loading={add.busy}
               loadingPosition="start"
