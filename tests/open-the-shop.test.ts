@@ -37,6 +37,22 @@ test('an owner opens a shop, locks the phone and signs in again', async () => {
   expect(phone.problems).toEqual([]);
 });
 
+test('what a new owner has typed survives a lost page, but for the PIN', async () => {
+  const page = await phone.open();
+  const begin = () => page.getByRole('button', { name: 'Buat toko baru' }).click();
+  const [name, pin] = [page.getByLabel('Nama bengkel'), page.getByLabel('PIN (4–8 angka)')];
+  await begin();
+  await pin.fill('1234');
+  await name.fill('Bengkel Maju');
+  await page.getByRole('radio', { name: /^Bengkel mobil/ }).click();
+  await page.waitForTimeout(500);
+  await page.reload();
+  await begin();
+  await expect.poll(() => name.inputValue()).toBe('Bengkel Maju');
+  expect(await page.getByRole('radio', { name: /^Bengkel mobil/ }).isChecked()).toBe(true);
+  expect(await pin.inputValue()).toBe('');
+});
+
 test('the shop opens without a connection, in one window at a time', async () => {
   const page = await phone.open();
   await fillSetupWizard(page);

@@ -8,8 +8,7 @@ import { type Doors, doors, runOperation } from './operations.ts';
 /** Who may do what in a new store, room by room. An operation that is new, or gets another door, is written down here. */
 const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
   app: {
-    anybody: ['loadRootState', 'noteScreenError'],
-    'signed-in': ['dropDraft', 'keepDraft', 'loadDraft'],
+    anybody: ['dropDraft', 'keepDraft', 'loadDraft', 'loadRootState', 'noteScreenError'],
   },
   sync: {
     anybody: ['loadSyncStatus', 'syncNow'],

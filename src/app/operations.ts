@@ -2,7 +2,7 @@ import { operations as cash } from '../cash/operations.ts';
 import { operations as catalog } from '../catalog/operations.ts';
 import { operations as commissions } from '../commissions/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
-import { type Door, enter, forAnybody, forSignedIn, isOpenTo, type Operation } from '../core/door.ts';
+import { type Door, enter, forAnybody, isOpenTo, type Operation } from '../core/door.ts';
 import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
 import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
@@ -33,8 +33,10 @@ export const doors = {
     ...forAnybody({
       loadRootState: (services): RootState => loadRootState(services, closedDoorsFor),
       noteScreenError,
+      loadDraft,
+      keepDraft,
+      dropDraft,
     }),
-    ...forSignedIn({ loadDraft, keepDraft, dropDraft }),
   },
   sync,
   printing,

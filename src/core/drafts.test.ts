@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { addStaff, workAs } from '../testing/test-staff.ts';
-import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { openFreshDevice, openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { forgetOldDrafts } from './drafts.ts';
 
 let store: TestStore;
@@ -57,4 +57,16 @@ test('a clock that once stands ahead costs nobody a draft', async () => {
   vi.setSystemTime('2027-03-10T03:00:00Z');
   forgetOldDrafts(store.database);
   expect(await cart()).toBe('Busi');
+});
+
+test('what is typed before there is a store is kept as well, and never shown to its users', async () => {
+  const { call, database } = openFreshDevice();
+  await call.app.keepDraft('new-store', { storeName: 'Maju' });
+  forgetOldDrafts(database);
+  expect(await call.app.loadDraft('new-store')).toEqual({ storeName: 'Maju' });
+
+  await store.call.staff.signOut();
+  await store.call.app.keepDraft('cart', 'Oli');
+  await store.call.staff.signIn('ani', testPin);
+  expect(await cart()).toBeUndefined();
 });

@@ -19,6 +19,8 @@ export class Draft<Value> {
   constructor(
     private readonly name: string | undefined,
     private readonly empty: Value,
+    /** What may be kept of it: no PIN. */
+    private readonly withoutSecrets = (value: Value): Value => value,
   ) {
     this.value = empty;
   }
@@ -59,7 +61,7 @@ export class Draft<Value> {
       let kept: Value;
       do {
         kept = this.value;
-        await (kept === this.empty ? call.app.dropDraft(name) : call.app.keepDraft(name, kept));
+        await (kept === this.empty ? call.app.dropDraft(name) : call.app.keepDraft(name, this.withoutSecrets(kept)));
       } while (kept !== this.value);
     } catch (error) {
       reportError('runtime', error);

@@ -26,6 +26,8 @@ interface FormOptions<Values> {
    * begun in it is asked whether to go on.
    */
   about?: (values: Values) => string;
+  /** Fields that it leaves out then, such as a PIN. */
+  secrets?: readonly (keyof Values & string)[];
 }
 
 /** What the frame around the fields needs. */
@@ -43,9 +45,11 @@ export interface FormFrame {
 export function useForm<Values extends object>(
   known: Values,
   save: (values: Values) => unknown,
-  { check, savedText, draft: draftName, about }: FormOptions<Values> = {},
+  { check, savedText, draft: draftName, about, secrets = [] }: FormOptions<Values> = {},
 ) {
-  const [draft] = useState(() => new Draft<Partial<Values>>(draftName, {}));
+  const [draft] = useState(
+    () => new Draft<Partial<Values>>(draftName, {}, (changes) => withoutFields(changes, secrets)),
+  );
   const { showDialog } = useNavigator();
   const changes = useDraft(draft, undefined, async (left) => {
     const [wanted, begun] = [known, { ...known, ...left }].map((values) => about?.(values) ?? '');
@@ -99,10 +103,7 @@ export function useForm<Values extends object>(
   };
   /** Takes back what was filled in: the fields are again as they are known. */
   const forget = (names: readonly (keyof Values & string)[]) => {
-    draft.change((earlier) => {
-      const kept = Object.entries(earlier).filter(([name]) => !names.some((forgotten) => forgotten === name));
-      return Object.fromEntries(kept) as Partial<Values>;
-    });
+    draft.change((earlier) => withoutFields(earlier, names));
     unmark(names);
   };
   /** Marks a field of any kind, or shows its hint. */
@@ -149,6 +150,9 @@ export function useForm<Values extends object>(
     mark,
   };
 }
+
+const withoutFields = <Values extends object>(values: Values, names: readonly string[]): Values =>
+  Object.fromEntries(Object.entries(values).filter(([name]) => !names.includes(name))) as Values;
 
 /** What the parts of a long form get to work with. */
 export type Form<Values extends object> = ReturnType<typeof useForm<Values>>;

@@ -20,6 +20,7 @@ import { errorMessageText } from '../../core/errors.ts';
 import { joinWithAnd, toInternationalPhone } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
 import { call } from '../../core/screens/call.ts';
+import { Draft, useDraft } from '../../core/screens/drafts.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { PinField, RadioRows } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
@@ -47,6 +48,15 @@ const emptyFields = {
 
 type Fields = typeof emptyFields & MapStepFields;
 
+/** Apart from the fields, as the usual answers of some of those follow the mode. */
+interface Choices {
+  mode: WorkshopMode;
+  heardFrom: HeardFrom | null;
+  termsAccepted: boolean;
+}
+
+const noChoices: Choices = { mode: appIdentity.modeQuestion.preset, heardFrom: null, termsAccepted: false };
+
 function checkFields(fields: Fields) {
   const needed = (text: string) => (text.trim() === '' ? 'Wajib diisi' : undefined);
   const phone = fields.ownerPhone.trim();
@@ -66,9 +76,9 @@ function checkFields(fields: Fields) {
 export function SetupWizard() {
   const { backToFirst } = useNavigator();
   const { showError, showMessage } = useFeedback();
-  const [mode, setMode] = useState<WorkshopMode>(appIdentity.modeQuestion.preset);
-  const [heardFrom, setHeardFrom] = useState<HeardFrom | null>(null);
-  const [termsAccepted, setTermsAccepted] = useState(false);
+  const [choices] = useState(() => new Draft('new-store-choices', noChoices));
+  const { mode, heardFrom, termsAccepted } = useDraft(choices);
+  const choose = (choice: Partial<Choices>) => choices.change((earlier) => ({ ...earlier, ...choice }));
 
   const create = async (values: Fields) => {
     const failures = await call.workshop.setUpWorkshop({
@@ -87,7 +97,11 @@ export function SetupWizard() {
     for (const failure of failures) showError(restoreError(failure));
   };
   const known: Fields = { ...emptyFields, showsOnMap: true, ...usualMapAnswers(mode) };
-  const form = useForm(known, create, { check: checkFields });
+  const form = useForm(known, create, {
+    check: checkFields,
+    draft: 'new-store',
+    secrets: ['pin', 'pinRepeat'],
+  });
   const { busy, field } = form;
   useUnsavedCheck(form);
   const submit = (event: FormEvent) => {
@@ -119,7 +133,7 @@ export function SetupWizard() {
             }))}
             value={mode}
             onChange={(value) => {
-              if (!busy) setMode(value);
+              if (!busy) choose({ mode: value });
             }}
           />
 
@@ -146,10 +160,10 @@ export function SetupWizard() {
             {...field('ownerPhone', 'Untuk Akun Kovani. Login tetap dengan PIN.')}
           />
 
-          <HeardFromQuestion answer={heardFrom} onChanged={setHeardFrom} />
+          <HeardFromQuestion answer={heardFrom} onChanged={(answer) => choose({ heardFrom: answer })} />
           <PresetSummary />
 
-          <TermsAcceptRow accepted={termsAccepted} onChanged={setTermsAccepted} />
+          <TermsAcceptRow accepted={termsAccepted} onChanged={(accepted) => choose({ termsAccepted: accepted })} />
           <SaveButton type="submit" size="large" data-testid="create-store" busy={busy} disabled={!termsAccepted}>
             Buat toko
           </SaveButton>
