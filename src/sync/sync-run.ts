@@ -1,5 +1,6 @@
 import { hasCode } from '../core/errors.ts';
 import { finishWork, type Progress } from '../core/long-work.ts';
+import type { RequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
 import {
   isJoining,
@@ -42,6 +43,21 @@ export function loadSyncStatus(services: AppServices): SyncStatus {
     isRunning: running.has(services),
     pendingCount: pendingOutboxCount(services.database),
   };
+}
+
+const usualWait = 60 * 60_000;
+
+/**
+ * How many changes wait for longer than usual, although the device keeps trying: the others don't see them. 0 while
+ * nobody needs to care, also when the app has only just been opened again.
+ */
+export function countLongUnsent({ database }: RequestContext): number {
+  const { enabled, lastError, lastPushAt } = loadSyncSettings(database);
+  const oldest = database.selectOne<{ at: string }>('SELECT at FROM sync_outbox ORDER BY id LIMIT 1');
+  if (!enabled || lastError === null || oldest === null) return 0;
+  const ageOf = (at: string | null) => Date.now() - Date.parse(at ?? oldest.at);
+  const isTrying = ageOf(lastError.at) < 10 * 60_000;
+  return isTrying && Math.min(ageOf(oldest.at), ageOf(lastPushAt)) > usualWait ? pendingOutboxCount(database) : 0;
 }
 
 /** Brings the device and the server in step. It never fails: what went wrong is in the status. */

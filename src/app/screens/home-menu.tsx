@@ -1,3 +1,4 @@
+import Unsent from '@mui/icons-material/CloudOffOutlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Mail from '@mui/icons-material/MailOutlined';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
@@ -7,6 +8,7 @@ import Sync from '@mui/icons-material/Sync';
 import IconButton from '@mui/material/IconButton';
 import { useNavigator } from 'kovani_mobile_ui';
 import { DrawerCards } from '../../cash/screens/drawer-cards.tsx';
+import { groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../core/screens/home-pieces.tsx';
@@ -33,6 +35,7 @@ export function HomeMenu(store: StoreFacts) {
   const home = useReadByTheClock(call.workshop.loadWorkshopHome);
   const dueCount = useRead(call.workshop.countDueVehicles) ?? 0;
   const mapReminder = useRead(call.directory.loadMapReminder);
+  const unsentCount = useReadByTheClock(call.sync.countLongUnsent);
   // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
   const isStorageAtRisk = useIsStorageAtRisk();
   const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
@@ -44,10 +47,19 @@ export function HomeMenu(store: StoreFacts) {
       actions={<HomeActions />}
     >
       {/* Together: what came later would push a tile away from under a finger. */}
-      {drawer && home && mapReminder !== undefined && (
+      {drawer && home && mapReminder !== undefined && unsentCount !== undefined && (
         <>
           {session.systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
           {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
+          {unsentCount > 0 && (
+            <NoticeCard
+              id="home-unsent"
+              title={`${groupThousands(unsentCount)} perubahan belum terkirim`}
+              text="HP lain belum melihatnya. Periksa internet."
+              icon={Unsent}
+              open={() => push(<SyncSettingsScreen />)}
+            />
+          )}
           <DrawerCards notices={drawer} />
           <WorkshopNow {...home} dueCount={dueCount} />
           {mapReminder && <MapReminderCard reminder={mapReminder} />}
