@@ -5,11 +5,13 @@ const shortestCode = 3;
 interface KeyAnswer {
   /** The key belongs to the scanner, and nothing else may react to it. */
   taken: boolean;
+  /** With this key a scan may have begun. */
+  begins: boolean;
   /** The code that the key ended. */
   code: string | null;
 }
 
-const passedOn: KeyAnswer = { taken: false, code: null };
+const passedOn: KeyAnswer = { taken: false, begins: false, code: null };
 
 /** Tells the keys of a scanner that works as a keyboard from those of a person. */
 export class BarcodeKeys {
@@ -23,11 +25,12 @@ export class BarcodeKeys {
     if (key === 'Enter' || key === 'Tab') {
       const code = this.typed.trim();
       this.typed = '';
-      return code.length >= shortestCode ? { taken: true, code } : passedOn;
+      return code.length >= shortestCode ? { taken: true, begins: false, code } : passedOn;
     }
     // No code begins with a blank: alone, the space bar works the button in focus.
     if (key.length !== 1 || (key === ' ' && this.typed === '')) return passedOn;
+    const begins = this.typed === '';
     this.typed += key;
-    return { taken: true, code: null };
+    return { taken: true, begins, code: null };
   }
 }

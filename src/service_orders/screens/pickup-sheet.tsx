@@ -5,9 +5,11 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
+import { invalidError } from '../../core/errors.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import { call } from '../../core/screens/call.ts';
+import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SwitchRow } from '../../core/screens/fields.tsx';
 import {
   completeApproval,
@@ -20,6 +22,7 @@ import type { ExcessMethod } from '../../pos/order-payment.ts';
 import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { TenderFields } from '../../pos/screens/tender-fields.tsx';
+import { useBarcodeKeys } from '../../pos/screens/use-barcode-keys.ts';
 import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
@@ -77,6 +80,8 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
     close(result);
   });
   useStayOpen(form.busy);
+  const { showError } = useFeedback();
+  useBarcodeKeys(() => showError(invalidError('Belum ditambahkan. Selesaikan atau tutup dulu pembayaran ini.')));
   const submit = async () => {
     // What was refused may rest on what somebody else has changed since the sheet was opened.
     if (!(await form.submit())) await readings.invalidateQueries();
