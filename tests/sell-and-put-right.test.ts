@@ -79,6 +79,32 @@ test('a transfer keeps the photo that proves it, and waits until somebody has se
   expect(phone.problems).toEqual([]);
 });
 
+test('on a computer the keyboard takes the money, and a scanner that types leaves it alone', async () => {
+  await takeOil(1);
+  await page.getByTestId('sale-pay').click();
+  const received = page.getByLabel('Uang diterima');
+  await received.fill('60000');
+  await page.waitForTimeout(400);
+  // In the page, where a busy machine can't make a person of a scanner.
+  await received.evaluate((field: HTMLInputElement) => {
+    for (const key of [...'8991234567890', 'Enter']) {
+      const isPassedOn = field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+      if (isPassedOn && key !== 'Enter') document.execCommand('insertText', false, key);
+    }
+  });
+  await page.getByText('Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.').waitFor();
+  expect(await received.inputValue()).toBe('60.000');
+
+  await page.getByRole('button', { name: 'Rp100.000' }).click();
+  await page.keyboard.press('Enter');
+  const done = page.getByRole('dialog', { name: 'Transaksi tersimpan' });
+  await done.getByText('Rp50.000').last().waitFor();
+  await page.waitForTimeout(500);
+  await page.keyboard.press('Enter');
+  await done.waitFor({ state: 'detached' });
+  await page.getByText('Stok 9 pcs').waitFor();
+});
+
 test('a double tap presses one button', async () => {
   await takeOil(1);
   await doubleTap(page.getByTestId('sale-pay'), 'Pembayaran', { atLowerEdge: true });

@@ -4,7 +4,9 @@ import HourglassEmpty from '@mui/icons-material/HourglassEmpty';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { isCovered } from './is-covered.ts';
+import { useEnterKey } from './use-enter-key.ts';
 
 const shortestPin = 4;
 const longestPin = 8;
@@ -16,7 +18,7 @@ interface PinPadProps {
   onSubmit: (pin: string) => void;
 }
 
-/** The keys with which staff type their PIN; the entry is gone as soon as it has been handed over. */
+/** The keys with which staff type their PIN, or those of a computer; the entry is gone as soon as it has been handed over. */
 export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
   const [pin, setPin] = useState('');
   const typeDigit = (digit: string) => {
@@ -27,9 +29,25 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
     setPin('');
     onSubmit(pin);
   };
-  const key = (label: string, action: () => void, content: ReactNode = label) => (
+  const deleteDigit = () => setPin((typed) => typed.slice(0, -1));
+
+  const frame = useRef<HTMLDivElement>(null);
+  const ok = useEnterKey();
+  const press = useEffectEvent(({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+    if (ctrlKey || altKey || metaKey || isCovered(frame.current)) return;
+    if (/^[0-9]$/.test(key)) typeDigit(key);
+    if (key === 'Backspace') deleteDigit();
+  });
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => press(event);
+    window.addEventListener('keydown', listen);
+    return () => window.removeEventListener('keydown', listen);
+  }, []);
+
+  const key = (label: string, action: () => void, content: ReactNode = label, ref?: Ref<HTMLButtonElement>) => (
     <Button
       key={label}
+      ref={ref}
       variant="outlined"
       aria-label={label}
       onClick={action}
@@ -40,7 +58,8 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
   );
 
   return (
-    <Stack sx={{ gap: 1.5 }}>
+    // A digit that was clicked doesn't keep the focus: Enter would press it again.
+    <Stack ref={frame} onMouseDown={(event) => event.preventDefault()} sx={{ gap: 1.5 }}>
       <Stack
         role="status"
         direction="row"
@@ -64,9 +83,9 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
       </Stack>
       <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1.5 }}>
         {[...'123456789'].map((digit) => key(digit, () => typeDigit(digit)))}
-        {key('Hapus', () => setPin((typed) => typed.slice(0, -1)), <Backspace />)}
+        {key('Hapus', deleteDigit, <Backspace />)}
         {key('0', () => typeDigit('0'))}
-        {key('OK', submit, busy ? <HourglassEmpty /> : <Check />)}
+        {key('OK', submit, busy ? <HourglassEmpty /> : <Check />, ok)}
       </Box>
     </Stack>
   );

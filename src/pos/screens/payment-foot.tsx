@@ -4,6 +4,7 @@ import DialogActions from '@mui/material/DialogActions';
 import { AmountRow, LargeAmountRow, useClose } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { SaveButton } from '../../core/screens/save-button.tsx';
+import { useEnterKey } from '../../core/screens/use-enter-key.ts';
 import type { EnteredPayment } from '../tender-entry.ts';
 
 interface PaymentFootProps {
@@ -16,6 +17,7 @@ interface PaymentFootProps {
 export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
   const { change, missing, becomesDebt, isEnough } = payment;
   const close = useClose();
+  const finish = useEnterKey();
   return (
     <>
       {/* In sight above the keyboard, and of one height, so that nothing moves while somebody types. */}
@@ -30,6 +32,7 @@ export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
           Batal
         </Button>
         <SaveButton
+          ref={finish}
           data-testid="pay-finish"
           busy={busy}
           disabled={!isEnough}
