@@ -13,9 +13,16 @@ import { postSale, type SaleCheckoutResult } from './post-sale.ts';
 import { quoteSale } from './quote-sale.ts';
 import type { PaymentInput } from './tender.ts';
 
+interface BillLine {
+  name: string;
+  total: number;
+}
+
 /** What the payment sheet needs to know of a cart. */
 export interface CartBill {
   total: number;
+  /** What each line comes to, to tell which price has changed. */
+  lines: BillLine[];
   /** The customer's store credit, as far as it may be spent here. */
   credit: number;
   methods: PaymentMethod[];
@@ -33,6 +40,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const quote = quoteSale(context, cartQuoteRequest(database, cart));
   return {
     total: quote.grandTotal,
+    lines: quote.lines.map(({ name, total }) => ({ name, total })),
     credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
     methods,
     checksLater,
@@ -49,12 +57,14 @@ interface CartPayment {
   idempotencyKey: string;
   allowPayLater: boolean;
   supervisorCredentials: SupervisorApproval | null;
+  /** What the customer was told to pay. */
+  agreedTotal?: number;
 }
 
 export function sellCart(
   context: RequestContext,
   cart: Cart,
-  { payments, idempotencyKey, allowPayLater, supervisorCredentials }: CartPayment,
+  { payments, idempotencyKey, allowPayLater, supervisorCredentials, agreedTotal }: CartPayment,
 ): Promise<SaleCheckoutResult> {
   const request = {
     ...cartQuoteRequest(context.database, cart),
@@ -62,6 +72,7 @@ export function sellCart(
     idempotencyKey,
     allowPayLater,
     supervisorCredentials,
+    agreedTotal,
     allowSupervisorApproval: true,
     heldSaleId: cart.heldSale?.id,
   };

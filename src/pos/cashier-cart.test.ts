@@ -99,6 +99,26 @@ test('a cart is sold once, however often it is sent', async () => {
   expect(store.database.selectAll('SELECT id FROM sales')).toHaveLength(1);
 });
 
+test('nobody pays more than they were told, though a price was raised meanwhile', async () => {
+  const { pos } = store.call;
+  const { total: agreedTotal } = await pos.loadCartBill(cart);
+  updateWhere(store.database, 'item_variants', { sell_price: 55_000 }, 'id = ?', [oil]);
+  await expect(pos.sellCart(cart, { ...payCash('sale-1'), agreedTotal })).rejects.toMatchObject({
+    code: 'PRICE_CHANGED',
+    message: expect.stringContaining('Rp55.000'),
+  });
+  const bill = await pos.loadCartBill(cart);
+  expect(bill.lines).toEqual([{ name: 'Oli', total: 55_000 }]);
+  const sale = await pos.sellCart(cart, { ...payCash('sale-1'), agreedTotal: bill.total });
+  expect(sale).toMatchObject({ grandTotal: 55_000, replayed: false });
+  // Who never saw the answer gets it, whatever the price is by then.
+  updateWhere(store.database, 'item_variants', { sell_price: 60_000 }, 'id = ?', [oil]);
+  expect(await pos.sellCart(cart, { ...payCash('sale-1'), agreedTotal: bill.total })).toEqual({
+    ...sale,
+    replayed: true,
+  });
+});
+
 test('a customer whose record was merged since owes as the one that goes on', async () => {
   const customerId = addCustomer(store, 'Budi');
   const former = addCustomer(store, 'Budi S', { merged_into: customerId });

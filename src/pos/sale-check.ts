@@ -2,7 +2,8 @@ import { requireOpenShift } from '../cash/booking-shift.ts';
 import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { notFoundError } from '../core/errors.ts';
+import { AppError, notFoundError } from '../core/errors.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
@@ -22,6 +23,8 @@ export interface SaleCheckoutRequest extends QuoteRequest, DiscountApproval {
   idempotencyKey: string;
   /** Lets a named customer owe what is not paid now. */
   allowPayLater: boolean;
+  /** What the customer was told to pay. At any other price nothing is sold. */
+  agreedTotal?: number | undefined;
   note?: string | null;
   /** The cart put aside, or the order, that this sale pays. */
   heldSaleId?: string | null;
@@ -57,6 +60,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const quote = quoteSale(context, cart, at);
   requireKnownStaff(database, quote.lines);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
+  requireAgreedTotal(quote, request);
   const discountApprovedBy = requireDiscountRight(context, quote, request);
 
   const payments = request.payments.filter(({ amount }) => amount >= 1);
@@ -76,6 +80,15 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
     payments,
     tender,
   };
+}
+
+/** Somebody may have changed a price while the customer was looking for their money. */
+function requireAgreedTotal({ grandTotal }: PriceQuote, { agreedTotal = grandTotal }: SaleCheckoutRequest): void {
+  if (grandTotal === agreedTotal) return;
+  throw new AppError(
+    'PRICE_CHANGED',
+    `Belum disimpan: totalnya sekarang ${formatRupiah(grandTotal)}. Beri tahu pelanggan, lalu tekan "Pakai total baru".`,
+  );
 }
 
 /** People who have left the store still count: the cart may be older than that. */

@@ -1,4 +1,7 @@
+import Alert from '@mui/material/Alert';
+import AlertTitle from '@mui/material/AlertTitle';
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
@@ -36,13 +39,15 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
   const [photo, setPhoto] = useState<PickedPhoto | null>(null);
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
-  const payment = enteredPayment(bill, entry);
+  const [agreed, setAgreed] = useState(bill);
+  const payment = enteredPayment({ ...bill, total: agreed.total }, entry);
 
   const form = useForm({ approval: emptyApproval }, async ({ approval: { username, pin } }) => {
     const sale = await call.pos.sellCart(cart, {
       payments: payment.payments,
       idempotencyKey: paymentKey,
       allowPayLater: payment.becomesDebt,
+      agreedTotal: agreed.total,
       supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
     });
     // The customer may have paid in another way after the photo was taken.
@@ -61,9 +66,10 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
     <>
       {/* In sight while somebody types what was handed over. */}
       <Box sx={{ px: 3 }}>
-        <AmountRow label="Total" value={formatRupiah(bill.total)} strong />
+        <AmountRow label="Total" value={formatRupiah(agreed.total)} strong />
       </Box>
       <DialogContent ref={form.ref} sx={{ pt: 0 }}>
+        {bill.total !== agreed.total && <PriceChange from={agreed} to={bill} onAccept={() => setAgreed(bill)} />}
         {bill.credit > 0 && (
           <SwitchRow
             label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
@@ -101,3 +107,26 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
     </>
   );
 }
+
+interface PriceChangeProps {
+  from: CartBill;
+  to: CartBill;
+  onAccept: () => void;
+}
+
+/** The customer was told another price than the one that holds now: the cashier tells them before it is asked for. */
+const PriceChange = ({ from, to, onAccept }: PriceChangeProps) => (
+  <Alert severity="warning" icon={false} data-testid="price-change" sx={{ my: 1 }}>
+    <AlertTitle>Harga baru saja berubah. Total {fromTo(from.total, to.total)}</AlertTitle>
+    {to.lines.map(({ name, total }, index) => {
+      const before = from.lines[index]?.total ?? 0;
+      // biome-ignore lint/suspicious/noArrayIndexKey: the cart stays as it is while it is paid
+      return total !== before && <div key={index}>{`${name}: ${fromTo(before, total)}`}</div>;
+    })}
+    <Button variant="outlined" color="inherit" data-testid="price-accept" onClick={onAccept} sx={{ mt: 1 }}>
+      Pakai total baru
+    </Button>
+  </Alert>
+);
+
+const fromTo = (before: number, now: number): string => `${formatRupiah(before)} → ${formatRupiah(now)}`;
