@@ -103,7 +103,11 @@ export function locationFilterSql(column: string, scope: LocationScope): SqlPart
   return { sql: `${column} IN (${scope.map(() => '?').join(',')})`, params: [...scope] };
 }
 
-/** What to put after FROM in a query on sales, to be called "sales" there. */
+/**
+ * What to put after FROM in a query on sales, to be called "sales" there. A query that finds its sales by something else
+ * than their time, such as returns, begins with that and goes on with CROSS JOIN: SQLite would rather begin with all
+ * sales that an outlet ever made.
+ */
 export function scopedSalesSource(context: RequestContext, requested: string | null): SqlPart {
   const scope = locationScopeFor(context.database, context.session.userId, requested);
   const filter = locationFilterSql('location_id', scope);

@@ -52,7 +52,7 @@ export function paymentsByMethod(
 export function refundsByMethod(context: RequestContext, times: PeriodTimes): MethodTotal[] {
   const { sql, params } = scopedSalesSource(context, null);
   return context.database.selectAll(
-    `SELECT r.method, sum(r.total) AS amount, count(*) AS count FROM refunds r JOIN ${sql} AS s ON s.id = r.sale_id
+    `SELECT r.method, sum(r.total) AS amount, count(*) AS count FROM refunds r CROSS JOIN ${sql} AS s ON s.id = r.sale_id
      WHERE r.at >= ? AND r.at <= ? GROUP BY r.method ORDER BY r.method`,
     [...params, ...times],
   );

@@ -115,7 +115,7 @@ function returnedIn(context: RequestContext, times: PeriodTimes, locationId: str
          i.cost_snapshot * i.qty_milli / 1000.0 AS cost,
          (SELECT total(e.qty_milli) FROM refund_items e JOIN refunds earlier ON earlier.id = e.refund_id
           WHERE e.sale_item_id = i.id AND (earlier.at, e.id) < (r.at, ri.id)) AS before_milli
-       FROM refunds r JOIN ${sql} AS s ON s.id = r.sale_id JOIN refund_items ri ON ri.refund_id = r.id
+       FROM refunds r CROSS JOIN ${sql} AS s ON s.id = r.sale_id JOIN refund_items ri ON ri.refund_id = r.id
          JOIN sale_items i ON i.id = ri.sale_item_id
        WHERE r.at >= ? AND r.at <= ? AND s.status <> 'VOIDED' AND i.sku IS NOT '${giftCardSku}')
      SELECT count(DISTINCT id) AS refundCount, total(amount) AS refunds, total(${returnedPart('net')}) AS net,
@@ -139,7 +139,7 @@ function voidedIn(context: RequestContext, times: PeriodTimes, locationId: strin
   const { sql, params } = scopedSalesSource(context, locationId);
   return context.database.selectOne<Voided>(
     `SELECT count(*) AS voidCount, total(s.grand_total) AS voidTotal
-     FROM ${sql} AS s WHERE s.status = 'VOIDED' AND s.voided_at >= ? AND s.voided_at <= ?`,
+     FROM sales v CROSS JOIN ${sql} AS s ON s.id = v.id WHERE v.status = 'VOIDED' AND v.voided_at >= ? AND v.voided_at <= ?`,
     [...params, ...times],
   ) as Voided;
 }
