@@ -22,6 +22,11 @@ export const orderTexts: TextIndex = {
   },
 };
 
+export const odometerSql = "json_extract(details_json, '$.odometer')";
+
+/** A visit that tells how far the vehicle had gone. SQLite finds their index by exactly these words. */
+export const showedOdometerSql = `kind = 'WORKSHOP' AND status <> 'CANCELLED' AND ${odometerSql} IS NOT NULL`;
+
 /** Let a workshop with 100,000 orders list and search them without a pause. */
 export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_newest_idx ON service_orders (received_at, number);
@@ -31,5 +36,6 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_order_declined_idx ON service_order_approvals (order_id, line_id) WHERE decision = 'DECLINED';
   CREATE INDEX IF NOT EXISTS service_order_lines_ordered_part_idx ON service_order_lines (variant_id) WHERE special_order = 1 AND part_arrived_at IS NULL;
   CREATE INDEX IF NOT EXISTS service_order_approvals_link_idx ON service_order_approvals (at) WHERE channel = 'LINK';
+  CREATE INDEX IF NOT EXISTS service_orders_odometer_idx ON service_orders (json_extract(details_json, '$.vehicleId'), received_at, ${odometerSql}) WHERE ${showedOdometerSql};
   ${textIndexSchema(orderTexts)}
 `;

@@ -5,6 +5,7 @@ import { fail, notFoundError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { odometerSql, showedOdometerSql } from '../service_orders/order-indexes.ts';
 import { openStatuses, statusesSql } from '../service_orders/order-statuses.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
@@ -105,22 +106,18 @@ export function serviceReminderOf(database: AppDatabase, vehicle: Vehicle): Serv
 
 /** What each vehicle showed at its last two visits, the older first: by these two it is judged. */
 function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<string, OdometerReading[]> {
-  const visits = database.selectAll<{ vehicleId: string; at: string; km: number }>(
-    `SELECT json_extract(details_json, '$.vehicleId') AS vehicleId, received_at AS at,
-       CAST(json_extract(details_json, '$.odometer') AS INTEGER) AS km
-     FROM service_orders WHERE json_extract(details_json, '$.vehicleId') IN (SELECT value FROM json_each(?))
-       AND +kind = 'WORKSHOP' AND +status <> 'CANCELLED' AND json_extract(details_json, '$.odometer') IS NOT NULL
-     ORDER BY received_at`,
+  const vehicles = database.selectAll<{ id: string; visits: string }>(
+    `SELECT v.value AS id, (
+       SELECT json_group_array(json_array(at, km) ORDER BY at) FROM (
+         SELECT received_at AS at, CAST(${odometerSql} AS INTEGER) AS km FROM service_orders
+         WHERE json_extract(details_json, '$.vehicleId') = v.value AND ${showedOdometerSql}
+         ORDER BY received_at DESC LIMIT 2)) AS visits
+     FROM json_each(?) AS v`,
     [JSON.stringify(vehicleIds)],
   );
-  const lastVisits = Array.from(
-    groupBy(visits, ({ vehicleId }) => vehicleId),
-    ([vehicleId, all]) => {
-      const readings = all.slice(-2).map(({ at, km }) => ({ date: localDateOf(at), km }));
-      return [vehicleId, readings] as const;
-    },
-  );
-  return new Map(lastVisits);
+  const readings = (visits: string) =>
+    (JSON.parse(visits) as [at: string, km: number][]).map(([at, km]) => ({ date: localDateOf(at), km }));
+  return new Map(vehicles.map(({ id, visits }) => [id, readings(visits)]));
 }
 
 type Told = Vehicle & { owner_name: string | null; owner_phone: string | null };
