@@ -43,6 +43,8 @@ export interface Navigator {
 
 class LayerStack implements Navigator {
   private layers: readonly Layer[] = [];
+  /** The layers as they are drawn. */
+  private shown: readonly Layer[] = [];
   private nextId = 1;
   private readonly watchers = new Set<() => void>();
   readonly backButton = new BackButton((steps) => {
@@ -80,13 +82,14 @@ class LayerStack implements Navigator {
     return () => this.watchers.delete(watcher);
   };
 
-  current = (): readonly Layer[] => this.layers;
+  current = (): readonly Layer[] => this.shown;
 
   private open<Result>(kind: LayerKind, content: ReactElement): Promise<Result | undefined> {
     return new Promise((resolve) => {
       const finish = resolve as (result: unknown) => void;
       const closed = new AbortController();
       this.replace([...this.layers, { id: this.nextId++, kind, content, finish, closed, holds: new Set() }]);
+      this.show();
     });
   }
 
@@ -95,6 +98,9 @@ class LayerStack implements Navigator {
     const closed = this.layers.slice(index);
     for (const layer of closed) layer.closed.abort();
     this.replace(this.layers.slice(0, index));
+    // Who waits for a screen's result may open the next one at once: what lies below needn't wake up in between.
+    if (closed.some(({ kind }) => kind === 'screen')) setTimeout(this.show);
+    else this.show();
     closed.forEach((layer, position) => {
       layer.finish(position === 0 ? result : undefined);
     });
@@ -103,8 +109,13 @@ class LayerStack implements Navigator {
   private replace(layers: readonly Layer[]): void {
     this.layers = layers;
     this.backButton.setLayers(layers.length);
-    for (const watcher of this.watchers) watcher();
   }
+
+  private readonly show = (): void => {
+    if (this.shown === this.layers) return;
+    this.shown = this.layers;
+    for (const watcher of this.watchers) watcher();
+  };
 }
 
 const StackContext = createContext<LayerStack | null>(null);
