@@ -88,6 +88,7 @@ function useAnswer<Args extends unknown[], Result>(
     throwOnError,
     ...aging,
   });
-  if (!answer.isFetching && keyText(asked) !== keyText(args)) setAsked(args);
+  // In this order: who looks at "isFetching" is drawn anew whenever a reading begins and ends.
+  if (keyText(asked) !== keyText(args) && !answer.isFetching) setAsked(args);
   return answer;
 }
