@@ -4,9 +4,10 @@ import { operations as commissions } from '../commissions/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
 import { type Door, enter, forAnybody, isOpenTo, type Operation } from '../core/door.ts';
 import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
-import { finishWork, type LongWorkWatcher } from '../core/long-work.ts';
+import { finishWork, isLongWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
+import type { Reading } from '../core/worker-protocol.ts';
 import { operations as customers } from '../customers/operations.ts';
 import { operations as dataIo } from '../data_io/operations.ts';
 import { operations as directory } from '../directory/operations.ts';
@@ -70,9 +71,20 @@ export async function runOperation(
   args: readonly unknown[],
   watcher?: LongWorkWatcher,
 ): Promise<unknown> {
+  return finishWork(enter(services, findOperation(name), args), watcher);
+}
+
+/** The same for a screen that goes on showing the answer. What takes its time may have read anything. */
+export async function runReading(services: AppServices, name: string, args: readonly unknown[]): Promise<Reading> {
+  const { result, restsOn } = services.database.watchSources(() => enter(services, findOperation(name), args));
+  const isThere = !(result instanceof Promise || isLongWork(result));
+  return { answer: await finishWork(result), restsOn: isThere ? restsOn : null };
+}
+
+function findOperation(name: string): Operation {
   const operation = operations.get(name);
   if (!operation) throw new Error(`unknown operation ${name}`);
-  return finishWork(enter(services, operation, args), watcher);
+  return operation;
 }
 
 const operations = new Map<string, Operation>(

@@ -59,7 +59,10 @@ export const isOpenTo = (session: UserSession, { caller }: Operation): boolean =
 
 /** Lets a call through to its operation, or refuses it. */
 export function enter(services: AppServices, { caller, run }: Operation, args: readonly unknown[]): unknown {
-  if (caller === 'anybody') return (run as WorkForAnybody)(services, ...args);
+  if (caller === 'anybody') {
+    services.database.noteOtherSource();
+    return (run as WorkForAnybody)(services, ...args);
+  }
   const context = requireRequestContext(services);
   if (caller !== 'signed-in') for (const rights of caller) requirePermission(context, ...rights);
   return (run as WorkForUser)(context, ...args);

@@ -10,10 +10,11 @@ const managedOutlets = new WeakMap<AppDatabase, string>();
 
 export function manageOutlet(database: AppDatabase, locationId: string): void {
   managedOutlets.set(database, locationId);
+  database.noteChange();
 }
 
 export function clearManagedOutlet(database: AppDatabase): void {
-  managedOutlets.delete(database);
+  if (managedOutlets.delete(database)) database.noteChange();
 }
 
 const deviceLocation = v.object({ locationId: orNull(v.string()) });

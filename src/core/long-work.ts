@@ -25,7 +25,7 @@ export interface LongWorkWatcher {
 /** Long enough that the pauses cost little, short enough that nobody feels the work. */
 const sliceMs = 12;
 
-const isLongWork = (value: unknown): value is LongWork<unknown> =>
+export const isLongWork = (value: unknown): value is LongWork<unknown> =>
   typeof value === 'object' && value !== null && 'next' in value && 'return' in value;
 
 let tellNow: LongWorkWatcher['tell'];

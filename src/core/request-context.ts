@@ -14,5 +14,13 @@ export interface RequestContext {
 export function requireRequestContext(services: AppServices): RequestContext {
   const { database, session } = services;
   if (!session) throw new AppError('UNAUTHENTICATED', 'Silakan login terlebih dahulu');
-  return { database, session, services };
+  return {
+    database,
+    session,
+    get services() {
+      // Whoever asks for more than rows may answer with more than rows say.
+      database.noteOtherSource();
+      return services;
+    },
+  };
 }

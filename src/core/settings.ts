@@ -22,21 +22,20 @@ export function writeSetting(database: AppDatabase, key: string, value: unknown,
   );
 }
 
-/** Reads a text that belongs to this device alone. Asked for too rarely to take a place among cached statements. */
-export function readMeta(database: AppDatabase, key: string): string | null {
-  const value = database.connection.selectValue('SELECT value FROM mobile_meta WHERE key = ?', [key]);
-  return (value as string | undefined) ?? null;
-}
+/** Reads a text that belongs to this device alone. Asked for too rarely to take a place among prepared statements. */
+export const readMeta = (database: AppDatabase, key: string): string | null =>
+  database.selectOne<{ value: string }>('SELECT value FROM mobile_meta WHERE key = ?', [key], false)?.value ?? null;
 
 /** A text of this device that is a list, such as "sales,payments". */
 export const readMetaList = (database: AppDatabase, key: string): string[] =>
   (readMeta(database, key) ?? '').split(',').filter((entry) => entry !== '');
 
 export function writeMeta(database: AppDatabase, key: string, value: string): void {
-  database.connection.exec({
-    sql: 'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
-    bind: [key, value],
-  });
+  database.execute(
+    'INSERT INTO mobile_meta(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = excluded.value',
+    [key, value],
+    false,
+  );
 }
 
 /** True once the store has been set up on this device. */

@@ -1,3 +1,4 @@
+import type { RestsOn } from './database/database.ts';
 import { explainStorageError } from './database/storage-errors.ts';
 import { AppError, errorText } from './errors.ts';
 import type { Progress } from './long-work.ts';
@@ -8,6 +9,8 @@ export interface StoreWorker {
   open(listener: StoreListener): Promise<Answer>;
   /** With a number the work tells how far it has come, and can be cancelled. */
   run(operation: string, args: readonly unknown[], work?: number): Promise<Answer>;
+  /** Answers with a `Reading`. */
+  read(operation: string, args: readonly unknown[]): Promise<Answer>;
   cancel(work: number): void;
   /** While the store can't be opened because it is damaged or gone: the newest backup that can be restored, or null. */
   findLastBackup(): Promise<Answer>;
@@ -20,12 +23,19 @@ export interface StoreWorker {
 }
 
 export type StoreEvent =
-  | { type: 'changed' }
+  /** Without the names of tables, anything may be another than before. */
+  | { type: 'changed'; tables?: RestsOn }
   /** Another window has the store open; it is opened here as soon as that one closes. */
   | { type: 'elsewhere' }
   /** The worker has ended its work for good: the app begins anew. */
   | { type: 'startAgain' }
   | { type: 'progress'; work: number; progress: Progress };
+
+/** What a screen shows, until something changes on which it rests. */
+export interface Reading<Result = unknown> {
+  answer: Result;
+  restsOn: RestsOn;
+}
 
 export type StoreListener = (event: StoreEvent) => void;
 

@@ -28,7 +28,7 @@ import { claimStore, openStoreFile } from '../../platform/browser/store-file.ts'
 import type { StoreFile } from '../../platform/store-file.ts';
 import { AppView, keepRunning } from '../job-runner.ts';
 import { type Job, jobs } from '../jobs.ts';
-import { runOperation } from '../operations.ts';
+import { runOperation, runReading } from '../operations.ts';
 import { startServices } from '../start-up.ts';
 import { sqliteProgram } from './sqlite-program.ts';
 
@@ -131,13 +131,15 @@ async function runJob(services: AppServices, { run }: Job): Promise<void> {
 
 /** What screens show rests on the rows and on who is signed in: they hear when some work has changed that. */
 async function watchChanges<Result>(services: AppServices, work: () => Result): Promise<Awaited<Result>> {
-  const stateNow = () => [services.database.totalChangeCount(), services.session] as const;
-  const [changes, session] = stateNow();
+  const { database, session } = services;
+  const changes = database.totalChangeCount();
   try {
     return await work();
   } finally {
-    const [changesNow, sessionNow] = stateNow();
-    if (changes !== changesNow || session !== sessionNow) listener?.({ type: 'changed' });
+    if (session !== services.session) listener?.({ type: 'changed' });
+    else if (changes !== database.totalChangeCount()) {
+      listener?.({ type: 'changed', tables: database.tablesChangedSince(changes) });
+    }
   }
 }
 
@@ -168,6 +170,10 @@ const worker: StoreWorker = {
     const services = await opening;
     const watcher = work === undefined ? undefined : watcherFor(work);
     return watchChanges(services, () => answer(() => runOperation(services, operation, args, watcher)));
+  },
+  async read(operation, args) {
+    const services = await opening;
+    return watchChanges(services, () => answer(() => runReading(services, operation, args)));
   },
   cancel(work) {
     cancelled.add(work);

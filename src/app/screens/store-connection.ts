@@ -23,7 +23,7 @@ export class StoreConnection {
     const listener = Comlink.proxy((event: StoreEvent) => {
       if (event.type === 'elsewhere') this.change({ state: 'elsewhere' });
       else if (event.type === 'startAgain') window.location.reload();
-      else if (event.type === 'changed') void readAgain();
+      else if (event.type === 'changed') void readAgain(event.tables);
       else hearProgress(event.work, event.progress);
     });
     document.addEventListener('visibilitychange', () => store.setInView(!document.hidden));

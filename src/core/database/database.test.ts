@@ -48,3 +48,29 @@ test('a statement that failed works again with other values', () => {
   insert('b');
   expect(database.selectAll('SELECT key FROM counters ORDER BY rowid')).toEqual([{ key: 'a' }, { key: 'b' }]);
 });
+
+test('a change names the tables that it reached, also by a trigger or a foreign key and without rowids', () => {
+  const { database } = openFreshDevice();
+  database.execute(`
+    CREATE TABLE orders (id INTEGER PRIMARY KEY);
+    CREATE TABLE lines (order_id INTEGER REFERENCES orders ON DELETE CASCADE);
+    CREATE TABLE sums (count INTEGER PRIMARY KEY) WITHOUT ROWID;
+    INSERT INTO orders VALUES (1);
+  `);
+  const changedBy = (work: () => unknown) => {
+    const changes = database.totalChangeCount();
+    work();
+    return database.tablesChangedSince(changes);
+  };
+  const remove = () => database.selectOne('DELETE FROM orders WHERE id = ? RETURNING id', [1]);
+  expect(changedBy(remove)).toEqual(['orders', 'lines']);
+  expect(changedBy(remove)).toEqual([]);
+  // The statement was prepared before.
+  database.execute(`
+    CREATE TRIGGER counted AFTER DELETE ON orders BEGIN INSERT INTO sums VALUES (OLD.id); END;
+    INSERT INTO orders VALUES (1);
+  `);
+  expect(changedBy(remove)).toEqual(['orders', 'lines', 'sums']);
+  expect(changedBy(() => database.executeQuietly('DELETE FROM sums WHERE count = ?', [1]))).toEqual([]);
+  expect(changedBy(() => database.noteChange())).toBeNull();
+});

@@ -1,10 +1,17 @@
 import type { Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
 import type { SchemaContract } from '../schema/contract.ts';
 import { type SqlRow, Statement } from './statement.ts';
+import { noTables, type TouchedTables, watchTables } from './touched-tables.ts';
 
 export type SqlValue = string | number | boolean | null | Uint8Array;
 
 const cachedStatements = 300;
+
+/** Where an answer or a change is about more than rows. */
+const anything = 'anything';
+
+/** On which tables an answer rests; null when on something else too, such as a file, the server or what is in memory. */
+export type RestsOn = readonly string[] | null;
 
 /** The store's one SQLite connection, with the statements that it has already prepared. */
 export class AppDatabase {
@@ -14,7 +21,15 @@ export class AppDatabase {
   readonly waitingWork: (() => void)[] = [];
   /** Hears where a stored value can't be read: the error log, once there is one. */
   onUnreadable: (place: string) => void = () => undefined;
-  private quietChanges = 0;
+  private rowsChanged = 0;
+  private changeCount = 0;
+  private isQuiet = false;
+  /** At which of all changes each table was changed last. */
+  private readonly changedAt = new Map<string, number>();
+  /** On what the answer rests that is being worked out now. */
+  private sources = new Set<string>();
+  /** What the statement touches that is being prepared or run. */
+  private touched = noTables();
   /** SQL text to statement; the first is the least recently used. */
   private readonly statements = new Map<string, Statement>();
 
@@ -22,7 +37,9 @@ export class AppDatabase {
     private readonly sqlite: Sqlite3Static,
     readonly connection: SqliteConnection,
     readonly contract: SchemaContract,
-  ) {}
+  ) {
+    watchTables(sqlite, connection, () => this.touched);
+  }
 
   selectAll<Result extends object = SqlRow>(sql: string, params: readonly SqlValue[] = []): Result[] {
     return this.withStatement(sql, params, (statement) => {
@@ -32,26 +49,42 @@ export class AppDatabase {
     });
   }
 
-  selectOne<Result extends object = SqlRow>(sql: string, params: readonly SqlValue[] = []): Result | null {
-    return this.withStatement(sql, params, (statement) => (statement.step() ? (statement.readRow() as Result) : null));
+  selectOne<Result extends object = SqlRow>(
+    sql: string,
+    params: readonly SqlValue[] = [],
+    staysPrepared = params.length > 0,
+  ): Result | null {
+    const read = (statement: Statement) => (statement.step() ? (statement.readRow() as Result) : null);
+    return this.withStatement(sql, params, read, staysPrepared);
   }
 
   /** Runs a statement that gives no rows; without parameters the text may hold several. */
-  execute(sql: string, params: readonly SqlValue[] = []): void {
-    if (params.length === 0) this.connection.exec(sql);
-    else this.withStatement(sql, params, (statement) => statement.step());
+  execute(sql: string, params: readonly SqlValue[] = [], staysPrepared = true): void {
+    if (params.length > 0) {
+      this.withStatement(sql, params, (statement) => statement.step(), staysPrepared);
+      return;
+    }
+    this.touched = noTables();
+    try {
+      this.connection.exec(sql);
+    } finally {
+      this.noteWritten(this.touched);
+    }
   }
 
   /** Changes rows on which nothing rests that a screen shows: `totalChangeCount` passes them over. */
   executeQuietly(sql: string, params: readonly SqlValue[]): void {
-    const before = this.connection.changes(true);
-    this.execute(sql, params);
-    this.quietChanges += this.connection.changes(true) - before;
+    this.isQuiet = true;
+    try {
+      this.execute(sql, params);
+    } finally {
+      this.isQuiet = false;
+    }
   }
 
   /** Something that screens show is another than before, although no row says so. */
   noteChange(): void {
-    this.quietChanges--;
+    this.changedAt.set(anything, ++this.changeCount);
   }
 
   /** Rows changed by the statement that ran last. */
@@ -59,9 +92,26 @@ export class AppDatabase {
     return this.connection.changes();
   }
 
-  /** Rows changed since the database was opened: who sees another figure than before must read again. */
+  /** Grows with each change: who sees another figure than before must read again. */
   totalChangeCount(): number {
-    return this.connection.changes(true) - this.quietChanges;
+    return this.changeCount;
+  }
+
+  /** The tables that were changed since that figure was read; null when more than rows has changed. */
+  tablesChangedSince(count: number): RestsOn {
+    return namesOf([...this.changedAt].flatMap(([table, at]) => (at > count ? table : [])));
+  }
+
+  /** What an answer rests on, as far as it is worked out at once. */
+  watchSources<Result>(read: () => Result): { result: Result; restsOn: RestsOn } {
+    this.sources = new Set();
+    const result = read();
+    return { result, restsOn: namesOf([...this.sources]) };
+  }
+
+  /** The answer that is being worked out may rest on more than rows. */
+  noteOtherSource(): void {
+    this.sources.add(anything);
   }
 
   /** True from BEGIN until SQLite has closed the transaction, whoever asked for it. */
@@ -79,16 +129,29 @@ export class AppDatabase {
     sql: string,
     params: readonly SqlValue[],
     use: (statement: Statement) => Result,
+    staysPrepared = params.length > 0,
   ): Result {
-    const cached = params.length > 0;
-    const statement = cached ? this.cachedStatement(sql) : this.prepare(sql);
+    const statement = staysPrepared ? this.cachedStatement(sql) : this.prepare(sql);
+    const { touched } = statement;
+    this.touched = touched;
     try {
       statement.bind(params);
       return use(statement);
     } finally {
-      if (cached) statement.reset();
+      if (staysPrepared) statement.reset();
       else statement.finalize();
+      for (const table of touched.read) this.sources.add(table);
+      if (touched.written.size > 0) this.noteWritten(touched);
     }
+  }
+
+  private noteWritten({ written }: TouchedTables): void {
+    const rowsChanged = this.connection.changes(true);
+    if (rowsChanged === this.rowsChanged) return;
+    this.rowsChanged = rowsChanged;
+    if (this.isQuiet) return;
+    this.changeCount += 1;
+    for (const table of written) this.changedAt.set(table, this.changeCount);
   }
 
   private cachedStatement(sql: string): Statement {
@@ -108,6 +171,9 @@ export class AppDatabase {
   }
 
   private prepare(sql: string): Statement {
-    return new Statement(this.sqlite, this.connection, sql);
+    this.touched = noTables();
+    return new Statement(this.sqlite, this.connection, sql, this.touched);
   }
 }
+
+const namesOf = (sources: readonly string[]): RestsOn => (sources.includes(anything) ? null : sources);

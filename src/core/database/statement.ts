@@ -1,6 +1,7 @@
 import type { PreparedStatement, Sqlite3Static, Database as SqliteConnection } from '@sqlite.org/sqlite-wasm';
 import { AppError } from '../errors.ts';
 import type { SqlValue } from './database.ts';
+import { noTables } from './touched-tables.ts';
 
 export type SqlRow = Record<string, string | number | boolean | null | Uint8Array>;
 
@@ -47,6 +48,7 @@ export class Statement {
     private readonly sqlite: Sqlite3Static,
     private readonly connection: SqliteConnection,
     sql: string,
+    readonly touched = noTables(),
   ) {
     this.prepared = connection.prepare(sql);
     this.pointer = this.prepared.pointer;

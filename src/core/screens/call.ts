@@ -1,6 +1,6 @@
 import { callRooms } from '../door.ts';
 import type { Progress } from '../long-work.ts';
-import { resultOf, type StoreWorker } from '../worker-protocol.ts';
+import { type Reading, resultOf, type StoreWorker } from '../worker-protocol.ts';
 
 /** Every room's operations. Empty here: the app, which knows all rooms, fills it in. */
 // biome-ignore lint/suspicious/noEmptyInterface: see above
@@ -10,17 +10,26 @@ export type Operation<Args extends unknown[], Result> = (...args: Args) => Promi
 
 let worker: StoreWorker | undefined;
 
-export function connectStore(connected: StoreWorker): void {
-  worker = connected;
+export function connectStore(store: StoreWorker): void {
+  worker = store;
 }
 
-async function run(name: string, args: readonly unknown[], work?: number): Promise<unknown> {
+function connected(): StoreWorker {
   if (!worker) throw new Error('the store is not open');
-  return resultOf(await worker.run(name, args, work));
+  return worker;
 }
+
+const run = async (name: string, args: readonly unknown[], work?: number): Promise<unknown> =>
+  resultOf(await connected().run(name, args, work));
 
 /** The data worker's operations, to be called from screens: `await call.catalog.archiveItem(id)`. */
 export const call = callRooms<Operations>(run);
+
+/** A call whose answer is shown for longer. */
+export const readOnce = async <Args extends unknown[], Result>(
+  operation: Operation<Args, Result>,
+  args: Args,
+): Promise<Reading<Result>> => resultOf(await connected().read(operation.name, args)) as Reading<Result>;
 
 const listeners = new Map<number, (progress: Progress) => void>();
 let lastWork = 0;

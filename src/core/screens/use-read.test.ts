@@ -34,3 +34,29 @@ test('a screen that still waits for its first answer shows what has changed mean
   expect(screen.getCurrentResult().data).toBe(2);
   close();
 });
+
+test('only what may have changed is read again', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const reads: string[] = [];
+  const open = (name: string, restsOn: string[] | null) => {
+    const queryFn = async () => {
+      reads.push(name);
+      if (name === 'refused') throw new Error('Tidak ditemukan');
+      return { answer: name, restsOn };
+    };
+    return new QueryObserver(readings, { queryKey: [name], queryFn }).subscribe(() => undefined);
+  };
+  const close = [open('sales', ['sales']), open('goods', ['items']), open('files', null), open('refused', [])];
+  const readAfter = async (change: () => Promise<void>) => {
+    await vi.waitFor(() => expect(readings.isFetching()).toBe(0));
+    reads.length = 0;
+    await change();
+    return reads.toSorted();
+  };
+  expect(await readAfter(() => readAgain(['sales', 'payments']))).toEqual(['files', 'refused', 'sales']);
+  expect(await readAfter(() => readAgain())).toEqual(['files', 'goods', 'refused', 'sales']);
+  // By then the clock may have changed an answer.
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await readAfter(() => readAgain(['payments']))).toEqual(['files', 'goods', 'refused', 'sales']);
+  for (const leave of close) leave();
+});

@@ -1,7 +1,9 @@
-import { keepPreviousData, QueryClient, useQuery } from '@tanstack/react-query';
+import { keepPreviousData, type Query, QueryClient, type QueryState, useQuery } from '@tanstack/react-query';
 import { useState } from 'react';
+import type { RestsOn } from '../database/database.ts';
 import { AppError } from '../errors.ts';
-import type { Operation } from './call.ts';
+import type { Reading } from '../worker-protocol.ts';
+import { type Operation, readOnce } from './call.ts';
 import { keyText } from './key-text.ts';
 
 /** What screens still ask for while their user signs out fails, and nobody needs to know: the sign-in is on its way. */
@@ -29,16 +31,26 @@ export const readings = new QueryClient({
 });
 
 /**
- * Reads again what screens show. A screen that still waits for its first answer would only go on waiting for it, and that
- * answer is older than the change: so it begins anew.
+ * Reads again what screens show and what may be another now that such tables have changed; without their names, all of it.
+ * A screen that still waits for its first answer would only go on waiting for it, and that answer is older than the change:
+ * so it begins anew.
  */
-export async function readAgain(): Promise<void> {
-  await readings.cancelQueries();
-  await readings.invalidateQueries();
+export async function readAgain(changed: RestsOn = null): Promise<void> {
+  const old = new Set(readings.getQueryCache().findAll({ predicate: ({ state }) => mayBeOld(state, changed) }));
+  const predicate = (query: Query) => old.has(query);
+  await readings.cancelQueries({ predicate });
+  await readings.invalidateQueries({ predicate });
+}
+
+/** The clock changes answers too, and nobody says so: after a minute, any change is an occasion to look again. */
+function mayBeOld({ data, status, fetchStatus, dataUpdatedAt }: QueryState, changed: RestsOn): boolean {
+  const { restsOn = null } = (data ?? {}) as Partial<Reading>;
+  const isKnown = status === 'success' && fetchStatus === 'idle' && Date.now() - dataUpdatedAt < 60_000;
+  return !isKnown || !changed || !restsOn || changed.some((table) => restsOn.includes(table));
 }
 
 /**
- * What an operation gives, read again whenever the store changes. Undefined only until the first answer; with other
+ * What an operation gives, read again when the store has changed. Undefined only until the first answer; with other
  * arguments the former answer stays until the new one is there. A failure goes to the screen's error page.
  *
  * While an answer is on its way nothing else is asked for. So a search that is typed faster than a slow phone answers
@@ -72,6 +84,9 @@ export function useReadOrRefusal<Args extends unknown[], Result>(
   return { answer: error ? undefined : data, refusal: error?.message };
 }
 
+/** An operation that finds nothing may say so with undefined, which would mean that there is no answer yet. */
+const answerOf = <Result>({ answer }: Reading<Result>): Result => answer ?? (null as Result);
+
 function useAnswer<Args extends unknown[], Result>(
   operation: Operation<Args, Result>,
   args: Args,
@@ -82,8 +97,8 @@ function useAnswer<Args extends unknown[], Result>(
   const answer = useQuery({
     queryKey: [operation.name, ...asked],
     queryKeyHashFn: keyText,
-    // An operation that finds nothing may say so with undefined, which a reading can't hold.
-    queryFn: async () => (await operation(...asked)) ?? (null as Result),
+    queryFn: () => readOnce(operation, asked),
+    select: answerOf<Result>,
     placeholderData: keepPreviousData,
     throwOnError,
     ...aging,
