@@ -54,8 +54,9 @@ export class Phone {
     await page.setViewportSize({ width, height });
     page.on('pageerror', (error) => this.problems.push(String(error)));
     page.on('console', (message) => {
-      // The browser complains about every request that finds no connection; the app must only bear it.
-      const isConnection = !this.server && message.text().includes('net::ERR_');
+      // The browser complains about every request that finds no connection; the app must only bear it. Some of this is
+      // heard only once the server is back, which itself refuses no connection.
+      const isConnection = message.text().includes(this.server ? 'net::ERR_CONNECTION_REFUSED' : 'net::ERR_');
       if (message.type() === 'error' && !isConnection) this.problems.push(message.text());
     });
     // After a dialog has closed itself, the browser needs a moment for its history. Thumbs take longer than that.
