@@ -32,7 +32,10 @@ export function changedPartsSql(table: Table): string {
 }
 
 const changedKeysSql = (column: string): string =>
-  `iif(json_type(OLD."${column}") = 'object' AND json_type(NEW."${column}") = 'object',
+  `iif(${isObjectSql(`OLD."${column}"`)} AND ${isObjectSql(`NEW."${column}"`)},
     (SELECT coalesce(group_concat('${column}.' || key || '\n', ''), '')
      FROM json_each(OLD."${column}") o FULL JOIN json_each(NEW."${column}") n USING (key)
      WHERE o.value IS NOT n.value OR o.type IS NOT n.type), '${column}\n')`;
+
+/** A damaged text is none: it must be possible to write over it. */
+const isObjectSql = (value: string): string => `iif(json_valid(${value}), json_type(${value}), '') = 'object'`;
