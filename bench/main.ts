@@ -47,7 +47,7 @@ interface Measured extends Timing {
 const wholeCashBook = { branch: null, accountId: null, userId: null, direction: null, order: 'NEWEST' } as const;
 const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
 const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
-const textsOfVehicles = ['b 12', '34xyz', 'siti', 'budi santoso', 'tidak ada'];
+const textsOfVehicles = ['b 12', '34xya', 'siti', 'budi santoso', 'tidak ada'];
 const textsOfOrders = ['b 12', '1234x', 'siti', 'wo-77', 'tidak ada'];
 const finding = {
   variantId: null,
@@ -161,7 +161,7 @@ function measureEverydayWork(past: Past): Measured[] {
     {
       name: 'Check-in: a plate while it is typed',
       target: 50,
-      ...timeReads((round) => lookUpPlate(context, 'B 1234 XYZ'.slice(0, 1 + (round % 10)))),
+      ...timeReads((round) => lookUpPlate(context, 'B 1234 XYA'.slice(0, 1 + (round % 10)))),
     },
     {
       name: 'Vehicles: search',

@@ -1,5 +1,7 @@
 import type { AppDatabase } from '../src/core/database/database.ts';
 import type { DayKey } from '../src/core/dates.ts';
+import { plateKey } from '../src/service_orders/vehicles/plates.ts';
+import { vehicleIdFromPlate } from '../src/service_orders/vehicles/vehicle-records.ts';
 
 /** How much a workshop has stored. Each product has three variants. */
 export interface Past {
@@ -18,6 +20,19 @@ const id = (table: string, row: string): string => `printf('%08x-0000-7000-${tab
 const wordOf = (words: readonly string[], row: string): string =>
   `('${JSON.stringify(words)}' ->> ((${row}) % ${words.length}))`;
 
+/** "B 1000 XYA", "B 1001 XYA" and so on. */
+const plateOf = (row: string): string => `printf('B %d XY%c', 1000 + ${row} % 9000, char(65 + ${row} / 9000))`;
+
+/** What happens to an order, with the note that the app makes of it. */
+const steps = [
+  ['RECEIVED', 'Order diterima'],
+  ['ESTIMATE', 'Diterima → Estimasi'],
+  [null, 'Keputusan pelanggan (di tempat): 3 setuju, 0 tolak'],
+  ['APPROVED', 'Estimasi → Disetujui'],
+  ['IN_PROGRESS', 'Disetujui → Dikerjakan'],
+  ['READY', 'Dikerjakan → Siap diambil'],
+];
+
 const goods = 'Oli Busi Ban Aki Rantai Lampu Filter Kampas Bearing Kabel'.split(' ');
 const models = 'Beat Vario Supra Mio Jupiter Scoopy Avanza Xenia Brio Innova Satria'.split(' ');
 const firstNames = 'Budi Siti Agus Dewi Eko Rina Joko Wati Hendra Yuli Bambang Lestari Dedi'.split(' ');
@@ -33,6 +48,9 @@ export function writePast(
   { days, products, customers, sales, vehicles, orders }: Past,
 ): void {
   const variants = 3 * products;
+  const { connection } = database;
+  connection.createFunction('plate_key', (_, plate) => plateKey(String(plate)));
+  connection.createFunction('vehicle_id', (_, plate) => vehicleIdFromPlate(String(plate)));
   database.execute(`
     PRAGMA foreign_keys = OFF;
     BEGIN;
@@ -130,39 +148,59 @@ export function writePast(
         location_id
       FROM sold, shop;
 
-    -- Each with a service and two parts; the customer was asked about half of them. Most vehicles should have come again.
-    INSERT INTO vehicles (id, plate_key, plate, type, model, customer_id, next_service_date, next_service_km, created_at,
-        updated_at)
-      SELECT ${id('g', 'n')}, 'B' || (1000 + n) || 'XYZ', 'B ' || (1000 + n) || ' XYZ', 'MOTOR', ${wordOf(models, 'n')},
-        ${id('e', `n % ${customers}`)}, date('${today}', (n % 500 - 440) || ' days'), 2 * n, opened, opened
-      FROM numbers, shop WHERE n < ${vehicles};
+    -- Each with a service and two parts, to which the customer agreed. Most vehicles should have come again.
+    CREATE TEMP TABLE known AS
+      SELECT n, plate, vehicle_id(plate) AS id, ${wordOf(models, 'n')} AS model, ${id('e', `n % ${customers}`)} AS owner
+      FROM (SELECT n, ${plateOf('n')} AS plate FROM numbers WHERE n < ${vehicles});
+    CREATE UNIQUE INDEX temp.known_n ON known (n);
+    INSERT INTO vehicles (id, plate_key, plate, type, brand, model, year, color, customer_id, odometer, next_service_date,
+        next_service_km, created_at, updated_at)
+      SELECT id, plate_key(plate), plate, 'MOTOR', 'Honda', model, 2020, 'Hitam', owner, 1000 + ${orders - vehicles} + n,
+        date('${today}', (n % 500 - 440) || ' days'), 2 * n, opened, opened
+      FROM known, shop;
     CREATE TEMP TABLE visits AS
-      SELECT n, ${id('h', 'n')} AS id, n % ${vehicles} AS vehicle, n >= ${orders - 300} AS is_open,
-        strftime('%Y-%m-%dT%H:%M:%fZ', start, (n % 600) || ' minutes') AS at
-      FROM numbers JOIN days ON day = n * ${days} / ${orders} WHERE n < ${orders};
+      SELECT numbers.n, ${id('h', 'numbers.n')} AS id, known.id AS vehicle_id, plate, model, owner,
+        numbers.n >= ${orders - 300} AS is_open, strftime('%Y-%m-%dT%H:%M:%fZ', start, (numbers.n % 600) || ' minutes') AS at
+      FROM numbers JOIN days ON day = numbers.n * ${days} / ${orders} JOIN known ON known.n = numbers.n % ${vehicles}
+      WHERE numbers.n < ${orders};
     INSERT INTO service_orders (id, number, kind, customer_id, location_id, status, received_at, promised_at, picked_up_at,
-        details_json, estimate_total, sale_id, user_id, created_at, updated_at)
-      SELECT visits.id, 'WO-' || n, 'WORKSHOP', ${id('e', `vehicle % ${customers}`)}, location_id,
+        details_json, estimate_total, sale_id, user_id, track_code, created_at, updated_at)
+      SELECT id, 'WO-' || n, 'WORKSHOP', owner, location_id,
         iif(is_open, ${wordOf(['RECEIVED', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS', 'READY'], 'n')}, 'PICKED_UP'), at, at,
         iif(is_open, NULL, at),
-        json_object('vehicleId', ${id('g', 'vehicle')}, 'plate', 'B ' || (1000 + vehicle) || ' XYZ', 'vehicleType', 'MOTOR',
-          'model', ${wordOf(models, 'vehicle')}, 'odometer', 1000 + n, 'complaint', 'Servis rutin, rem bunyi'),
-        150000, iif(is_open, NULL, ${id('0', `n * ${sales} / ${orders}`)}), user_id, at, at
+        json_object('plate', plate, 'vehicleType', 'MOTOR', 'complaint', 'Servis rutin, rem bunyi', 'estimateRev', 0,
+          'vehicleId', vehicle_id, 'brand', 'Honda', 'model', model, 'year', 2020, 'color', 'Hitam', 'vin', NULL,
+          'engineNo', NULL, 'odometer', 1000 + n, 'odometerReset', NULL, 'diagnosis', NULL,
+          'queueNo', printf('%02d', n % 60 + 1), 'bay', NULL, 'fuel', NULL, 'belongings', NULL, 'estimateSentAt', NULL,
+          'approvedVia', NULL, 'nextService', NULL, 'freeService', json('false'), 'untold', json('false'),
+          'keepPhotos', json('false')),
+        150000, iif(is_open, NULL, ${id('0', `n * ${sales} / ${orders}`)}), user_id, printf('Tr%06x', n), at, at
       FROM visits, shop;
+    CREATE TEMP TABLE visit_lines AS
+      SELECT 3 * visits.n + line.n AS n, ${id('i', '3 * visits.n + line.n')} AS id, visits.id AS order_id, line.n AS line, at
+      FROM visits JOIN (SELECT n FROM numbers LIMIT 3) line;
     INSERT INTO service_order_lines
         (id, order_id, variant_id, description, qty_milli, unit_price, staff_user_id, created_at, updated_at)
-      SELECT ${id('i', '3 * visits.n + line.n')}, id, iif(line.n = 0, NULL, ${id('c', `(3 * visits.n + line.n) % ${variants}`)}),
-        iif(line.n = 0, 'Servis ringan', 'Part ' || line.n), 1000, 50000, user_id, at, at
-      FROM visits, shop JOIN (SELECT n FROM numbers LIMIT 3) line;
+      SELECT id, order_id, iif(line = 0, NULL, ${id('c', `n % ${variants}`)}),
+        iif(line = 0, 'Servis ringan', 'Kampas rem ' || line), 1000, 50000, user_id, at, at
+      FROM visit_lines, shop;
     INSERT INTO service_order_approvals
-        (id, order_id, line_id, decision, channel, at, created_at, updated_at)
-      SELECT ${id('j', '3 * visits.n + line.n')}, id, ${id('i', '3 * visits.n + line.n')}, 'APPROVED', 'IN_STORE', at, at, at
-      FROM visits JOIN (SELECT n FROM numbers LIMIT 3) line WHERE visits.n % 2 = 0;
+        (id, order_id, line_id, decision, channel, decided_by_user_id, at, created_at, updated_at)
+      SELECT ${id('j', 'n')}, order_id, id, 'APPROVED', 'IN_STORE', user_id, at, at, at FROM visit_lines, shop;
+    CREATE TEMP TABLE steps AS
+      SELECT key AS n, value ->> 0 AS status, value ->> 1 AS note FROM json_each('${JSON.stringify(steps)}');
     INSERT INTO service_order_events (id, order_id, at, status, note, user_id)
-      SELECT ${id('k', '3 * visits.n + step.n')}, id, strftime('%Y-%m-%dT%H:%M:%fZ', at, (45 * step.n) || ' minutes'),
-        ${wordOf(['RECEIVED', 'IN_PROGRESS', 'READY'], 'step.n')}, NULL, user_id
-      FROM visits, shop JOIN (SELECT n FROM numbers LIMIT 3) step;
+      SELECT ${id('k', `${steps.length} * visits.n + steps.n`)}, id,
+        strftime('%Y-%m-%dT%H:%M:%fZ', at, (20 * steps.n) || ' minutes'), status, note, user_id
+      FROM visits, shop JOIN steps;
+    INSERT INTO audit_logs (id, at, user_id, action, entity, entity_id, after_json, location_id)
+      SELECT ${id('l', `${steps.length} * visits.n + steps.n`)}, at, user_id, iif(steps.n = 0, 'CREATE', 'STATUS'),
+        'service_orders', id, json_object('status', status), location_id
+      FROM visits, shop JOIN steps;
 
+    DROP TABLE steps;
+    DROP TABLE visit_lines;
+    DROP TABLE known;
     DROP TABLE visits;
     DROP TABLE sold_lines;
     DROP TABLE sold;
