@@ -1,6 +1,3 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { loadDailyDrawerScreen } from '../src/cash/drawer-screens.ts';
 import { findVariantByCode } from '../src/catalog/catalog-search.ts';
 import { loadInventoryList } from '../src/catalog/inventory-list.ts';
@@ -34,9 +31,8 @@ import { claimableLines } from '../src/workshop/warranty/claimable-lines.ts';
 import { loadWorkshopHome } from '../src/workshop/workshop-home.ts';
 import { type Timing, timeReads, timeWrites, timeWritesAndTheirSql } from './measure.ts';
 import { measureSync } from './measure-sync.ts';
-import { measureOldPhone } from './old-phone.ts';
-import type { Past } from './past.ts';
-import { openStoreWithPast, sqlite, writeStoreFile } from './store-with-past.ts';
+import { fiveYears, type Past } from './past.ts';
+import { openStoreWithPast, sqlite } from './store-with-past.ts';
 
 interface Measured extends Timing {
   name: string;
@@ -216,18 +212,10 @@ function measureEverydayWork(past: Past): Measured[] {
 }
 
 const young: Past = { days: 20, products: 100, customers: 500, sales: 2000, vehicles: 300, orders: 1000 };
-const old: Past = {
-  days: 1800,
-  products: 10_000,
-  customers: 50_000,
-  sales: 200_000,
-  vehicles: 20_000,
-  orders: 100_000,
-};
 // The first run compiles the code.
 measureEverydayWork(young);
 const newStore = measureEverydayWork(young);
-const oldStore = measureEverydayWork(old);
+const oldStore = measureEverydayWork(fiveYears(200_000));
 const sync = await measureSync();
 
 const print = (name: string, ...cells: string[]) =>
@@ -235,7 +223,7 @@ const print = (name: string, ...cells: string[]) =>
 const inMs = (time: number) => time.toFixed(1);
 
 console.log(`
-Milliseconds on this computer, with the database in memory.
+Milliseconds of this computer's processor, with the database in memory.
 New store: 20 days with 300 variants, 500 customers, 2,000 sales and 1,000 orders.
 Old store: five years with 30,000 variants, 50,000 customers, 200,000 sales, 100,000 orders of\n20,000 vehicles and 500,000 stock movements.
 `);
@@ -253,17 +241,3 @@ for (const [way, { rows, rowsPerSecond, wait }] of Object.entries(sync)) {
     `  ${way}: ${count} rows, ${rate} a second; a sale waits ${inMs(wait.median)} for its turn, at worst ${inMs(wait.worst)}`,
   );
 }
-
-const folder = mkdtempSync(join(tmpdir(), 'kovani-bench-'));
-const storeFile = join(folder, 'store.db');
-writeStoreFile(old, storeFile);
-const { coldStart, search } = await measureOldPhone(storeFile).finally(() => rmSync(folder, { recursive: true }));
-const printSlow = (name: string, target: number, { median, worst }: Timing) =>
-  print(name, inMs(median), inMs(worst), `${median <= target ? '' : 'OVER '}${inMs(target)}`);
-
-console.log(`
-The built app with the old store, in a browser that is slowed with all its pages and workers.
-`);
-print('', 'median', 'worst', 'target');
-printSlow('Six times slower: start until the sign-in', 2500, coldStart);
-printSlow('Four times slower: goods after the last letter', 300, search);

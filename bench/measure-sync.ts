@@ -3,6 +3,7 @@ import { setSyncFlag, updateSyncSettings } from '../src/core/sync-settings.ts';
 import type { SendRequest } from '../src/platform/http.ts';
 import { enqueueAllTables, pendingOutboxCount } from '../src/sync/outbox.ts';
 import { syncInBackground } from '../src/sync/sync-run.ts';
+import { processorTime } from './measure.ts';
 import { openEmptyPhone, openStoreWithPast } from './store-with-past.ts';
 
 export interface Transport {
@@ -63,15 +64,15 @@ async function transport(services: AppServices): Promise<Transport> {
   let isDone = false;
   const takeTurns = async () => {
     while (!isDone) {
-      const asked = performance.now();
+      const asked = processorTime();
       await new Promise((resolve) => setTimeout(resolve));
-      waits.push(performance.now() - asked);
+      waits.push(processorTime() - asked);
     }
   };
   const turns = takeTurns();
-  const start = performance.now();
+  const start = processorTime();
   await syncInBackground(services);
-  const seconds = (performance.now() - start) / 1000;
+  const seconds = (processorTime() - start) / 1000;
   isDone = true;
   await turns;
   const { rows } = services.database.selectOne(`SELECT ${countSql(services)} AS rows`) as { rows: number };

@@ -7,7 +7,7 @@ const rounds = 25;
 /** In the first rounds the code is still being compiled. */
 const warmUps = 5;
 
-/** In milliseconds. */
+/** In milliseconds of processor time, which a busy computer changes far less than the clock's. */
 export interface Timing {
   median: number;
   worst: number;
@@ -23,7 +23,7 @@ export const timeWrites = (database: AppDatabase, write: Work): Timing =>
 
 /**
  * Times some work, and what its statements cost by themselves: prepared beforehand, with their values at hand. The two
- * take turns, so that a busy computer slows both.
+ * take turns, so that both find the same store.
  */
 export function timeWritesAndTheirSql(
   sqlite: Sqlite3Static,
@@ -61,10 +61,16 @@ export function timingOf(times: number[]): Timing {
   return { median: sorted[sorted.length >> 1] as number, worst: sorted.at(-1) as number };
 }
 
+/** What this process has worked since it began. */
+export function processorTime(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
+
 function stopwatch(work: () => unknown): number {
-  const start = performance.now();
+  const start = processorTime();
   work();
-  return performance.now() - start;
+  return processorTime() - start;
 }
 
 function takeBack<Result>(database: AppDatabase, work: () => Result): Result {

@@ -14,6 +14,16 @@ export interface Past {
   orders: number;
 }
 
+/** A busy workshop with so many sales, at least 50,000, and an order for every second one. */
+export const fiveYears = (sales: number): Past => ({
+  days: 1800,
+  products: 10_000,
+  customers: 50_000,
+  sales,
+  vehicles: 20_000,
+  orders: sales / 2,
+});
+
 /** An id that looks and sorts like a real one: that of a row in the table with this letter. */
 const id = (table: string, row: string): string => `printf('%08x-0000-7000-${table.repeat(4)}-%012x', ${row}, ${row})`;
 
@@ -155,7 +165,7 @@ export function writePast(
     CREATE UNIQUE INDEX temp.known_n ON known (n);
     INSERT INTO vehicles (id, plate_key, plate, type, brand, model, year, color, customer_id, odometer, next_service_date,
         next_service_km, created_at, updated_at)
-      SELECT id, plate_key(plate), plate, 'MOTOR', 'Honda', model, 2020, 'Hitam', owner, 1000 + ${orders - vehicles} + n,
+      SELECT id, plate_key(plate), plate, 'MOTOR', 'Honda', model, 2020, 'Hitam', owner, ${1000 + orders},
         date('${today}', (n % 500 - 440) || ' days'), 2 * n, opened, opened
       FROM known, shop;
     CREATE TEMP TABLE visits AS

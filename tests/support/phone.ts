@@ -4,7 +4,6 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import { setTimeout as pause } from 'node:timers/promises';
 import { serve } from '@hono/node-server';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { createServer } from '../../server/app.ts';
@@ -100,30 +99,6 @@ export class Phone {
       registrationId: await registrationId,
       data: JSON.stringify(news),
     });
-  }
-
-  /**
-   * Does something on a phone that is so many times slower. All the browser's processes run for a moment and then stand
-   * still for the rest of their turn: its own throttling would spare the worker, which does most of the work.
-   */
-  async whileSlower<Result>(times: number, work: () => Promise<Result>): Promise<Result> {
-    const group = -(this.process?.pid as number);
-    let isDone = false;
-    const turns = (async () => {
-      while (!isDone) {
-        const start = performance.now();
-        await pause(4);
-        process.kill(group, 'SIGSTOP');
-        await pause((times - 1) * (performance.now() - start));
-        process.kill(group, 'SIGCONT');
-      }
-    })();
-    try {
-      return await work();
-    } finally {
-      isDone = true;
-      await turns;
-    }
   }
 
   /** The battery is dead: no page and no worker gets to finish anything. */
