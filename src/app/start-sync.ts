@@ -14,6 +14,8 @@ import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { undoSurplusReturns } from '../sales/surplus-returns.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
+import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
+import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
 import { renewServerToken } from '../sync/server-token.ts';
@@ -51,11 +53,18 @@ const syncHooks: readonly SyncHook[] = [
   },
   { afterPull: ({ database }, changed) => void autoMergeCustomers(database, { full: changed.has('customers') }) },
   {
+    afterPull: ({ database }, changed) => {
+      if (changed.has('vehicles') || changed.has('service_orders')) keepVehiclesWithOrders(database);
+    },
+  },
+  {
     afterPull: (services, changed) => {
       const { database, session } = services;
       if (!session || changed.size === 0) return;
-      settleVoidedSales({ database, session, services });
-      undoSurplusReturns({ database, session, services });
+      const context = { database, session, services };
+      keepOnePayment(context);
+      settleVoidedSales(context);
+      undoSurplusReturns(context);
     },
   },
   {

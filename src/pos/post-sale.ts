@@ -96,7 +96,7 @@ function postNewSale(context: RequestContext, request: SaleCheckoutRequest): Sal
 function insertSale(
   { database, session }: RequestContext,
   sale: PostedSale,
-  { note, idempotencyKey }: SaleCheckoutRequest,
+  { note, idempotencyKey, serviceOrderId }: SaleCheckoutRequest,
   { shiftId, cart, quote, soldLines, tender }: CheckedSale,
 ): void {
   insertRow(database, 'sales', {
@@ -125,6 +125,7 @@ function insertSale(
     idempotency_key: idempotencyKey,
     created_at: sale.at,
     updated_at: sale.at,
+    service_order_id: serviceOrderId,
   });
 }
 

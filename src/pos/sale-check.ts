@@ -28,6 +28,8 @@ export interface SaleCheckoutRequest extends QuoteRequest, DiscountApproval {
   note?: string | null;
   /** The cart put aside, or the order, that this sale pays. */
   heldSaleId?: string | null;
+  /** What the customer had left here and fetches with this sale. */
+  serviceOrderId?: string;
 }
 
 /** A sale that nothing speaks against any more. */

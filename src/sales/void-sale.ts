@@ -22,26 +22,36 @@ export function voidSale(
   approval: SupervisorApproval | null = null,
 ): MoneyOut[] {
   if (!isReasonGiven(reasonText)) throw invalidError('Alasan void wajib diisi', 'reason');
-  const { database, session } = context;
+  const { database } = context;
   const reason = reasonText.trim();
   return runInTransaction(database, () => {
     const sale = getSale(database, saleId);
     const approvedBy = approveVoid(context, sale, approval);
     const money = moneyOfVoid(database, saleId);
-    const at = nowIso();
-    const cancelled = { status: 'CANCELLED', note: `Void: ${reason}` };
-    updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [saleId]);
-    const voided = { status: 'VOIDED', voided_at: at, voided_by: approvedBy, void_reason: reason };
-    updateWhere(database, 'sales', voided, 'id = ?', [saleId]);
-    decideApprovalRequests(context, { refType: 'sale', refId: saleId }, 'APPROVED', approvedBy);
-    giveBackSale(context, { ...sale, void_reason: reason }, at);
-    writeAuditLog(database, session.userId, 'VOID', 'sales', {
-      entityId: saleId,
-      before: { status: sale.status },
-      after: { status: 'VOIDED', approvedBy },
-      note: reason,
-    });
+    cancelSale(context, sale, { reason, approvedBy });
     return money;
+  });
+}
+
+/** The same without a question, for a sale that can't have been. */
+export function cancelSale(
+  context: RequestContext,
+  sale: Row<'sales'>,
+  { reason, approvedBy }: { reason: string; approvedBy: string },
+): void {
+  const { database, session } = context;
+  const at = nowIso();
+  const cancelled = { status: 'CANCELLED', note: `Void: ${reason}` };
+  updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [sale.id]);
+  const voided = { status: 'VOIDED', voided_at: at, voided_by: approvedBy, void_reason: reason };
+  updateWhere(database, 'sales', voided, 'id = ?', [sale.id]);
+  decideApprovalRequests(context, { refType: 'sale', refId: sale.id }, 'APPROVED', approvedBy);
+  giveBackSale(context, { ...sale, void_reason: reason }, at);
+  writeAuditLog(database, session.userId, 'VOID', 'sales', {
+    entityId: sale.id,
+    before: { status: sale.status },
+    after: { status: 'VOIDED', approvedBy },
+    note: reason,
   });
 }
 

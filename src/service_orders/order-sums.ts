@@ -3,8 +3,12 @@ import { columnSums } from '../sync/stored-sums.ts';
 const isPaidBy = (column: string, status: string): string =>
   `EXISTS (SELECT 1 FROM sales WHERE id = service_orders.${column} AND status = '${status}')`;
 
-/** What was paid for at the pickup has left the workshop, though a phone that hasn't heard has changed the order since. */
-const isGone = isPaidBy('sale_id', 'COMPLETED');
+/**
+ * What was handed over has left the workshop, though a phone that hasn't heard has changed the order since. Where nothing
+ * was left to be paid at the pickup, there is no sale that says so.
+ */
+const isGone = `(${isPaidBy('sale_id', 'COMPLETED')} OR status <> 'CANCELLED' AND picked_up_at IS NOT NULL
+  AND sale_id IS NULL AND NOT ${isPaidBy('prepaid_sale_id', 'VOIDED')})`;
 /** Only what left: whoever hears late that the payment was voided must not undo what was done with the order since. */
 const isReturned = `status = 'PICKED_UP' AND (${isPaidBy('sale_id', 'VOIDED')} OR ${isPaidBy('prepaid_sale_id', 'VOIDED')})`;
 

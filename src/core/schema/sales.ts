@@ -36,6 +36,7 @@ export const salesTables = defineTables({
       voided_at: 'TEXT',
       created_at: 'TEXT NOT NULL',
       updated_at: 'TEXT NOT NULL',
+      service_order_id: 'TEXT',
     },
     indexes: {
       sales_at_idx: '(at)',

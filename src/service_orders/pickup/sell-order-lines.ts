@@ -65,6 +65,7 @@ export function sellOrderLines(
     allowPayLater,
     idempotencyKey,
     note,
+    serviceOrderId: order.id,
   });
   if (typed && bill.discountAmount > 0) {
     recordPickupDiscount(context, order, typed, bill.discountAmount, approvedBy, at);

@@ -9,6 +9,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
 import { displayPlate, plateKey, validatePlate } from './plates.ts';
+import { noNextService } from './save-vehicle.ts';
 import { findVehicleRow, getVehicle, type Vehicle, vehicleIdFromPlate } from './vehicle-records.ts';
 
 interface PlateCorrection {
@@ -53,7 +54,8 @@ export function correctPlate(
       insertRow(database, 'vehicles', { id, ...values, created_at: now, updated_at: now });
     }
     const movedOrders = moveVehicleHistory(database, old.id, { id, plate }, now);
-    updateWhere(database, 'vehicles', { deleted_at: now }, 'id = ?', [old.id]);
+    // Should it come back, it must not remind of the same visit.
+    updateWhere(database, 'vehicles', { deleted_at: now, ...noNextService }, 'id = ?', [old.id]);
     log(
       'CHANGE_PLATE',
       { id: old.id, plate: old.plate, customerId: old.customer_id },

@@ -60,7 +60,7 @@ export function saveVehicle({ database, session }: RequestContext, input: Vehicl
 }
 
 /** A plate that comes back may have been somebody's typing error, with the schedule of another vehicle. */
-const noNextService = {
+export const noNextService = {
   next_service_date: null,
   next_service_km: null,
   service_advice: null,
