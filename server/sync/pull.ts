@@ -1,5 +1,6 @@
 import type { PullAnswer } from '../../src/core/server-api.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { daysRemembered, wholeRow } from '../../src/sync/merge-rows.ts';
 import type { DeviceContext } from '../context.ts';
 import { requireRegistered } from './devices.ts';
 import { hasOwnTime, type LoggedRow } from './logged-row.ts';
@@ -22,6 +23,7 @@ const readPage = `
       SELECT *, count(*) OVER () AS found, sum(size) OVER (ORDER BY seq) - size AS before
       FROM (
         SELECT table_name AS "table", row_id AS id, seq, op, updated_at AS "updatedAt", data, device_id AS "deviceId",
+          changed_at AS "changedAt",
           coalesce(bytes, octet_length(data::text), 0) AS size
         FROM changes
         WHERE store_id = stores.id AND seq > $3 AND (device_id IS DISTINCT FROM $2 OR seq > $4)
@@ -51,11 +53,17 @@ export async function pull(
   ]);
   const [end] = rows;
   if (!end) throw new Error('The store of a known device is missing');
+  // The log counts on from the clock.
+  const oldest = Date.now() - daysRemembered * 86_400_000;
   const page = rows.filter((row) => row.seq !== null).slice(0, limit);
-  const changes = page.map(({ table, id, op, updatedAt, data, deviceId }) => {
+  const changes = page.map(({ table, id, seq, op, updatedAt, data, deviceId, changedAt }) => {
     // An own version after the mark: the device may have an older one, from a backup, and takes this as another's.
     const mayBeLost = deviceId === device.id && (op === 'DELETE' || hasOwnTime({ data }));
-    return { table, id, op, updatedAt, data, ...(deviceId !== null && !mayBeLost && { deviceId }) };
+    const isKnown = deviceId !== null && !mayBeLost;
+    // Else the row was changed as a whole, when it says.
+    const isInParts = changedAt && (Object.keys(changedAt).length > 1 || changedAt[wholeRow] !== updatedAt);
+    const change = { table, id, op, updatedAt, data, ...(isKnown && { deviceId }) };
+    return isInParts && seq > oldest ? { ...change, changedAt } : change;
   });
   const last = page.at(-1);
   if (last && last.found > page.length) return { changes, nextCursor: last.seq, hasMore: true, ownMark: null };

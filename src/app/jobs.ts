@@ -21,6 +21,7 @@ import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { reportWhenDue } from '../support/device-report.ts';
 import { pushContacts } from '../support/push-contacts.ts';
 import { checkSupportReplies, checkSupportWhenDue } from '../support/refresh-tickets.ts';
+import { forgetOldPartChanges } from '../sync/part-changes.ts';
 import { syncInBackground } from '../sync/sync-run.ts';
 import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
@@ -69,4 +70,5 @@ export const jobs: readonly Job[] = [
   { everySeconds: 60, run: publishWhenDue },
   { everySeconds: 24 * 60 * 60, run: (services) => cleanOldPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
+  { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldPartChanges(database) },
 ];

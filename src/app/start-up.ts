@@ -36,6 +36,7 @@ import { workshopPaymentUpgrade } from '../service_orders/other-trades/laundry-p
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
+import { partChangesSchema } from '../sync/part-changes.ts';
 import { moveExtrasIntoColumns } from '../sync/write-row.ts';
 import { markSpecialOrderPartsArrived } from '../workshop/parts/parts-arrival.ts';
 import { rememberReminders } from '../workshop/sent-reminders.ts';
@@ -75,10 +76,8 @@ const deviceSchema = [
 export function bringSchema(database: AppDatabase): void {
   if (isBroughtUpToDate(database)) return;
   runInTransaction(database, () => {
-    bringIndexesAndTriggers(
-      database,
-      deviceSchema + laterTimesSchema(database.contract) + deletedRowsSchema(database.contract),
-    );
+    const ofSync = [laterTimesSchema, deletedRowsSchema, partChangesSchema].map((schema) => schema(database.contract));
+    bringIndexesAndTriggers(database, deviceSchema + ofSync.join(''));
     moveExtrasIntoColumns(database);
   });
 }

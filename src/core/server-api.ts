@@ -127,7 +127,8 @@ export interface PullAnswer {
   ownMark: number | null;
 }
 
-export interface PulledChange extends Omit<Change, 'changedAt' | 'formerAt'> {
+/** Here `changedAt` has all parts. It is missing where the whole row was changed at `updatedAt`, or long ago. */
+export interface PulledChange extends Omit<Change, 'formerAt'> {
   /** The device that has the row in exactly this version. */
   deviceId?: string;
 }

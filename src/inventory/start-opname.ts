@@ -56,6 +56,7 @@ export function createStockOpname(context: RequestContext, start: OpnameStart): 
         opname_id: id,
         variant_id: variantId,
         system_qty_milli: onHandMilli,
+        updated_at: now,
       });
     }
     writeAuditLog(database, session.userId, 'CREATE', 'stock_opnames', {

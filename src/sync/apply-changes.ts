@@ -13,6 +13,7 @@ import {
   wholeRow,
 } from './merge-rows.ts';
 import { unsentChanges } from './outbox.ts';
+import { notePartChanges } from './part-changes.ts';
 import { idsByTable, writeAndRecount } from './stored-sums.ts';
 import type { PulledChange } from './sync-calls.ts';
 import { rowIdOf, rowKeyValues, type SyncedTable, sameKeySql, selectRowByKey, syncedTables } from './synced-tables.ts';
@@ -68,6 +69,9 @@ function applyChange(database: AppDatabase, change: PulledChange): keyof ApplyCo
       if (local) database.execute(`DELETE FROM "${table.name}" WHERE ${sameKeySql(table)}`, key);
       forgetRow(database, table, rowIdOf(key));
       return 'applied';
+    }
+    if (change.changedAt && table.rules.merge?.parts) {
+      notePartChanges(database, table.name, rowIdOf(key), change.changedAt);
     }
     const pulled = { ...data, ...keyFields(table, key) };
     return takeOver(database, table, local && unsent ? withUnsent(table, pulled, local, unsent.changedAt) : pulled);

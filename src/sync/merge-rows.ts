@@ -11,6 +11,9 @@ export type RowData = Readonly<Record<string, unknown>>;
 export type PartTimes = Readonly<Record<string, string>>;
 export const wholeRow = '*';
 
+/** So long devices know these times: whoever goes back to a backup takes a younger one. */
+export const daysRemembered = 90;
+
 /** The names under which a part's time may stand: of a JSON key, of the column, of the whole row. */
 const namesOf = (part: string): string[] => [part, part.split('.', 1)[0] as string, wholeRow];
 

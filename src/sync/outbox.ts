@@ -69,12 +69,17 @@ function enqueueRows(
   upTo: number,
 ): void {
   const rowId = key.map((column) => `"${column}"`).join(" || '|' || ");
-  const at = columns.has('updated_at') ? "coalesce(nullif(updated_at, ''), ?)" : '?';
+  const hasTime = columns.has('updated_at');
+  const at = hasTime ? "coalesce(changed.at, nullif(updated_at, ''), ?)" : '?';
+  // Where a row could tell when it was changed and doesn't, it never was: whoever has changed it knows better.
+  const unknownTime = hasTime ? isoUtc(new Date(0)) : nowIso();
   const shared = filter ? ` AND "${filter.column}" IN (SELECT value FROM json_each(?))` : '';
   database.execute(
-    `INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT '${name}', ${rowId}, 'UPSERT', ${at}
-     FROM "${name}" WHERE rowid > ? AND rowid <= ?${shared}`,
-    [nowIso(), after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
+    `INSERT INTO sync_outbox (table_name, row_id, op, at, parts)
+     SELECT '${name}', ${rowId}, 'UPSERT', ${at}, nullif(changed.parts, '${wholeRow}')
+     FROM "${name}" row LEFT JOIN part_changes changed ON changed.table_name = '${name}' AND changed.row_id = ${rowId}
+     WHERE row.rowid > ? AND row.rowid <= ?${shared}`,
+    [unknownTime, after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
   );
 }
 

@@ -11,6 +11,7 @@ const changeShape = v.object({
   /** Who made the change; the server leaves it out where a device shall take its own row back. */
   deviceId: orNull(v.string()),
   data: orNull(v.record(v.string(), v.unknown())),
+  changedAt: orUndefined(v.record(v.string(), v.string())),
 });
 
 export type PulledChange = v.InferOutput<typeof changeShape>;

@@ -128,7 +128,11 @@ export function createTriggerSql(table: ContractTable): string[] {
  * SQL for the time of a change. It is later than the version that it was made to, whatever the clock says. A deletion,
  * and a row that doesn't tell its time, is also later than all that this device has sent.
  */
-function changeTimesSql({ columns }: ContractTable): { insertedAt: string; updatedAt: string; deletedAt: string } {
+export function changeTimesSql({ columns }: ContractTable): {
+  insertedAt: string;
+  updatedAt: string;
+  deletedAt: string;
+} {
   const now = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now')";
   const after = (time: string) => `COALESCE(strftime('%Y-%m-%dT%H:%M:%fZ', ${time}, '+0.001 seconds'), '')`;
   const afterAllSent = `max(${now}, ${after("(SELECT value FROM sync_flags WHERE key = 'sent_at')")})`;

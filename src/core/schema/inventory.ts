@@ -70,6 +70,7 @@ export const inventoryTables = defineTables({
   stock_transfers: {
     builds: ['laundry', 'resto', 'pos', 'carwash', 'workshop', 'care', 'pet', 'mitra'],
     syncKey: ['id'],
+    merge: { parts: {} },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       number: 'TEXT NOT NULL',

@@ -1,0 +1,53 @@
+import type { AppDatabase } from '../core/database/database.ts';
+import { type ContractTable, changeTimesSql, type SchemaContract } from '../core/schema/contract.ts';
+import { changedPartsSql } from '../core/schema/row-parts.ts';
+import { isoUtc } from '../core/time.ts';
+import { daysRemembered, type PartTimes, wholeRow } from './merge-rows.ts';
+
+/**
+ * Remembers when which parts of a row were changed, whoever has changed them and whether or not sync was on. A server that
+ * went back to a backup hears it once more from every device: as whole rows, the last one's would undo what was changed on
+ * the others.
+ */
+export const partChangesSchema = ({ tables }: SchemaContract): string => `
+  CREATE TABLE IF NOT EXISTS part_changes (
+    table_name TEXT, row_id TEXT, parts TEXT, at TEXT, PRIMARY KEY (table_name, row_id, parts)
+  ) WITHOUT ROWID;
+  ${tables
+    .filter(({ syncKey, merge }) => syncKey && merge?.parts)
+    .map(changeTrigger)
+    .join('\n')}`;
+
+/** Before its first change the row was as old as it says. */
+function changeTrigger(table: ContractTable): string {
+  const { name, syncKey = [], columns } = table;
+  const key = syncKey.map((column) => `NEW."${column}"`).join(" || '|' || ");
+  const told = Object.keys(columns).filter((column) => column !== 'updated_at');
+  return `
+    CREATE TRIGGER IF NOT EXISTS part_changes_${name} AFTER UPDATE OF ${told.map((column) => `"${column}"`)} ON "${name}"
+    WHEN NOT EXISTS (SELECT 1 FROM sync_flags WHERE key = 'applying' AND value = '1')
+    BEGIN
+      INSERT INTO part_changes VALUES ('${name}', ${key}, '${wholeRow}', OLD.updated_at) ON CONFLICT DO NOTHING;
+      INSERT INTO part_changes VALUES ('${name}', ${key}, ${changedPartsSql(table)}, ${changeTimesSql(table).updatedAt})
+      ON CONFLICT DO UPDATE SET at = excluded.at;
+    END;`;
+}
+
+/** What the server knows of a pulled row. */
+export function notePartChanges(database: AppDatabase, table: string, rowId: string, changedAt: PartTimes): void {
+  for (const [part, at] of Object.entries(changedAt)) {
+    database.execute(
+      `INSERT INTO part_changes VALUES (?, ?, ?, ?)
+       ON CONFLICT (table_name, row_id, parts) DO UPDATE SET at = max(at, excluded.at)`,
+      [table, rowId, part, at],
+    );
+  }
+}
+
+/** By then every device has heard of them, and the row counts as changed when it says. */
+export const forgetOldPartChanges = (database: AppDatabase): void =>
+  database.executeQuietly(
+    `DELETE FROM part_changes WHERE (table_name, row_id) IN (
+       SELECT table_name, row_id FROM part_changes GROUP BY table_name, row_id HAVING max(at) < ?)`,
+    [isoUtc(new Date(Date.now() - daysRemembered * 86_400_000))],
+  );
