@@ -24,5 +24,10 @@ async function openTestDatabase(url = process.env.DATABASE_URL): Promise<Databas
   return database;
 }
 
+/** Tests let clocks jump by years, and Postgres would wait that long for its next idle moment: timers know 24 days. */
+const { setTimeout: wait } = globalThis;
+globalThis.setTimeout = ((work: () => void, ms = 0, ...args: []) =>
+  wait(work, Math.min(ms, 2 ** 31 - 1), ...args)) as typeof setTimeout;
+
 /** All tests of a process share it, each with stores of its own. */
 export const database = await openTestDatabase();

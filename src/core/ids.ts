@@ -4,8 +4,8 @@ import { bytesToHex, concatBytes, hexToBytes, randomBytes, utf8ToBytes } from '@
 
 const counterLimit = 2n ** 42n;
 
-let lastMillisecond = -1n;
-let counter = 0n;
+/** What the last id was made of. Tests with several phones give each its own. */
+export const lastId = { millisecond: -1n, counter: 0n };
 
 /**
  * A new row id. Ids sort in the order in which they were made, also within a millisecond and after the device's
@@ -13,20 +13,20 @@ let counter = 0n;
  */
 export function uuidV7(): string {
   const now = BigInt(Date.now());
-  if (now > lastMillisecond) {
-    lastMillisecond = now;
+  if (now > lastId.millisecond) {
+    lastId.millisecond = now;
     // The top bit stays free, which leaves room to count up within the millisecond.
-    counter = randomBits(41);
+    lastId.counter = randomBits(41);
   } else {
-    counter += 1n;
-    if (counter === counterLimit) {
-      lastMillisecond += 1n;
-      counter = 0n;
+    lastId.counter += 1n;
+    if (lastId.counter === counterLimit) {
+      lastId.millisecond += 1n;
+      lastId.counter = 0n;
     }
   }
-  const time = hex(lastMillisecond, 12);
-  const high = hex(counter >> 30n, 3);
-  const low = hex((counter & (2n ** 30n - 1n)) | (1n << 31n), 8);
+  const time = hex(lastId.millisecond, 12);
+  const high = hex(lastId.counter >> 30n, 3);
+  const low = hex((lastId.counter & (2n ** 30n - 1n)) | (1n << 31n), 8);
   return `${time.slice(0, 8)}-${time.slice(8)}-7${high}-${low.slice(0, 4)}-${low.slice(4)}${hex(randomBits(32), 8)}`;
 }
 

@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { backUpStore } from '../../server/testing/lost-store.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
+import { vehicleIdFromPlate } from '../service_orders/vehicles/vehicle-records.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { lineInput } from '../testing/test-intakes.ts';
-import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
 
 let devices: SyncedDevices;
 let mechanic: Device;
@@ -24,6 +28,7 @@ beforeEach(async () => {
     customer = addCustomer(store, 'Tono', { phone: '081200001111' });
     order = addOrder(store, { status: 'APPROVED', customer_id: customer });
     line = addOrderLine(store, order);
+    addVehicle(store, { plate: 'B 1' });
   });
   await devices.sync(mechanic);
   counter = await devices.join(5 * 60_000);
@@ -33,9 +38,9 @@ afterEach(() => vi.useRealTimers());
 const addLine = ({ call }: TestStore) =>
   call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description: 'Busi', unitPrice: 20_000 })] });
 
-test.each<
-  [what: string, onOne: (store: TestStore) => unknown, onOther: (store: TestStore) => unknown, row: string, sql: string]
->([
+type Change = (store: TestStore) => unknown;
+
+const changes: [what: string, onOne: Change, onOther: Change, row: string, sql: string][] = [
   [
     'work that has begun, and a further part',
     ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'),
@@ -82,12 +87,50 @@ test.each<
     '0 Gudang (2)',
     "SELECT u.active, r.name FROM users u JOIN roles r ON r.id = u.role_id WHERE u.name = 'Sari'",
   ],
-])('both are there: %s', async (_, onOne, onOther, row, sql) => {
-  await devices.on(mechanic, onOne);
-  await devices.on(counter, onOther);
+  [
+    'a vehicle that was fetched, with nothing to pay, and work on it that goes on',
+    async ({ call }) => {
+      await call.serviceOrders.changeOrderLines(order, { remove: [line] });
+      await call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+      await call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+      await call.serviceOrders.pickUpOrder(order, pickup(0));
+    },
+    ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'),
+    'PICKED_UP',
+    'SELECT status FROM service_orders',
+  ],
+  [
+    'a plate that was put right, and the next visit under the old one',
+    ({ call }) => call.serviceOrders.correctPlate(vehicleIdFromPlate('B 1'), 'B 2'),
+    ({ call }) => call.workshop.postVehicleIntake(intake({ plate: 'B 1' })),
+    'B 1,B 2',
+    'SELECT group_concat(plate) FROM (SELECT plate FROM vehicles WHERE deleted_at IS NULL ORDER BY plate)',
+  ],
+];
+
+async function expectBoth(row: string, sql: string): Promise<void> {
   await devices.meet();
   const rows = devices.all.map(({ store }) =>
     store.database.selectAll(sql).map((each) => Object.values(each).join(' ')),
   );
   expect(rows).toEqual([[row], [row]]);
+}
+
+test.each(changes)('both are there: %s', async (_, onOne, onOther, row, sql) => {
+  await devices.on(mechanic, onOne);
+  await devices.on(counter, onOther);
+  await expectBoth(row, sql);
+});
+
+test.each(changes)('both are there after the server went back to a backup: %s', async (_, onOne, onOther, row, sql) => {
+  const goBack = await backUpStore(String(loadSyncSettings(mechanic.store.database).storeId));
+  await devices.on(mechanic, onOne);
+  await devices.sync(mechanic);
+  await devices.on(counter, onOther);
+  await goBack();
+  for (const device of devices.all) {
+    await devices.on(device, ({ call }) => call.sync.disableSync());
+    await devices.on(device, ({ call }) => call.sync.enableSync(device.name, true));
+  }
+  await expectBoth(row, sql);
 });

@@ -10,7 +10,7 @@ import { addCustomerCredit, customerCreditBalance } from '../customers/store-cre
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addLinkRequest, addReceivable } from '../testing/test-debts.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff } from '../testing/test-staff.ts';
@@ -323,8 +323,8 @@ test('who was switched off stays so, though a phone that hasn’t heard lets tha
 });
 
 test('two people with the same username both stay', async () => {
-  const first = (await devices.on(ani, (store) => addStaff(store, 'Dodi', 'CASHIER'))) as string;
-  const second = (await devices.on(budi, (store) => addStaff(store, 'Dodi', 'CASHIER'))) as string;
+  const ids = [ani, budi].map((device) => devices.on(device, (store) => addStaff(store, 'Dodi', 'CASHIER')));
+  const [first = '', second = ''] = (await Promise.all(ids)).map(String).sort();
   await devices.meet();
   const names = [
     { id: first, username: 'dodi' },
@@ -415,4 +415,39 @@ test('a voided sale stays so, though the phone that knew of it went back to a ba
   restore();
   await devices.meet();
   expect(both('SELECT status FROM sales')).toEqual([[{ status: 'VOIDED' }], [{ status: 'VOIDED' }]]);
+});
+
+test('an order that two phones hand over without a connection is paid once', async () => {
+  const order = addOrder(ani.store, { status: 'READY' });
+  addOrderLine(ani.store, order, { variant_id: oil });
+  await devices.meet();
+  for (const device of devices.all) {
+    device.isOnline = false;
+    await devices.on(device, ({ call }) => call.serviceOrders.pickUpOrder(order, pickup(50_000)));
+  }
+  await devices.meet();
+  for (const { store } of devices.all) {
+    const { database } = store;
+    expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(50_000);
+    expect(stockOf(database)).toMatchObject({ milli: 9000 });
+    expect(database.selectAll('SELECT status FROM sales ORDER BY status')).toEqual([
+      { status: 'COMPLETED' },
+      { status: 'VOIDED' },
+    ]);
+  }
+});
+
+test('what somebody counts stays on the list, though their phone is a day behind the one that began it', async () => {
+  budi.aheadMs = -86_400_000;
+  const { id } = (await devices.on(ani, ({ call }) =>
+    call.inventory.createStockOpname({ scope: 'ALL', categoryId: null, variantIds: [], note: '' }),
+  )) as { id: string };
+  await devices.meet();
+  await devices.on(budi, ({ call, database }) => {
+    const { lineId } = database.selectOne('SELECT id AS lineId FROM stock_opname_items') as { lineId: string };
+    return call.inventory.saveOpnameCounts(id, [{ lineId, countedMilli: 8000 }]);
+  });
+  await devices.meet();
+  const counted = [{ counted_qty_milli: 8000 }];
+  expect(both('SELECT counted_qty_milli FROM stock_opname_items')).toEqual([counted, counted]);
 });

@@ -1,11 +1,10 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { brotliCompressSync, brotliDecompressSync } from 'node:zlib';
 import { appIdentity } from '../core/identity.ts';
-import { writeSetting } from '../core/settings.ts';
 import { dailyWork } from './daily-work.ts';
 import { seededRandom } from './seeded-random.ts';
+import { fillShelves } from './shared-shop.ts';
 import { SyncedDevices } from './synced-devices.ts';
-import { addGoods } from './test-products.ts';
 import { fileOf } from './test-store.ts';
 
 const folder = 'src/testing/stores';
@@ -28,12 +27,7 @@ async function busyStore(): Promise<Uint8Array> {
   const random = seededRandom(1);
   const devices = new SyncedDevices();
   const device = await devices.begin();
-  await devices.on(device, (store) => {
-    writeSetting(store.database, 'loyalty', { enabled: true, earnPerRupiah: 1000 });
-    for (const name of ['Oli', 'Busi', 'Ban']) {
-      addGoods(store, { name, sellPrice: 20_000, costPrice: 9000, initialStockMilli: 10_000 });
-    }
-  });
+  await devices.on(device, fillShelves);
   await devices.sync(device);
   const other = await devices.join();
   const workOn = async (phone: typeof device) => {

@@ -6,3 +6,13 @@ export function seededRandom(seed: number): (limit: number) => number {
     return Math.floor((state / 2 ** 32) * limit);
   };
 }
+
+/** Stands in for `crypto.getRandomValues`, so that ids and codes are the same in every run too. */
+export function seededBytes(seed: number): typeof crypto.getRandomValues {
+  const random = seededRandom(seed);
+  return (values) => {
+    const bytes = new Uint8Array(values.buffer, values.byteOffset, values.byteLength);
+    for (const index of bytes.keys()) bytes[index] = random(256);
+    return values;
+  };
+}

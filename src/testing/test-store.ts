@@ -6,6 +6,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { openDatabase } from '../core/database/open.ts';
 import { type Call, callRooms } from '../core/door.ts';
 import { appIdentity } from '../core/identity.ts';
+import { lastId } from '../core/ids.ts';
 import { type RequestContext, requireRequestContext } from '../core/request-context.ts';
 import { type SchemaContract, schemaContract } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
@@ -14,6 +15,7 @@ import type { SendRequest } from '../platform/http.ts';
 import { createStore } from '../store/create-store.ts';
 import { memoryDevice } from './memory-device.ts';
 import { closeAfterwards } from './open-stores.ts';
+import { seededBytes } from './seeded-random.ts';
 
 export interface TestStore extends Omit<ReturnType<typeof memoryDevice>, 'startAgain'> {
   services: AppServices;
@@ -116,10 +118,17 @@ function startOn(connection: SqliteConnection, contract = contractOfTests): Test
   };
 }
 
+/** Made by whichever test comes first, and alike in every run, so that a seeded test always goes the same way. */
 function once<Value>(make: () => Value): () => Value {
   let value: Value | undefined;
   return () => {
-    value ??= make();
+    if (value === undefined) {
+      const { getRandomValues } = crypto;
+      crypto.getRandomValues = seededBytes(0);
+      Object.assign(lastId, { millisecond: -1n, counter: 0n });
+      value = make();
+      crypto.getRandomValues = getRandomValues;
+    }
     return value;
   };
 }
