@@ -51,7 +51,7 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
             component={isPane ? 'h2' : 'h1'}
             variant="h6"
             sx={{
-              flex: '1 1 9rem',
+              flex: '1 1 min(9rem, 200px)',
               minWidth: 0,
               // Two lines hold a receipt's number or the name of some goods, however large the user's letters are.
               ...clampLines(2),
@@ -73,11 +73,16 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
         {children}
       </Box>
       {footer && (
-        <Box sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper', [veryLow]: { display: 'none' } }}>
+        <Box
+          component={isPane ? 'div' : 'footer'}
+          sx={{ borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper', [veryLow]: { display: 'none' } }}
+        >
           {footer}
         </Box>
       )}
-      {floating && <Box sx={{ position: 'absolute', right: 16, bottom: 16 }}>{floating}</Box>}
+      {floating && (
+        <Box sx={{ position: 'absolute', right: 16, bottom: 16, maxWidth: 'calc(100% - 32px)' }}>{floating}</Box>
+      )}
     </Stack>
   );
 }

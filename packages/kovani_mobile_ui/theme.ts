@@ -43,7 +43,10 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
           text: { variants: [quietButton] },
         },
       },
+      // Large letters need the room more than what stands beside them.
+      MuiSvgIcon: { styleOverrides: { fontSizeMedium: { fontSize: 'min(1.5rem, 32px)' } } },
       MuiIconButton: { defaultProps: { size: 'large' } },
+      MuiFab: { styleOverrides: { extended: { height: 'auto', paddingBlock: 8, lineHeight: 1.3 } } },
       MuiTextField: { defaultProps: { fullWidth: true, color: 'secondary' } },
       MuiSwitch: { defaultProps: { color: 'secondary' } },
       MuiCheckbox: { defaultProps: { color: 'secondary' } },
@@ -51,11 +54,16 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiTabs: { defaultProps: { textColor: 'secondary', indicatorColor: 'secondary' } },
       MuiChip: {
         styleOverrides: {
-          root: { minHeight: 40 },
+          root: { minHeight: 40, height: 'auto' },
           filled: { variants: [{ props: { color: 'secondary' }, style: { ...chosen, '&&:hover': chosen } }] },
         },
       },
-      MuiListItemIcon: { styleOverrides: { root: { minWidth: '2.25rem' } } },
+      // Some hold a number instead of an icon, which must be read.
+      MuiListItemIcon: {
+        styleOverrides: { root: { minWidth: 'min(2.25rem, 44px)', color: 'var(--mui-palette-text-secondary)' } },
+      },
+      // What unfolds is a detail, no chapter of its screen.
+      MuiAccordion: { defaultProps: { slotProps: { heading: { component: 'div' } } } },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },
       MuiToggleButton: { styleOverrides: { root: { '&&.Mui-selected': chosen } } },
       MuiDialog: {

@@ -52,7 +52,7 @@ export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHom
             startIcon={<CarRepair />}
             data-testid="home-entry"
             onClick={takeVehicleIn}
-            sx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
+            sx={{ minHeight: 60, fontSize: '1.125rem', fontWeight: 700 }}
           >
             Kendaraan masuk
           </Button>

@@ -66,8 +66,8 @@ function AdjustmentButtons({ variant }: { variant: InventoryVariantRow }) {
   const open = (kind: StockAdjustmentForm['kind']) => () =>
     showDialog(<StockAdjustmentDialog variant={variant} kind={kind} />);
   return (
-    <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1, mt: 2 }}>
-      <Button variant="contained" onClick={open('in')} sx={{ gridColumn: 'span 2' }}>
+    <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, mt: 2, '& > *': { flex: '1 1 8.5rem' } }}>
+      <Button variant="contained" onClick={open('in')} sx={{ '&&': { flexBasis: '100%' } }}>
         Stok masuk
       </Button>
       <Button variant="outlined" onClick={open('adjust')}>

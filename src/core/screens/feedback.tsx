@@ -143,7 +143,13 @@ function TechnicalDetailsDialog({ message, details }: { message: string; details
         <Typography>{message}</Typography>
         <Typography
           data-testid="technical-detail"
-          sx={{ my: 1.5, fontFamily: 'monospace', fontSize: 12, whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' }}
+          sx={{
+            my: 1.5,
+            fontFamily: 'monospace',
+            fontSize: '0.75rem',
+            whiteSpace: 'pre-wrap',
+            overflowWrap: 'anywhere',
+          }}
         >
           {details}
         </Typography>

@@ -49,7 +49,16 @@ function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: str
       }}
     >
       <Box sx={{ flexGrow: 1, minWidth: 0 }}>
-        <Typography component="h1" noWrap sx={{ fontSize: '1.375rem', fontWeight: 700, lineHeight: 1.3 }}>
+        <Typography
+          component="h1"
+          sx={{
+            ...clampLines(2),
+            fontSize: 'min(1.375rem, 28px)',
+            fontWeight: 700,
+            lineHeight: 1.3,
+            overflowWrap: 'anywhere',
+          }}
+        >
           {title}
         </Typography>
         <Typography
@@ -145,8 +154,6 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open }
   return (
     <ButtonBase
       data-testid={id}
-      // The badge keeps a hidden number when it has nothing to show.
-      aria-label={count ? `${label} (${count})` : label}
       onClick={open}
       sx={{
         display: 'flex',
@@ -158,7 +165,8 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open }
         borderRadius: 2,
       }}
     >
-      <Badge badgeContent={count} max={999} color="secondary">
+      {/* The badge keeps a hidden number when it has nothing to show. */}
+      <Badge badgeContent={count} max={999} color="secondary" slotProps={{ badge: { 'aria-hidden': !count } }}>
         <Box
           sx={{
             display: 'grid',

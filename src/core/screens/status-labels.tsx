@@ -30,9 +30,9 @@ export function StatusLabel({ tone, bold = false, id, children }: StatusLabelPro
         borderRadius: '8px',
         color: `${tone}.onContainer`,
         backgroundColor: `${tone}.container`,
-        fontSize: 12,
+        fontSize: '0.75rem',
         fontWeight: bold ? 700 : 600,
-        '& svg': { fontSize: 18 },
+        '& svg': { fontSize: '1.125rem' },
       }}
     >
       {children}

@@ -42,7 +42,7 @@ export const VehicleTypePicker = ({ value, onChange, error, helperText }: Vehicl
           variant={type === value ? 'filled' : 'outlined'}
           aria-pressed={type === value}
           onClick={() => onChange(type)}
-          sx={{ height: 48, px: 0.75, borderRadius: 6, fontSize: 16, '& .MuiChip-icon': { fontSize: 22 } }}
+          sx={{ minHeight: 48, px: 0.75, borderRadius: 6, fontSize: '1rem', '& .MuiChip-icon': { fontSize: 22 } }}
         />
       ))}
     </ChipRow>

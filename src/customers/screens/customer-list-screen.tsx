@@ -77,13 +77,13 @@ function CustomerRow({ customer, selected, onClick }: CustomerRowProps) {
         selected={selected}
         onClick={onClick}
         // The two buttons lie over the end of the row.
-        sx={{ gap: 2, pr: isReachable ? 'calc(3rem + 56px)' : 2 }}
+        sx={{ gap: 2, pr: isReachable ? 'min(3rem + 56px, 128px)' : 2 }}
       >
         <PersonAvatar name={name} />
         <ListItemText
           primary={name}
           secondary={customerDetails(customer)}
-          slotProps={{ primary: { sx: clampLines(2) }, secondary: { sx: { overflowWrap: 'anywhere' } } }}
+          slotProps={{ primary: { sx: clampLines(4) }, secondary: { sx: { overflowWrap: 'anywhere' } } }}
         />
       </ListItemButton>
       {isReachable && (

@@ -28,7 +28,7 @@ export function PublicPriceSwitch({ itemId }: { itemId: string }) {
   return (
     <Stack direction="row" sx={{ alignItems: 'center', gap: 2, mt: 2, color: 'text.secondary' }}>
       <Globe />
-      <Box sx={{ flexGrow: 1, color: 'text.primary' }}>
+      <Box sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere', color: 'text.primary' }}>
         <SwitchRow
           id="public-price-toggle"
           label={`Tampil di ${publicSite}`}

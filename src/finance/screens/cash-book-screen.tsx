@@ -71,7 +71,7 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
           />
         </ChipRow>
         {page && (
-          <Box sx={{ display: 'grid', gridTemplateColumns: '1fr 1fr', gap: 1 }}>
+          <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1, '& > *': { flex: '1 1 8.5rem' } }}>
             <SelectField
               label="Akun"
               value={wanted.accountId}

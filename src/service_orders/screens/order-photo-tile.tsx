@@ -41,7 +41,7 @@ export function OrderPhotoTile({ photo, mayDelete }: OrderPhotoTileProps) {
             position: 'absolute',
             right: 4,
             bottom: 4,
-            fontSize: 18,
+            fontSize: '1.125rem',
             color: 'white',
             filter: 'drop-shadow(0 0 2px black)',
           }}

@@ -26,7 +26,7 @@ export const TechnicalInfo = ({ text, isIncluded, onChange }: TechnicalInfoProps
       {isIncluded && (
         <Typography
           data-testid="support-diag-text"
-          sx={{ fontFamily: 'monospace', fontSize: 12, whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' }}
+          sx={{ fontFamily: 'monospace', fontSize: '0.75rem', whiteSpace: 'pre-wrap', overflowWrap: 'anywhere' }}
         >
           {text}
         </Typography>

@@ -81,7 +81,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
             disabled={take.busy || (step === 'pickup' && estimate.blocker !== null)}
             data-testid={key}
             onClick={() => take.run(step)}
-            sx={isNext ? { width: '100%', minHeight: 56, fontSize: 18, fontWeight: 700 } : { flex: '1 1 9rem' }}
+            sx={isNext ? { width: '100%', minHeight: 56, fontSize: '1.125rem', fontWeight: 700 } : { flex: '1 1 9rem' }}
           >
             {step === 'pickup' && money?.payment.status === 'PAID' ? 'Serahkan kendaraan' : label}
           </Button>

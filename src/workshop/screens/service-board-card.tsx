@@ -50,7 +50,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
             </Typography>
           )}
           <Typography
-            component="h3"
+            component="h2"
             sx={{ flexGrow: 1, fontSize: { xs: '1.5rem', md: '1.75rem' }, fontWeight: 700, lineHeight: 1.2 }}
           >
             {plate}
@@ -61,7 +61,9 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
             </StatusLabel>
           )}
         </Stack>
-        <Typography noWrap>{[brand, model, orderStatusOnScreen(status)].filter(Boolean).join(' · ')}</Typography>
+        <Typography sx={clampLines(2)}>
+          {[brand, model, orderStatusOnScreen(status)].filter(Boolean).join(' · ')}
+        </Typography>
         <Typography sx={clampLines(4)}>{complaint}</Typography>
         {lineSummary && (
           <Typography color="textSecondary" sx={clampLines(4)}>
@@ -88,7 +90,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
             minHeight: 56,
             borderRadius: 0,
             bgcolor: 'action.hover',
-            fontSize: 18,
+            fontSize: '1.125rem',
             fontWeight: 700,
             // It is over before anybody could read why a whole board has gone grey.
             '&.Mui-disabled': { color: 'text.primary' },

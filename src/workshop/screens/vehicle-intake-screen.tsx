@@ -63,7 +63,7 @@ function IntakeFields({ start }: { start: IntakeStart }) {
       form={form}
       submitLabel={mayTakeMoney && isTotalKnown ? `Simpan · ${formatRupiah(total)}` : 'Simpan'}
       submitId="entry-save"
-      submitSx={{ minHeight: 60, fontSize: 18, fontWeight: 700 }}
+      submitSx={{ minHeight: 60, fontSize: '1.125rem', fontWeight: 700 }}
       // What is known of the former plate isn't about this one.
       isReady={lookup?.plate === values.plate}
     >
