@@ -17,7 +17,6 @@ import Print from '@mui/icons-material/PrintOutlined';
 import Store from '@mui/icons-material/StorefrontOutlined';
 import Update from '@mui/icons-material/SystemUpdateAlt';
 import WhatsApp from '@mui/icons-material/WhatsApp';
-import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
@@ -29,6 +28,7 @@ import { PaymentSettingsScreen } from '../../cash/screens/payment-settings-scree
 import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.tsx';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { useMayCall } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
@@ -199,9 +199,9 @@ export function SettingsMenu() {
   return (
     <Screen title="Pengaturan">
       <MaxWidthContainer>
-        <List disablePadding>
+        <RowList>
           {rows.map((row) => row && (isValidElement(row) ? row : <SettingsMenuRow key={row.id} {...row} />))}
-        </List>
+        </RowList>
       </MaxWidthContainer>
     </Screen>
   );

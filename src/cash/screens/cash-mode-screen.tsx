@@ -19,6 +19,7 @@ import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_m
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -90,7 +91,7 @@ export function CashModeScreen() {
             <Typography>{page.staffAdvice}</Typography>
           </Stack>
         )}
-        <List>
+        <RowList disablePadding={false}>
           <ListItemButton
             divider
             data-testid="cash-day-start"
@@ -112,7 +113,7 @@ export function CashModeScreen() {
               onChange={(_, checked) => switchCountCard.run(checked)}
             />
           </ListItem>
-        </List>
+        </RowList>
         {page.openShifts.length > 0 && (
           <>
             <SectionHeader title="Shift yang masih terbuka" />

@@ -2,12 +2,12 @@ import Print from '@mui/icons-material/PrintOutlined';
 import Card from '@mui/material/Card';
 import CardContent from '@mui/material/CardContent';
 import IconButton from '@mui/material/IconButton';
-import List from '@mui/material/List';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { OneLine } from '../../core/screens/one-line.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -74,11 +74,11 @@ export function DailyDrawerScreen() {
           {page.recent.length === 0 && (
             <Typography color="textSecondary">Belum ada catatan hari sebelumnya.</Typography>
           )}
-          <List disablePadding>
+          <RowList>
             {page.recent.map((day) => (
               <CashDayTile key={day.shift.id} day={day} onClick={() => recap.run(day.shift.id)} />
             ))}
-          </List>
+          </RowList>
         </MaxWidthContainer>
       )}
     </Screen>

@@ -9,7 +9,7 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { type PeriodSelection, periodLabel } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
-import { ListRow, TextAndAmount } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
@@ -54,7 +54,7 @@ export function StaffCommissionDetailScreen({ staffUserId, staffName, period }: 
       <LongList rows={lines} idOf={({ id }) => id} search={list}>
         {(line) => <WorkRow line={line} />}
       </LongList>
-      <div>
+      <RowList>
         {payouts.map(({ id, number, amount }) => (
           <ListRow
             key={id}
@@ -66,7 +66,7 @@ export function StaffCommissionDetailScreen({ staffUserId, staffName, period }: 
             onClick={() => slip.run(id)}
           />
         ))}
-      </div>
+      </RowList>
     </ListScreen>
   );
 }

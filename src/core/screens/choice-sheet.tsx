@@ -1,11 +1,11 @@
 import DialogTitle from '@mui/material/DialogTitle';
-import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import type { ComponentType, ReactNode } from 'react';
+import { RowList } from './list-row.tsx';
 
 export interface Choice<Answer> {
   answer: Answer;
@@ -30,7 +30,7 @@ export function ChoiceSheet<Answer>({ title, choices }: ChoiceSheetProps<Answer>
   return (
     <>
       <DialogTitle sx={{ px: 2, pb: 0 }}>{title}</DialogTitle>
-      <List>
+      <RowList disablePadding={false}>
         {choices.map(({ answer, icon: Icon, label, hint, value, selected, id }) => (
           <ListItemButton key={id ?? label} data-testid={id} selected={selected} onClick={() => close(answer)}>
             <ListItemIcon>
@@ -40,7 +40,7 @@ export function ChoiceSheet<Answer>({ title, choices }: ChoiceSheetProps<Answer>
             {value && <Typography sx={{ fontWeight: 700 }}>{value}</Typography>}
           </ListItemButton>
         ))}
-      </List>
+      </RowList>
     </>
   );
 }

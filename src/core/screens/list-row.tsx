@@ -1,8 +1,11 @@
+import Ticked from '@mui/icons-material/CheckBox';
+import NotTicked from '@mui/icons-material/CheckBoxOutlineBlank';
 import Box from '@mui/material/Box';
+import List, { type ListProps } from '@mui/material/List';
 import ListItemButton, { type ListItemButtonProps } from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import Typography from '@mui/material/Typography';
-import type { ReactNode } from 'react';
+import { Children, isValidElement, type ReactNode } from 'react';
 
 interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
   icon: ReactNode;
@@ -23,20 +26,30 @@ interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
 /** A row of a long list that opens what it names. Its first line and its state can be read while walking by. */
 export const ListRow = ({ icon, title, details, alert, amount, state, trailing, ...button }: ListRowProps) => (
   <ListItemButton divider {...button} sx={{ gap: 1, ...button.sx }}>
-    <ListItemIcon sx={{ minWidth: '2rem' }}>{icon}</ListItemIcon>
+    <ListItemIcon sx={{ minWidth: 'min(2rem, 40px)' }}>{icon}</ListItemIcon>
     <Box sx={{ flexGrow: 1, minWidth: 0, py: 0.25, overflowWrap: 'anywhere' }}>
       <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, fontWeight: 600 }}>
         <Box sx={{ flex: '1 1 9rem', minWidth: 0 }}>{title}</Box>
         {amount && <Box sx={{ ml: 'auto', whiteSpace: 'nowrap', fontWeight: 700 }}>{amount}</Box>}
       </Box>
       <Typography component="div" variant="body2" sx={{ color: alert ? 'late.main' : 'text.secondary' }}>
-        {state && <Box sx={{ float: 'right', ml: 1, textAlign: 'right', whiteSpace: 'pre' }}>{state}</Box>}
+        {state && <Box sx={{ float: 'right', ml: 1, textAlign: 'right', whiteSpace: 'pre-wrap' }}>{state}</Box>}
         <Parts text={details} />
       </Typography>
     </Box>
     {trailing}
   </ListItemButton>
 );
+
+/** Holds a few rows that can be tapped; many stand in a `LongList`. A screen reader tells how many there are. */
+export const RowList = ({ children, ...list }: ListProps) => (
+  <List disablePadding {...list}>
+    {Children.toArray(children).map((row) => isValidElement(row) && <li key={row.key}>{row}</li>)}
+  </List>
+);
+
+/** Stands in a row that is a checkbox itself, where another one would be a second thing to reach. */
+export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked color="secondary" /> : <NotTicked />);
 
 /** Lines break between the parts of a text, and within one only where it is longer than a line: no number is torn. */
 const Parts = ({ text }: { text: string }) =>

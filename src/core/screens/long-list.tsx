@@ -68,12 +68,15 @@ function RowsInSight<Row>(props: RowsInSightProps<Row>) {
   }, [isAtEnd, found]);
 
   return (
-    <Box ref={place} sx={{ position: 'relative', flexShrink: 0 }} style={{ height: list.getTotalSize() }}>
+    <Box ref={place} role="list" sx={{ position: 'relative', flexShrink: 0 }} style={{ height: list.getTotalSize() }}>
       {visible.map(({ index, key, start }) => (
         <Box
           key={key}
           ref={list.measureElement}
           data-index={index}
+          role="listitem"
+          aria-setsize={rows.length}
+          aria-posinset={index + 1}
           sx={{ position: 'absolute', top: 0, insetInline: 0 }}
           style={{ transform: `translateY(${start - top}px)` }}
         >

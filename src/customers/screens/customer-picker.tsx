@@ -11,6 +11,7 @@ import Stack from '@mui/material/Stack';
 import { CenteredNotice, clampLines, Screen, useClose, useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { useRef, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -102,9 +103,11 @@ function CustomerChoice() {
           '@container (max-height: 359px)': { flexShrink: 0, overflowY: 'visible' },
         }}
       >
-        {customers?.map((customer) => (
-          <CustomerTile key={customer.id} customer={customer} onClick={() => close(customer)} />
-        ))}
+        <RowList>
+          {customers?.map((customer) => (
+            <CustomerTile key={customer.id} customer={customer} onClick={() => close(customer)} />
+          ))}
+        </RowList>
         {customers?.length === 0 && (
           <CenteredNotice>{search.trim() ? 'Pelanggan tidak ditemukan.' : 'Belum ada pelanggan.'}</CenteredNotice>
         )}

@@ -4,7 +4,7 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { shortDateText } from '../../core/dates.ts';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
 import { purchaseDetails } from '../customer-texts.ts';
@@ -19,19 +19,21 @@ export function CustomerPurchases({ history: { count, total, lastAt, sales } }: 
       <AmountRow label="Total belanja (setelah retur)" value={formatRupiah(total)} strong />
       {lastAt && <AmountRow label="Terakhir belanja" value={shortDateText(new Date(lastAt))} />}
       {sales.length === 0 && <Typography color="textSecondary">Belum ada transaksi</Typography>}
-      {sales.map((sale) => (
-        <ListRow
-          key={sale.id}
-          data-testid={`customer-sale-${sale.id}`}
-          icon={sale.isVoided ? <Voided color="error" /> : <Receipt />}
-          title={sale.number}
-          details={purchaseDetails(sale)}
-          amount={sale.isVoided ? <s>{formatRupiah(sale.grandTotal)}</s> : formatRupiah(sale.grandTotal)}
-          disabled={!mayOpenSales}
-          onClick={() => push(<SaleDetailPanel id={sale.id} />)}
-          sx={{ px: 0, gap: 1, '&.Mui-disabled': { opacity: 1 } }}
-        />
-      ))}
+      <RowList>
+        {sales.map((sale) => (
+          <ListRow
+            key={sale.id}
+            data-testid={`customer-sale-${sale.id}`}
+            icon={sale.isVoided ? <Voided color="error" /> : <Receipt />}
+            title={sale.number}
+            details={purchaseDetails(sale)}
+            amount={sale.isVoided ? <s>{formatRupiah(sale.grandTotal)}</s> : formatRupiah(sale.grandTotal)}
+            disabled={!mayOpenSales}
+            onClick={() => push(<SaleDetailPanel id={sale.id} />)}
+            sx={{ px: 0, gap: 1, '&.Mui-disabled': { opacity: 1 } }}
+          />
+        ))}
+      </RowList>
     </div>
   );
 }

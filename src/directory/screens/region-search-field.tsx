@@ -1,5 +1,4 @@
 import LocationCity from '@mui/icons-material/LocationCity';
-import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
@@ -7,6 +6,7 @@ import Typography from '@mui/material/Typography';
 import { useRef, useState } from 'react';
 import { isIndonesia } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { foldForSearch, isSearchable } from '../regions/fold-text.ts';
@@ -74,7 +74,7 @@ function FoundRegions({ query, countryCode, onSelected }: FoundRegionsProps) {
     );
   }
   return (
-    <List disablePadding>
+    <RowList>
       {found.map((pick, index) => (
         <ListItemButton
           key={pickedPlace(pick)?.id ?? pick.label}
@@ -87,6 +87,6 @@ function FoundRegions({ query, countryCode, onSelected }: FoundRegionsProps) {
           <ListItemText primary={pick.label} />
         </ListItemButton>
       ))}
-    </List>
+    </RowList>
   );
 }

@@ -8,6 +8,7 @@ import TextField from '@mui/material/TextField';
 import { Screen, useClose, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { ListScreen } from '../../core/screens/list-screen.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -55,24 +56,26 @@ function CategoryList({ stored }: { stored: ExpenseCategory[] }) {
         </Button>
       }
     >
-      {categories.map(({ name, description }, place) => (
-        <ListItem
-          // biome-ignore lint/suspicious/noArrayIndexKey: until it is saved, a category is its place
-          key={place}
-          component="div"
-          divider
-          disablePadding
-          secondaryAction={
-            <IconButton edge="end" aria-label={`Hapus ${name}`} onClick={() => change(place, 1)}>
-              <Delete />
-            </IconButton>
-          }
-        >
-          <ListItemButton onClick={() => edit(place)}>
-            <ListItemText primary={name} secondary={description} />
-          </ListItemButton>
-        </ListItem>
-      ))}
+      <RowList>
+        {categories.map(({ name, description }, place) => (
+          <ListItem
+            // biome-ignore lint/suspicious/noArrayIndexKey: until it is saved, a category is its place
+            key={place}
+            component="div"
+            divider
+            disablePadding
+            secondaryAction={
+              <IconButton edge="end" aria-label={`Hapus ${name}`} onClick={() => change(place, 1)}>
+                <Delete />
+              </IconButton>
+            }
+          >
+            <ListItemButton onClick={() => edit(place)}>
+              <ListItemText primary={name} secondary={description} />
+            </ListItemButton>
+          </ListItem>
+        ))}
+      </RowList>
     </ListScreen>
   );
 }

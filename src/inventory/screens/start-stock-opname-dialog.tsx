@@ -1,7 +1,6 @@
-import Checkbox from '@mui/material/Checkbox';
 import FormControlLabel from '@mui/material/FormControlLabel';
-import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
+import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Radio from '@mui/material/Radio';
 import RadioGroup from '@mui/material/RadioGroup';
@@ -14,6 +13,7 @@ import { variantDisplayName } from '../../catalog/variant-rows.ts';
 import { formatQtyWithUnit } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { RowList, TickMark } from '../../core/screens/list-row.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
@@ -82,7 +82,7 @@ interface GoodsChoiceProps {
 function GoodsChoice({ goods, chosen, onChange }: GoodsChoiceProps) {
   if (goods?.length === 0) return <Typography sx={{ py: 2 }}>Tidak ada barang yang cocok</Typography>;
   return (
-    <List sx={{ maxHeight: '45dvh', overflowY: 'auto' }}>
+    <RowList disablePadding={false} sx={{ maxHeight: '45dvh', overflowY: 'auto' }}>
       {goods?.map((row) => {
         const isChosen = chosen.includes(row.variantId);
         const others = chosen.filter((id) => id !== row.variantId);
@@ -94,7 +94,9 @@ function GoodsChoice({ goods, chosen, onChange }: GoodsChoiceProps) {
             disableGutters
             onClick={() => onChange(isChosen ? others : [...chosen, row.variantId])}
           >
-            <Checkbox edge="start" checked={isChosen} tabIndex={-1} disableRipple />
+            <ListItemIcon>
+              <TickMark ticked={isChosen} />
+            </ListItemIcon>
             <ListItemText
               primary={variantDisplayName(row)}
               secondary={`Stok ${formatQtyWithUnit(row.onHandMilli, row.unitCode)}`}
@@ -102,6 +104,6 @@ function GoodsChoice({ goods, chosen, onChange }: GoodsChoiceProps) {
           </ListItemButton>
         );
       })}
-    </List>
+    </RowList>
   );
 }

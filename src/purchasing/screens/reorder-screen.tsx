@@ -1,7 +1,6 @@
 import GoodsIn from '@mui/icons-material/MoveToInboxOutlined';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import Checkbox from '@mui/material/Checkbox';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
@@ -9,7 +8,7 @@ import { useState } from 'react';
 import { sumOf } from '../../catalog/pricing/cart-totals.ts';
 import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, TickMark } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { ReorderSuggestion } from '../reorder-suggestions.ts';
@@ -108,7 +107,7 @@ function SuggestionRow({ suggestion, checked, onToggle }: SuggestionRowProps) {
   const { variantId, name, unitCode, onHandMilli, minStockMilli, suggestedQtyMilli, estimatedCost } = suggestion;
   return (
     <ListRow
-      icon={<Checkbox checked={checked} tabIndex={-1} disableRipple sx={{ p: 0 }} />}
+      icon={<TickMark ticked={checked} />}
       title={name}
       details={`Stok ${formatQtyMilli(onHandMilli)} · minimum ${formatQtyWithUnit(minStockMilli, unitCode)}`}
       alert={onHandMilli <= 0}

@@ -13,7 +13,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
 import { ExportButton } from '../../core/screens/export-button.tsx';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
@@ -82,7 +82,7 @@ function DailyDrawers({ dailyDrawers, hasSeveralOutlets }: DrawerRecap) {
   return (
     <>
       <SectionHeader title="Laci harian" />
-      <List disablePadding>
+      <RowList>
         {dailyDrawers.map(({ day, locationName }) => (
           <CashDayTile
             key={day.shift.id}
@@ -91,7 +91,7 @@ function DailyDrawers({ dailyDrawers, hasSeveralOutlets }: DrawerRecap) {
             onClick={() => recap.run(day.shift.id)}
           />
         ))}
-      </List>
+      </RowList>
     </>
   );
 }

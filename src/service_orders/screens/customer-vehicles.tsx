@@ -1,7 +1,7 @@
-import List from '@mui/material/List';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { VehicleRow } from './vehicle-row.tsx';
 import { VehicleScreen } from './vehicle-screen.tsx';
@@ -15,7 +15,7 @@ export function CustomerVehicles({ customerId }: { customerId: string }) {
     <section>
       <SectionHeader title={`Kendaraan (${found.count})`} />
       {found.count === 0 && <Typography color="textSecondary">Belum ada kendaraan</Typography>}
-      <List disablePadding>
+      <RowList>
         {found.vehicles.map((vehicle) => (
           <VehicleRow
             key={vehicle.id}
@@ -25,7 +25,7 @@ export function CustomerVehicles({ customerId }: { customerId: string }) {
             onClick={() => push(<VehicleScreen id={vehicle.id} />)}
           />
         ))}
-      </List>
+      </RowList>
     </section>
   );
 }

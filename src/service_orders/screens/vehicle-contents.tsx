@@ -10,7 +10,7 @@ import ListItemText from '@mui/material/ListItemText';
 import { AmountRow, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { StatusChip, WashCardBadge } from '../../core/screens/status-labels.tsx';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import { orderStatusLabels } from '../order-statuses.ts';
@@ -62,16 +62,16 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
       <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
       {totalPaid !== null && <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />}
       <SectionHeader title="Riwayat servis" />
-      <List disablePadding>
+      <RowList>
         {visits.length === 0 && (
-          <ListItem disableGutters>
+          <ListItem component="div" disableGutters>
             <ListItemText primary="Belum ada riwayat" />
           </ListItem>
         )}
         {visits.map((visit) => (
           <VisitRow key={visit.id} visit={visit} ownerName={owner?.name} onClick={() => openOrder(visit.id)} />
         ))}
-      </List>
+      </RowList>
     </MaxWidthContainer>
   );
 }

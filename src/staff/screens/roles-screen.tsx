@@ -3,7 +3,7 @@ import Tune from '@mui/icons-material/Tune';
 import BuiltIn from '@mui/icons-material/VerifiedUserOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { ListScreen } from '../../core/screens/list-screen.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { positionLabel, positionTitle } from '../positions.ts';
@@ -18,11 +18,11 @@ export function RolesScreen() {
       title="Peran"
       add={{ label: 'Peran baru', id: 'role-add', onClick: () => push(<RoleFormScreen existing={null} />) }}
     >
-      <div>
+      <RowList>
         {roles?.map((role) => (
           <RoleRow key={role.id} role={role} onClick={() => push(<RoleFormScreen existing={role} />)} />
         ))}
-      </div>
+      </RowList>
     </ListScreen>
   );
 }

@@ -8,7 +8,7 @@ import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
 import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { useMay, useSession } from '../../core/screens/session.tsx';
@@ -37,7 +37,7 @@ export function StaffListScreen() {
           Setiap staf masuk dengan nama & PIN sendiri. Peran menentukan apa yang boleh dilakukan.
         </Typography>
       </ListHead>
-      <div>
+      <RowList>
         {list?.staff.map((user) => (
           <StaffRow
             key={user.id}
@@ -46,7 +46,7 @@ export function StaffListScreen() {
             onClick={() => detail.open(user.id)}
           />
         ))}
-      </div>
+      </RowList>
       {list && <RoleDescriptions roles={list.roles} />}
     </ListScreen>
   );

@@ -2,13 +2,13 @@ import Chat from '@mui/icons-material/ChatOutlined';
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Tickets from '@mui/icons-material/ConfirmationNumberOutlined';
 import Report from '@mui/icons-material/ReportProblemOutlined';
-import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType } from 'react';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { TicketRow } from '../tickets.ts';
 import { supportWhatsAppNumber, useSupportChat } from './support-chat.ts';
@@ -25,7 +25,7 @@ export function SupportHelpScreen() {
   return (
     <Screen title="Bantuan">
       <MaxWidthContainer>
-        <List disablePadding>
+        <RowList>
           <HelpRow
             id="support-help-report"
             icon={Report}
@@ -49,7 +49,7 @@ export function SupportHelpScreen() {
               onClick={() => openChat(null)}
             />
           )}
-        </List>
+        </RowList>
         <SupportHoursNote />
       </MaxWidthContainer>
     </Screen>

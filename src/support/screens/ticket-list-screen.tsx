@@ -2,12 +2,11 @@ import Ticket from '@mui/icons-material/ConfirmationNumberOutlined';
 import Refresh from '@mui/icons-material/Refresh';
 import Waiting from '@mui/icons-material/ScheduleOutlined';
 import IconButton from '@mui/material/IconButton';
-import List from '@mui/material/List';
 import { CenteredNotice } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent } from 'react';
 import { fullDateTime } from '../../core/dates.ts';
 import { call } from '../../core/screens/call.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { ListScreen } from '../../core/screens/list-screen.tsx';
 import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -41,7 +40,7 @@ export function TicketListScreen() {
         </IconButton>
       }
     >
-      <List disablePadding>
+      <RowList>
         {tickets?.map((ticket) => (
           <SupportRow
             key={ticket.clientId}
@@ -50,7 +49,7 @@ export function TicketListScreen() {
             onClick={() => detail.open(ticket.clientId)}
           />
         ))}
-      </List>
+      </RowList>
       {tickets?.length === 0 && (
         <div data-testid="support-empty" style={{ flexGrow: 1 }}>
           <CenteredNotice>Belum ada laporan.</CenteredNotice>

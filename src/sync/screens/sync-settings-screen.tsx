@@ -203,8 +203,10 @@ interface ActionRowProps {
 }
 
 const ActionRow = ({ icon, title, hint, ...button }: ActionRowProps) => (
-  <ListItemButton {...button}>
-    <ListItemIcon>{icon}</ListItemIcon>
-    <ListItemText primary={title} secondary={hint} />
-  </ListItemButton>
+  <ListItem disablePadding>
+    <ListItemButton {...button}>
+      <ListItemIcon>{icon}</ListItemIcon>
+      <ListItemText primary={title} secondary={hint} />
+    </ListItemButton>
+  </ListItem>
 );

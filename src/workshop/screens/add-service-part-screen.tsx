@@ -1,7 +1,6 @@
 import Scan from '@mui/icons-material/QrCodeScanner';
 import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
-import List from '@mui/material/List';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
@@ -13,7 +12,7 @@ import { AppError } from '../../core/errors.ts';
 import { formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -94,7 +93,7 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
     >
       <ListSearch id="add-search" hint="Cari jasa atau part" value={search} onChange={setSearch} />
       {picker && (
-        <List disablePadding>
+        <>
           <Choices title="Paket servis">
             {picker.packages.map((offered) => (
               <ChoiceRow
@@ -141,16 +140,18 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
               />
             ))}
           </Choices>
-          <ChoiceRow
-            id="add-free"
-            title="Tulis sendiri (tanpa katalog)"
-            details="Jasa atau part yang tidak ada di daftar; tidak memotong stok"
-            onClick={() => writeDown.run()}
-          />
-          {picker.mayCreatePart && (
-            <ChoiceRow id="add-new-part" title="Part baru" details="Masuk katalog & stok" onClick={addPart} />
-          )}
-        </List>
+          <RowList>
+            <ChoiceRow
+              id="add-free"
+              title="Tulis sendiri (tanpa katalog)"
+              details="Jasa atau part yang tidak ada di daftar; tidak memotong stok"
+              onClick={() => writeDown.run()}
+            />
+            {picker.mayCreatePart && (
+              <ChoiceRow id="add-new-part" title="Part baru" details="Masuk katalog & stok" onClick={addPart} />
+            )}
+          </RowList>
+        </>
       )}
     </ListScreen>
   );
@@ -164,7 +165,7 @@ function Choices({ title, children }: { title: string; children: ReactElement[] 
       <Box sx={{ px: 2 }}>
         <SectionHeader title={title} />
       </Box>
-      {children}
+      <RowList>{children}</RowList>
     </>
   );
 }

@@ -36,7 +36,7 @@ function BayCard({ card: { id, number, plate, status, daysIn, isOverdue } }: { c
         onClick={() => openOrder(id)}
         sx={{ p: 1.5, overflowWrap: 'anywhere' }}
       >
-        <Typography component="h3" sx={{ fontSize: '1.5rem', fontWeight: 800, lineHeight: 1.2 }}>
+        <Typography component="h2" sx={{ fontSize: '1.5rem', fontWeight: 800, lineHeight: 1.2 }}>
           {plate}
         </Typography>
         <Typography>{orderStatusOnScreen(status)}</Typography>

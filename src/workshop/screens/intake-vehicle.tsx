@@ -7,6 +7,7 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { PlateField, SwitchRow } from '../../core/screens/fields.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
 import { washCardProgressText } from '../../core/stamp-progress.ts';
@@ -45,7 +46,7 @@ export function IntakeVehicle({ form, lookup }: IntakeVehicleProps) {
       />
       {known && <KnownVehicleCards form={form} known={known} />}
       {lookup && lookup.suggestions.length > 0 && (
-        <div>
+        <RowList>
           {lookup.suggestions.map((suggested) => (
             <VehicleRow
               key={suggested.id}
@@ -56,7 +57,7 @@ export function IntakeVehicle({ form, lookup }: IntakeVehicleProps) {
               onClick={() => changePlate(suggested.plate)}
             />
           ))}
-        </div>
+        </RowList>
       )}
       {isNew && <Typography sx={{ fontWeight: 700 }}>Kendaraan baru</Typography>}
       {(isNew || isEditing) && <VehicleFormFields form={form} />}

@@ -3,12 +3,12 @@ import Finding from '@mui/icons-material/TroubleshootOutlined';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
-import List from '@mui/material/List';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { useMayCall } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { EstimateTotals } from '../estimate-totals.ts';
@@ -58,11 +58,11 @@ const LineGroup = ({ title, lines, onOpen }: LineGroupProps) =>
       <Typography component="h3" variant="body2" sx={{ px: 2, pt: 1.5, fontWeight: 700 }}>
         {title}
       </Typography>
-      <List disablePadding>
+      <RowList>
         {lines.map((line) => (
           <OrderLineItem key={line.line.id} row={line} onClick={line.actions.length > 0 ? () => onOpen(line) : null} />
         ))}
-      </List>
+      </RowList>
     </Box>
   );
 

@@ -35,6 +35,8 @@ export function OrderLineItem({ row, onClick }: OrderLineItemProps) {
       {contents}
     </ListItemButton>
   ) : (
-    <ListItem data-testid={key}>{contents}</ListItem>
+    <ListItem component="div" data-testid={key}>
+      {contents}
+    </ListItem>
   );
 }

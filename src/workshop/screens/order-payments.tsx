@@ -2,7 +2,7 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { OrderPaymentPanel } from '../../pos/screens/order-payment-panel.tsx';
 import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
 import type { ServiceOrderView } from '../order-view.ts';
@@ -15,17 +15,19 @@ export function OrderPayments({ order }: { order: ServiceOrderView }) {
   return (
     <div>
       {order.status !== 'CANCELLED' && <OrderPaymentPanel order={order} payment={payment} />}
-      {sales.map(({ id, number, grandTotal, isVoided }) => (
-        <ListRow
-          key={id}
-          icon={<Receipt />}
-          title={`Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`}
-          details="Lihat struk, kirim WA, retur, atau batalkan"
-          amount={formatRupiah(grandTotal)}
-          trailing={<ChevronRight />}
-          onClick={() => push(<SaleDetailPanel id={id} />)}
-        />
-      ))}
+      <RowList>
+        {sales.map(({ id, number, grandTotal, isVoided }) => (
+          <ListRow
+            key={id}
+            icon={<Receipt />}
+            title={`Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`}
+            details="Lihat struk, kirim WA, retur, atau batalkan"
+            amount={formatRupiah(grandTotal)}
+            trailing={<ChevronRight />}
+            onClick={() => push(<SaleDetailPanel id={id} />)}
+          />
+        ))}
+      </RowList>
     </div>
   );
 }

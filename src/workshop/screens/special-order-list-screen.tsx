@@ -7,6 +7,7 @@ import ListItemText from '@mui/material/ListItemText';
 import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilliText } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { TextDialog } from '../../core/screens/text-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLinks } from '../../core/screens/use-links.ts';
@@ -30,22 +31,24 @@ export function SpecialOrderListScreen() {
   return (
     <Screen title={title}>
       <MaxWidthContainer>
-        {lines.map((line) => (
-          <ListItemButton
-            key={line.id}
-            divider
-            data-testid={`ordered-${line.orderNumber}-${line.description}`}
-            onClick={() => push(<ServiceOrderDetailScreen id={line.orderId} />)}
-          >
-            <ListItemIcon>
-              <Parcel />
-            </ListItemIcon>
-            <ListItemText
-              primary={`${line.description} × ${formatQtyMilliText(line.qtyMilli)}`}
-              secondary={factsOf(line)}
-            />
-          </ListItemButton>
-        ))}
+        <RowList>
+          {lines.map((line) => (
+            <ListItemButton
+              key={line.id}
+              divider
+              data-testid={`ordered-${line.orderNumber}-${line.description}`}
+              onClick={() => push(<ServiceOrderDetailScreen id={line.orderId} />)}
+            >
+              <ListItemIcon>
+                <Parcel />
+              </ListItemIcon>
+              <ListItemText
+                primary={`${line.description} × ${formatQtyMilliText(line.qtyMilli)}`}
+                secondary={factsOf(line)}
+              />
+            </ListItemButton>
+          ))}
+        </RowList>
         <SupplierButtons lines={lines} />
       </MaxWidthContainer>
     </Screen>
