@@ -12,6 +12,7 @@ let page: Page;
 
 beforeEach(async () => {
   phone = new Phone();
+  phone.seeksBarriers = true;
   await phone.connect(server);
   page = await phone.open();
   await fillSetupWizard(page);

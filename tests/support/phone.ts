@@ -8,6 +8,7 @@ import { serve } from '@hono/node-server';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { createServer } from '../../server/app.ts';
 import type { PushedNews } from '../../src/core/server-api.ts';
+import { findBarriers } from './barriers.ts';
 import { findChromium } from './chromium.ts';
 
 const browserOptions = [
@@ -29,8 +30,10 @@ const patience = 3 * 60_000;
 
 /** A phone with the app in its browser. What the browser has stored stays when it is closed, or killed. */
 export class Phone {
-  /** Errors that pages wrote to their consoles. */
+  /** Errors that pages wrote to their consoles, and the barriers that were sought. */
   readonly problems: string[] = [];
+  /** Looks at each screen that somebody goes back from; this takes a moment, so a journey past many screens does it for all. */
+  seeksBarriers = false;
   private readonly storage = mkdtempSync(join(tmpdir(), 'kovani-phone-'));
   private process: ChildProcess | undefined;
   private browser: Browser | undefined;
@@ -61,6 +64,7 @@ export class Phone {
     // After a dialog has closed itself, the browser needs a moment for its history. Thumbs take longer than that.
     const goBack = page.goBack.bind(page);
     page.goBack = async (options) => {
+      if (this.seeksBarriers) this.problems.push(...(await findBarriers(page)));
       await page.waitForTimeout(100);
       return goBack(options);
     };
