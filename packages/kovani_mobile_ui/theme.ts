@@ -26,7 +26,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
   };
   return createTheme({
     cssVariables: true,
-    colorSchemes: { light: { palette: palettes.light }, dark: { palette: palettes.dark } },
+    colorSchemes: { light: { palette: withActions(palettes.light) }, dark: { palette: withActions(palettes.dark) } },
     shape: { borderRadius: 12 },
     typography: {
       fontFamily: 'Roboto, system-ui, sans-serif',
@@ -58,10 +58,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
           filled: { variants: [{ props: { color: 'secondary' }, style: { ...chosen, '&&:hover': chosen } }] },
         },
       },
-      // Some hold a number instead of an icon, which must be read.
-      MuiListItemIcon: {
-        styleOverrides: { root: { minWidth: 'min(2.25rem, 44px)', color: 'var(--mui-palette-text-secondary)' } },
-      },
+      MuiListItemIcon: { styleOverrides: { root: { minWidth: 'min(2.25rem, 44px)' } } },
       // What unfolds is a detail, no chapter of its screen.
       MuiAccordion: { defaultProps: { slotProps: { heading: { component: 'div' } } } },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },
@@ -81,3 +78,6 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
     },
   });
 }
+
+/** What can be tapped may be a word or a number instead of an icon, and must be read as well. */
+const withActions = (palette: ColorScheme) => ({ ...palette, action: { active: palette.text.secondary } });
