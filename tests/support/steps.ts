@@ -72,7 +72,7 @@ export async function addGoods(page: Page, goods: { name: string; price: string;
   await page.getByLabel('Harga jual').fill(goods.price);
   await page.getByLabel('Stok awal').fill(goods.stock);
   await page.getByRole('button', { name: 'Simpan' }).click();
-  await page.getByText(goods.name).waitFor();
+  await page.getByText(goods.name, { exact: true }).waitFor();
   await page.goBack();
   await page.getByText('Halo, Ani').waitFor();
 }
