@@ -28,6 +28,8 @@ export interface ExpenseRow {
 }
 
 export interface ExpenseList {
+  /** A screen shows this list until that of another period is there. */
+  period: PeriodSelection;
   expenses: ExpenseRow[];
   /** Of all that were found, without the voided ones. */
   total: number;
@@ -55,7 +57,7 @@ export function loadExpenses(context: RequestContext, wanted: ExpenseSearch): Ex
   );
   const here = currentLocationOrNull(database);
   const showsOthers = hasMultipleStores(database) && wanted.branch !== null && wanted.branch !== here?.id;
-  return { expenses, ...totals, outletOfNew: showsOthers ? (here?.name ?? '-') : null };
+  return { period: wanted.period, expenses, ...totals, outletOfNew: showsOthers ? (here?.name ?? '-') : null };
 }
 
 /** One without an outlet belongs to the main one. */

@@ -38,6 +38,8 @@ import { type WarrantyReport, warrantyOrderReport } from './warranty-report.ts';
  * user may see.
  */
 export interface WorkshopReport extends OrderCounts, BoardCounts, PickedUpWork {
+  /** A screen shows this report until that of another period is there. */
+  period: PeriodSelection;
   netAfterRefunds: number;
   /** Whether sales and payments are those of several outlets. */
   isOfAllOutlets: boolean;
@@ -102,6 +104,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
   const declinedWork = listDeclinedWork(database, times, outletId);
   yield underWay;
   return {
+    period,
     ...boardCounts(context),
     ...orderCounts(database, times, outletId),
     ...work,

@@ -50,7 +50,7 @@ export function ExpensesScreen({ branch: firstBranch }: { branch: string | null 
           <div>
             <AmountRow
               strong
-              label={`Total pengeluaran ${periodLabel(period).toLowerCase()}`}
+              label={`Total pengeluaran ${periodLabel(found.period).toLowerCase()}`}
               value={formatRupiah(found.total)}
             />
             {found.priveTotal > 0 && (

@@ -44,7 +44,7 @@ export function WorkshopReportScreen() {
         <MaxWidthContainer maxWidth={900}>
           <Stack sx={{ gap: 2 }}>
             <PeriodPicker period={period} onChanged={setPeriod} />
-            {report && <Report report={report} period={period} />}
+            {report && <Report report={report} />}
             {report && <YesterdayCard />}
           </Stack>
         </MaxWidthContainer>
@@ -80,13 +80,13 @@ function Actions({ period, hasSeveralOutlets }: { period: PeriodSelection; hasSe
   );
 }
 
-function Report({ report, period }: { report: WorkshopReport; period: PeriodSelection }) {
+function Report({ report }: { report: WorkshopReport }) {
   const { received, pickedUp, cancelled, awaitingApproval, partRevenue, partCost, declinedWork, warranty } = report;
   return (
     <>
       <RevenueCard
         id="report-revenue"
-        title={periodLabel(period)}
+        title={periodLabel(report.period)}
         amount={formatRupiah(report.netAfterRefunds)}
         isOfAllOutlets={report.isOfAllOutlets}
         figures={[
