@@ -89,8 +89,11 @@ export const workshopSettings = (database: AppDatabase): WorkshopSettings =>
 export const workshopBays = ({ bays }: WorkshopSettings): string[] =>
   Array.from({ length: bays }, (_, index) => `Lift ${index + 1}`);
 
-/** Changes what is given and leaves the rest, also what only other versions know. */
-export function saveWorkshopSettings({ database, session }: RequestContext, change: Partial<WorkshopSettings>): void {
+/** Changes what is given and leaves the rest, also what only other versions know. The mode brings more with it. */
+export function saveWorkshopSettings(
+  { database, session }: RequestContext,
+  change: Partial<Omit<WorkshopSettings, 'mode'>>,
+): void {
   runInTransaction(database, () => {
     const wanted = { ...readSetting(database, settingKey, v.looseObject({})), ...change };
     noteSettingsChange(database, session.userId, storeWorkshopEntries(database, v.parse(workshopShape, wanted)));

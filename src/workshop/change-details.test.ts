@@ -81,10 +81,10 @@ test('what follows from a mistyped reading is right with the right one', async (
 
 test('a vehicle that turns out to be a car costs what cars do, and its customer is asked again', async () => {
   const { workshop } = store.call;
-  await workshop.saveWorkshopSettings({ mode: 'BOTH' });
   const prices = { MOTOR: 35_000, CAR_SMALL: 150_000 };
   await workshop.saveServicePackage({ itemId: null, name: 'Servis kopling', prices });
   await workshop.saveServicePackage({ itemId: null, name: 'Servis rantai', prices: { MOTOR: 15_000 } });
+  await workshop.setWorkshopMode('BOTH');
   const { services } = await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: 'servis' });
   const picked = services.map(({ variantId }) => lineInput({ variantId }));
   const request = intake({ lines: [...picked, lineInput({ description: 'Las', unitPrice: 9_000 })], approveNow: true });

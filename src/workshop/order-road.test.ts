@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import type { RowChange } from '../core/schema/contract.ts';
-import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { syncAs } from '../testing/test-outlets.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { setWorkshopMode } from './workshop-mode.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -51,7 +51,7 @@ test('an estimate goes on once everything has its price and its answer', async (
 });
 
 test('lifts, the next service and the page are offered where there is something to offer', async () => {
-  saveWorkshopSettings(store.context, { mode: 'CAR' });
+  setWorkshopMode(store.context, 'CAR');
   syncAs(store, 'H2');
   const customer_id = addCustomer(store, 'Siti');
   const track_code = 'abc';

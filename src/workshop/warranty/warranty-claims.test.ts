@@ -65,8 +65,8 @@ test('work under warranty comes back as an order that costs nothing', async () =
 
 test('what is sold on a claim costs and is good for as much as on any order of such a vehicle', async () => {
   const { call } = store;
+  await call.workshop.setWorkshopMode('BOTH');
   await call.workshop.saveWorkshopSettings({
-    mode: 'BOTH',
     warranty: { MOTOR: { days: 7, km: 500 }, CAR: { days: 30, km: 1000 } },
   });
   const car = addVehicle(store, { plate: 'B 2 A', type: 'CAR_SMALL', customerId: addCustomer(store, 'Budi') });
