@@ -44,6 +44,7 @@ let listener: StoreListener | undefined;
 /** What the screens must still hear when they begin to listen later. */
 let unheard: StoreEvent | undefined;
 const view = new AppView();
+const never = new Promise<never>(() => undefined);
 /** Long work that its user has given up, until it notices. */
 const cancelled = new Set<number>();
 
@@ -90,7 +91,7 @@ async function loadSqlite() {
 
 function startAgain(): Promise<never> {
   tellForSure({ type: 'startAgain' });
-  return new Promise(() => undefined);
+  return never;
 }
 
 function tellForSure(event: StoreEvent): void {
@@ -121,11 +122,23 @@ function startOn(storeFile: StoreFile, start: (database: AppDatabase) => AppServ
 
 async function runJob(services: AppServices, { run }: Job): Promise<void> {
   try {
-    // Half a store isn't one yet: whoever counts on it, merges or cleans up would do so wrongly.
-    while (isJoining(services.database)) await new Promise((resolve) => setTimeout(resolve, 1000));
-    await watchChanges(services, () => finishWork(run(services)));
+    await inStore(async () => {
+      // Half a store isn't one yet: whoever counts on it, merges or cleans up would do so wrongly.
+      while (isJoining(services.database)) await new Promise((resolve) => setTimeout(resolve, 1000));
+      await watchChanges(services, () => finishWork(run(services)));
+    });
   } catch (error) {
     services.errorLog.recordError(error, (error as Error).stack ?? null, 'app');
+  }
+}
+
+/** Once another store has taken the place of this one, nobody hears what became of it: the app is about to start again. */
+async function inStore<Result>(work: (services: AppServices) => Promise<Result>): Promise<Result> {
+  const services = await opening;
+  try {
+    return await work(services);
+  } finally {
+    if (unheard?.type === 'startAgain') await never;
   }
 }
 
@@ -166,15 +179,14 @@ const worker: StoreWorker = {
       await opening;
     });
   },
-  async run(operation, args, work) {
-    const services = await opening;
+  run(operation, args, work) {
     const watcher = work === undefined ? undefined : watcherFor(work);
-    return watchChanges(services, () => answer(() => runOperation(services, operation, args, watcher)));
+    return inStore((services) =>
+      watchChanges(services, () => answer(() => runOperation(services, operation, args, watcher))),
+    );
   },
-  async read(operation, args) {
-    const services = await opening;
-    return watchChanges(services, () => answer(() => runReading(services, operation, args)));
-  },
+  read: (operation, args) =>
+    inStore((services) => watchChanges(services, () => answer(() => runReading(services, operation, args)))),
   cancel(work) {
     cancelled.add(work);
   },
