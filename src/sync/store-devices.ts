@@ -6,6 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { DevicesAnswer, JoinCodeAnswer, RemoveDeviceRequest } from '../core/server-api.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
 import { syncRequest } from './sync-request.ts';
+import { syncAfterCurrent } from './sync-run.ts';
 
 type StoreDevice = DevicesAnswer['list'][number];
 
@@ -38,9 +39,9 @@ export async function removeStoreDevice(
 const joinCodeShape = v.object({ code: v.string(), goodUntil: orNull(v.string()) });
 
 /** A code that lets a further device into this store: for ten minutes, or for good. It replaces the last one of its kind. */
-export const makeJoinCode = ({ services }: RequestContext, lasting: boolean): Promise<JoinCodeAnswer> =>
-  syncRequest(
-    services.serverAccess,
-    { method: 'POST', path: '/api/v1/sync/join-codes', json: { lasting } },
-    joinCodeShape,
-  );
+export function makeJoinCode({ services }: RequestContext, lasting: boolean): Promise<JoinCodeAnswer> {
+  // Whoever enters finds also what was done a moment ago, such as the outlet where the new phone will stand.
+  void syncAfterCurrent(services);
+  const json = { lasting };
+  return syncRequest(services.serverAccess, { method: 'POST', path: '/api/v1/sync/join-codes', json }, joinCodeShape);
+}
