@@ -8,12 +8,12 @@ import { openWorkshop } from '../testing/test-store.ts';
 import { getServiceOrderDetail } from './order-detail.ts';
 import { addServiceOrderEvent } from './order-records.ts';
 
-test('an order tells everything about itself, but to a mechanic no phone number or address', () => {
+test('an order tells everything about itself, but to a mechanic no phone number, address or amount', () => {
   const store = openWorkshop();
   const [phone, address] = ['0812 3456 7890 (istri)', 'Jl. Melati 1'];
   const id = addOrder(store, { customer_id: addCustomer(store, 'Siti', { phone, address }) });
   addOrderLine(store, id);
-  addServiceOrderEvent(store.context, id, { at: '2026-01', note: 'Order diterima', status: 'RECEIVED' });
+  addServiceOrderEvent(store.context, id, { at: '2026-01', note: 'DP diterima Rp 50.000 (Tunai)' });
   addServiceOrderEvent(store.context, id, {
     at: '2026-02',
     note: `Tautan dikirim ke pelanggan ke ${phone}`,
@@ -31,14 +31,14 @@ test('an order tells everything about itself, but to a mechanic no phone number 
   expect(seen()).toEqual({
     phone,
     customerAddress: address,
-    notes: [`Tautan dikirim ke pelanggan ke ${phone}`, 'Order diterima'],
+    notes: [`Tautan dikirim ke pelanggan ke ${phone}`, 'DP diterima Rp 50.000 (Tunai)'],
     due: 50_000,
   });
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
   expect(seen()).toEqual({
     phone: expect.not.stringContaining('3456'),
     customerAddress: '•••',
-    notes: ['Tautan dikirim ke pelanggan ke •••', 'Order diterima'],
+    notes: ['Tautan dikirim ke pelanggan ke •••', 'DP diterima Rp••• (Tunai)'],
     due: 50_000,
   });
 });

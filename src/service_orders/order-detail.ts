@@ -78,11 +78,15 @@ function orderEvents(context: RequestContext, orderId: string): OrderEventView[]
      FROM service_order_events e LEFT JOIN users u ON u.id = e.user_id WHERE e.order_id = ? ORDER BY e.at DESC, e.rowid DESC`,
     [orderId],
   );
-  if (hasPermission(context, 'customers.contact') && hasPermission(context, 'sales.checkout')) return events;
-  return events.map((event) =>
-    event.channel === 'WHATSAPP' ? { ...event, note: event.note && withoutPhone(event.note) } : event,
-  );
+  const seesPrices = hasPermission(context, 'sales.checkout');
+  const seesPhones = seesPrices && hasPermission(context, 'customers.contact');
+  return events.map(({ note, ...event }) => {
+    const told = event.channel === 'WHATSAPP' && !seesPhones ? note && withoutPhone(note) : note;
+    return { ...event, note: seesPrices ? told : told && withoutAmounts(told) };
+  });
 }
+
+const withoutAmounts = (note: string): string => note.replace(/Rp ?\d[\d.]*/g, 'Rp•••');
 
 /** What was sent to a customer ends with "ke" and the phone number, as somebody once typed it. */
 const withoutPhone = (note: string): string => note.replace(/^(.* ke ).*$/s, '$1•••');
