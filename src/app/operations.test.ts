@@ -244,6 +244,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadOrderList',
       'loadPickupBill',
       'namelessOrders',
+      'noteCustomerTold',
       'pickUpOrder',
       'searchVehicles',
       'sendOrderTransfer',

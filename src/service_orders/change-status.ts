@@ -125,8 +125,9 @@ function finishWork(context: RequestContext, order: ServiceOrder, now: string): 
   const { text, phone } = readyNoticeText(context, { ...order, details_json });
   const queued = queueOrderAutoMessage(context, phone, text, order.id);
   const speaksWithCustomers = hasPermission(context, 'sales.checkout');
-  const isForCounter = phone !== null && !queued && !speaksWithCustomers;
-  markUntold(database, { ...order, details_json }, isForCounter);
+  const isUntold = phone !== null && !queued;
+  const isForCounter = isUntold && !speaksWithCustomers;
+  markUntold(database, { ...order, details_json }, isUntold);
   addServiceOrderEvent(context, order.id, { at: now, status: 'READY', ...noticeStory(phone, queued, isForCounter) });
   if (speaksWithCustomers) return { text, phone, queued };
   return { text: '', phone: null, queued, ...(isForCounter && { byCounter: true }) };

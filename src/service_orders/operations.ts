@@ -10,7 +10,7 @@ import { addOrderPhoto, deleteOrderPhoto, fetchOrderPhoto } from './photos/order
 import { fetchPhotoUsage, loadPhotoStorage } from './photos/photo-storage.ts';
 import { pickUpUnderClaim } from './pickup/claimed-pickup.ts';
 import { loadPickupBill } from './pickup/pickup-bill.ts';
-import { sendPickupNotice } from './pickup-notice.ts';
+import { noteCustomerTold, sendPickupNotice } from './pickup-notice.ts';
 import { prepareTrackLinkMessage } from './track-message.ts';
 import { changeVehicleOwner, editVehicle } from './vehicles/change-vehicle.ts';
 import { correctPlate } from './vehicles/correct-plate.ts';
@@ -30,7 +30,13 @@ export const operations = {
     searchVehicles,
     vehicleServiceHistory,
   }),
-  ...forRight('services.operate', { prepareTrackLinkMessage, receiveDownPayment, sendPickupNotice, trackLinkStatus }),
+  ...forRight('services.operate', {
+    noteCustomerTold,
+    prepareTrackLinkMessage,
+    receiveDownPayment,
+    sendPickupNotice,
+    trackLinkStatus,
+  }),
   ...forRight('services.operate', { loadPickupBill, pickUpOrder: pickUpUnderClaim }),
   ...forRight('services.operate', { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer }),
 };

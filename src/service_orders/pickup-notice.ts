@@ -23,3 +23,9 @@ export function sendPickupNotice(context: RequestContext, orderId: string): Read
     return { text, phone, queued };
   });
 }
+
+/** Somebody sends the message that an order has just become ready. */
+export function noteCustomerTold(context: RequestContext, orderId: string): void {
+  requireCashierRight(context, 'Mengabari pelanggan');
+  markUntold(context.database, getVisibleOrder(context, orderId), false);
+}

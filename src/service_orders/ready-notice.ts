@@ -33,7 +33,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   return { text: lines.filter(Boolean).join('\n'), phone: customer?.phone ?? null };
 }
 
-/** Notes whether the counter still has to tell the customer of an order that stands ready. */
+/** Notes whether somebody still has to tell the customer of an order that stands ready. */
 export function markUntold(
   database: AppDatabase,
   order: Pick<ServiceOrder, 'id' | 'details_json'>,

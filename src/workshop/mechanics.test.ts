@@ -44,4 +44,11 @@ test('a mechanic hears neither prices nor the whole number of a customer, and th
   expect(await untold()).toEqual([true]);
   expect(await serviceOrders.sendPickupNotice(order)).toMatchObject({ text: expect.stringContaining('Rp123.456') });
   expect(await untold()).toEqual([false]);
+
+  // Whoever finishes at the counter may tell the customer later, too.
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(await untold()).toEqual([true]);
+  await serviceOrders.noteCustomerTold(order);
+  expect(await untold()).toEqual([false]);
 });

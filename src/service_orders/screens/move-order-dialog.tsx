@@ -19,7 +19,8 @@ const longestReason = 200;
 export function MoveOrderDialog({ order: { id, number }, targets }: MoveOrderDialogProps) {
   const close = useClose();
   const { showMessage } = useFeedback();
-  const form = useForm({ toLocationId: null as string | null, reason: '' }, async ({ toLocationId, reason }) => {
+  const [only] = targets.length === 1 ? targets : [];
+  const form = useForm({ toLocationId: only?.id ?? null, reason: '' }, async ({ toLocationId, reason }) => {
     if (toLocationId === null) return;
     const hasMoved = await call.serviceOrders.sendOrderTransfer(id, toLocationId, reason);
     close();

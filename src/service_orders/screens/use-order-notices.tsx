@@ -36,7 +36,9 @@ export function useOrderNotices() {
     if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
     if (!notice || closed.aborted) return true;
     if (notice.byCounter) showMessage('Selesai. Kasir yang mengabari pelanggan.');
-    else if (notice.queued || (await showDialog<boolean>(<TellCustomerDialog notice={notice} />))) {
+    else if (notice.queued) await sendOrderNotice(notice);
+    else if (await showDialog<boolean>(<TellCustomerDialog notice={notice} />)) {
+      await call.serviceOrders.noteCustomerTold(orderId);
       await sendOrderNotice(notice);
     }
     return true;

@@ -29,13 +29,15 @@ export function MyJobsScreen({ actions }: { actions: ReactNode }) {
       { key: 'parts', title: 'Menunggu part', cards: cardsOf(jobs.waitingForParts) },
     ];
   };
+  // Nobody looks for the vehicle that they were just told of.
+  const withCards = shown === 'unassigned' && board && columnsOf(board).find(({ cards }) => cards.length > 0);
   return (
     <BoardScreen
       key={shown}
       title={shown === 'unassigned' ? 'Belum punya mekanik' : 'Pekerjaan saya'}
       board={board}
       columnsOf={columnsOf}
-      opened={shown === 'begun' ? 'working' : undefined}
+      opened={shown === 'begun' ? 'working' : withCards ? withCards.key : undefined}
       // Whoever takes a vehicle on finds it among their own.
       onMoved={() => shown === 'unassigned' && setShown('begun')}
       actions={
