@@ -10,7 +10,6 @@ import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import type { StaffCommissionSummary } from '../commission-report.ts';
-import { tradeWords } from '../trade-words.ts';
 import { StaffCommissionDetailScreen } from './staff-commission-detail-screen.tsx';
 
 interface CommissionReportViewProps {
@@ -49,7 +48,7 @@ export function CommissionReportView({ period, onPeriodChanged }: CommissionRepo
 function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onClick: () => void }) {
   const { name, qtyMilli, baseTotal, commissionTotal, paid, payouts, due, isSettled, repeated } = summary;
   const details = [
-    `${formatQtyMilli(qtyMilli)} ${tradeWords.unit}`,
+    `${formatQtyMilli(qtyMilli)} item`,
     `omzet ${formatRupiah(baseTotal)}`,
     paid > 0 && `dibayar ${formatRupiah(paid)}`,
     repeated.length > 0 && `dibayar dua kali: ${repeated.join(', ')}`,
