@@ -46,7 +46,7 @@ test('an outlet closes once nothing waits there any more', async () => {
     ],
     [
       'INVALID',
-      'Masih ada 1 order yang belum diambil di cabang ini. Serahkan, batalkan, atau pindahkan dulu (menu order → Pindah ke cabang lain).',
+      'Masih ada 1 order yang belum diambil di cabang ini. Di HP cabang ini, serahkan, batalkan, atau pindahkan dulu (menu order → Pindah ke cabang lain).',
       () => database.execute("UPDATE service_orders SET status = 'PICKED_UP' WHERE id = ?", [order]),
     ],
     [

@@ -71,7 +71,7 @@ export function requireNoOpenOrders(database: AppDatabase, outletId: string): vo
   ) as { orders: number };
   if (orders > 0) {
     throw invalidError(
-      `Masih ada ${orders} order yang belum diambil di cabang ini. Serahkan, batalkan, atau pindahkan dulu (menu order → Pindah ke cabang lain).`,
+      `Masih ada ${orders} order yang belum diambil di cabang ini. Di HP cabang ini, serahkan, batalkan, atau pindahkan dulu (menu order → Pindah ke cabang lain).`,
     );
   }
 }
