@@ -280,8 +280,15 @@ const doubleTap = 400;
 function TapShield({ view }: { view: unknown }) {
   const [seen, setSeen] = useState<unknown>(null);
   useEffect(() => {
-    const timer = setTimeout(() => setSeen(view), doubleTap);
-    return () => clearTimeout(timer);
+    let timer: ReturnType<typeof setTimeout>;
+    // A slow phone is long busy before anybody sees what has come.
+    const frame = requestAnimationFrame(() => {
+      timer = setTimeout(() => setSeen(view), doubleTap);
+    });
+    return () => {
+      cancelAnimationFrame(frame);
+      clearTimeout(timer);
+    };
   }, [view]);
   return seen !== view && <Box aria-hidden sx={{ position: 'fixed', inset: 0, zIndex: 'tooltip' }} />;
 }
