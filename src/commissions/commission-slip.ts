@@ -16,7 +16,7 @@ import {
 } from '../printing/receipt-lines.ts';
 import { type CommissionLine, commissionSaleItems, earnedWith } from './commission-lines.ts';
 import { type TipLine, tipsOfPayout } from './other-trades/tips.ts';
-import { type CommissionPayout, paidWork } from './payout-records.ts';
+import { type CommissionPayout, paidWork, workSoldBefore } from './payout-records.ts';
 
 type SlipPayout = CommissionPayout & { staffName: string; accountName: string; payerName: string };
 
@@ -35,7 +35,8 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
   const { number, staffName, payerName, amount } = payout;
   const business = businessInfoFor(database, null);
   const { period_from, period_to, staff_user_id } = payout;
-  const lines = commissionSaleItems(context, period_from, period_to, staff_user_id).filter(paidWork(payout));
+  const isPaid = paidWork(payout, workSoldBefore(database, period_from, period_to));
+  const lines = commissionSaleItems(context, period_from, period_to, staff_user_id).filter(isPaid);
   const tips = tipsOfPayout(context, payoutId);
   return readyDocument(context, `Slip komisi ${number}`, (columns) => {
     const layout = receiptLayout(columns);

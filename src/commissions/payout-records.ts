@@ -26,19 +26,36 @@ interface DoneWork {
   saleAt: string;
 }
 
+/** By the ids of lines: the same work in payments of its order that were voided. */
+type SoldBefore = ReadonlyMap<string, readonly DoneWork[]>;
+
+/** A customer may pay an order twice, as when the first payment was noted wrongly: its work was still done once. */
+export const workSoldBefore = (database: AppDatabase, from: string, to: string): SoldBefore =>
+  groupBy(
+    database.selectAll<DoneWork & { soldAs: string }>(
+      `SELECT l.id AS soldAs, before.id, before.staff_user_id AS staffUserId, v.at AS saleAt
+       FROM sales v CROSS JOIN service_orders o ON o.id = v.service_order_id CROSS JOIN sales s ON s.id = o.sale_id
+         CROSS JOIN sale_items before ON before.sale_id = v.id
+         CROSS JOIN sale_items l ON l.sale_id = s.id AND l.staff_user_id = before.staff_user_id
+           AND l.variant_id = before.variant_id AND l.note IS before.note
+       WHERE v.status = 'VOIDED' AND v.voided_at > '' AND s.at >= ? AND s.at <= ?`,
+      [from, to],
+    ),
+    ({ soldAs }) => soldAs,
+  );
+
 /**
  * Tells which lines a payout paid for. It names them, since other phones may still bring work of its period. Payouts of
  * earlier versions don't: they paid for all of their period until that moment.
  */
-export function paidWork({
-  work_json,
-  period_from,
-  period_to,
-  paid_at,
-}: CommissionPayout): (work: DoneWork) => boolean {
-  if (work_json === null) return ({ saleAt }) => saleAt >= period_from && saleAt <= period_to && saleAt <= paid_at;
-  const ids = new Set(readTexts(work_json));
-  return ({ id }) => ids.has(id);
+export function paidWork(
+  { work_json, period_from, period_to, paid_at }: CommissionPayout,
+  soldBefore: SoldBefore,
+): (work: DoneWork) => boolean {
+  const ids = work_json === null ? null : new Set(readTexts(work_json));
+  const isPaid = ({ id, saleAt }: DoneWork) =>
+    ids ? ids.has(id) : saleAt >= period_from && saleAt <= period_to && saleAt <= paid_at;
+  return (work) => isPaid(work) || soldBefore.get(work.id)?.some(isPaid) === true;
 }
 
 /** Finds the payouts for a line: one at most, unless phones had paid for it before they heard of each other. */
@@ -48,9 +65,11 @@ export function payoutsByWork(
   from: string,
   to: string,
 ): (work: DoneWork) => string[] {
-  const payouts = overlappingPayouts(database, staffUserId, from, to).map((payout) => ({
+  const soldBefore = workSoldBefore(database, from, to);
+  const [since = from] = [from, ...[...soldBefore.values()].flat().map(({ saleAt }) => saleAt)].sort();
+  const payouts = overlappingPayouts(database, staffUserId, since, to).map((payout) => ({
     ...payout,
-    paidFor: paidWork(payout),
+    paidFor: paidWork(payout, soldBefore),
   }));
   const payoutsOf = groupBy(payouts, ({ staff_user_id }) => staff_user_id);
   return (work) =>

@@ -4,6 +4,7 @@ import { insertRow } from '../core/database/rows.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { nowIso } from '../core/time.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addService } from '../testing/test-products.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
@@ -215,4 +216,23 @@ test('tips go along with a commission, and come back when their sale was voided'
   // Settled: the next payout owes nothing of it any more.
   const may = { periodFrom: '2026-05-01T00:00:00.000Z', periodTo: '2026-05-02T00:00:00.000Z' };
   expect(await pay(may)).toMatchObject({ tipTotal: 0 });
+});
+
+test('a payment that was noted wrongly and made again earns nobody anything twice', async () => {
+  const { call } = store;
+  const id = addOrder(store, { status: 'READY' });
+  addOrderLine(store, id, { variant_id: tuneUp, unit_price: 1_000_000, staff_user_id: joko });
+  const pickUp = () => call.serviceOrders.pickUpOrder(id, pickup(1_000_000));
+  const { sale } = await pickUp();
+  expect(await reportRow()).toMatchObject({ due: 200_000 });
+  const { payoutId } = await pay({ amount: 200_000 });
+  // Yesterday's drawer is open until the first money of the day.
+  vi.setSystemTime('2026-03-16T01:00:00Z');
+  await call.sales.voidSale(String(sale?.saleId), 'Bukan tunai');
+  await pickUp();
+  expect(await reportRow()).toMatchObject({ commissionTotal: 200_000, due: 0 });
+  const today = { staffUserId: joko, period: selectPeriodPreset('today'), limit: 1 };
+  expect(await call.commissions.loadStaffCommission(today)).toMatchObject({ total: 100_000, due: 0 });
+  await call.commissions.voidCommissionPayout(payoutId, 'Salah');
+  expect(await reportRow()).toMatchObject({ due: 200_000 });
 });
