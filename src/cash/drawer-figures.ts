@@ -39,7 +39,7 @@ export interface ShiftSummary extends DrawerCash {
   voidedTotal: number;
   refundCount: number;
   refundTotal: number;
-  /** Largest first. */
+  /** What went back to customers; a debt that became smaller is no money. Largest first. */
   refundsByMethod: { method: string; count: number; total: number }[];
 }
 

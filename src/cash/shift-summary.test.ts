@@ -54,7 +54,7 @@ test('a shift in figures', async () => {
     refundTotal: 35_000,
     refundsByMethod: [
       { method: 'TRANSFER', count: 1, total: 25_000 },
-      { method: 'CASH', count: 1, total: 10_000 },
+      { method: 'CASH', count: 1, total: 6000 },
     ],
   };
   expect(summaryOf(id)).toEqual(figures);

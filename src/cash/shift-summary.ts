@@ -18,8 +18,13 @@ export function summarizeShift(database: AppDatabase, shift: Row<'shifts'>, chai
      FROM sales s JOIN payments p ON p.sale_id = s.id WHERE s.shift_id = ? AND s.status = 'COMPLETED' GROUP BY p.method`,
     [shift.id],
   );
-  const refunds = database.selectAll<ShiftSummary['refundsByMethod'][number]>(
-    'SELECT method, count(*) AS count, sum(total) AS total FROM refunds WHERE shift_id = ? GROUP BY method ORDER BY total DESC',
+  const refunds = database.selectOne(
+    'SELECT count(*) AS refundCount, total(total) AS refundTotal FROM refunds WHERE shift_id = ?',
+    [shift.id],
+  ) as Pick<ShiftSummary, 'refundCount' | 'refundTotal'>;
+  const refundsByMethod = database.selectAll<ShiftSummary['refundsByMethod'][number]>(
+    `SELECT method, count(*) AS count, sum(total - receivable_credit) AS total
+     FROM refunds WHERE shift_id = ? AND total <> receivable_credit GROUP BY method ORDER BY total DESC`,
     [shift.id],
   );
   return {
@@ -33,8 +38,7 @@ export function summarizeShift(database: AppDatabase, shift: Row<'shifts'>, chai
     completedDue: completed?.due ?? 0,
     voidedCount: voided?.count ?? 0,
     voidedTotal: voided?.total ?? 0,
-    refundCount: refunds.reduce((sum, { count }) => sum + count, 0),
-    refundTotal: refunds.reduce((sum, { total }) => sum + total, 0),
-    refundsByMethod: refunds,
+    ...refunds,
+    refundsByMethod,
   };
 }

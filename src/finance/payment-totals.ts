@@ -48,12 +48,13 @@ export function paymentsByMethod(
   };
 }
 
-/** What went back to customers in a period, by the way it went. */
+/** What went back to customers in a period, by the way it went. Returns that only made a debt smaller took no money. */
 export function refundsByMethod(context: RequestContext, times: PeriodTimes): MethodTotal[] {
   const { sql, params } = scopedSalesSource(context, null);
   return context.database.selectAll(
-    `SELECT r.method, sum(r.total) AS amount, count(*) AS count FROM refunds r CROSS JOIN ${sql} AS s ON s.id = r.sale_id
-     WHERE r.at >= ? AND r.at <= ? GROUP BY r.method ORDER BY r.method`,
+    `SELECT r.method, sum(r.total - r.receivable_credit) AS amount, count(*) AS count
+     FROM refunds r CROSS JOIN ${sql} AS s ON s.id = r.sale_id
+     WHERE r.at >= ? AND r.at <= ? AND r.total <> r.receivable_credit GROUP BY r.method ORDER BY r.method`,
     [...params, ...times],
   );
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { addCustomer } from '../testing/test-customers.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
@@ -77,4 +78,16 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
   expect(recap).toMatch(/Pengeluaran \(0\) +0\n {2}Selisih kas +tidak ada\n-+\nShift\n {2}LACI.* 0\n-+\n +Dicetak/);
   expect(await recapOf('2026-01-04')).not.toMatch(/Shift|Terlaris|PERHATIAN/);
+});
+
+test('goods that come back against a debt take no money with them', async () => {
+  const oil = addGoods(store, { sellPrice: 50_000 });
+  const payments = [{ method: 'CASH' as const, amount: 30_000 }];
+  const sale = await sell(store, [[oil, 2000]], { customerId: addCustomer(store, 'Tono'), payments });
+  await takeBack(store, sale, { 0: 1000 });
+  expect(await recapOf('2026-01-05')).toMatch(
+    /Retur \(1\) +-50\.000\n-+\nPembayaran\n {2}Tunai \(1\) +30\.000\n-+\nKas/,
+  );
+  await takeBack(store, sale, { 0: 1000 });
+  expect(await recapOf('2026-01-05')).toMatch(/Retur Tunai \(1\) +-30\.000/);
 });
