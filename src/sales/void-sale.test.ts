@@ -160,6 +160,19 @@ test('refusals come in their order, and none of them leaves a trace', async () =
   expect(rows('SELECT voided_by FROM sales')).toEqual([{ voided_by: supervisor }]);
 });
 
+test('cash of a voided sale comes out of the drawer of who sold, whoever voids it', async () => {
+  const { call } = store;
+  await call.cash.changeCashMode('SHIFT');
+  await call.cash.openShift(0);
+  const { saleId } = await sell(store, [[oil, 1_000]]);
+  workAs(store, addStaff(store, 'Dewi', 'MANAGER'));
+  await call.cash.openShift(0);
+  expect(await call.sales.voidSale(saleId, 'Salah input')).toEqual([
+    { label: 'Keluar dari Laci Kasir (Ani)', amount: 50_000 },
+  ]);
+  expect(await call.cash.closeOwnShift(0, '')).toMatchObject({ cash_diff: 0 });
+});
+
 test('who may not void asks the owner, once', async () => {
   const { call } = store;
   const { saleId, number } = await sell(store, [[oil, 1_000]], { customerId: budi });
