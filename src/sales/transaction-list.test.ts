@@ -89,6 +89,10 @@ test('users see the sales of their outlets, if they may see any', async () => {
     [here.number],
     [number],
   ]);
+  // With one outlet left there is none to choose, and customers still come back with what the other has sold.
+  database.execute('UPDATE locations SET active = 0 WHERE id = ?', [east]);
+  expect(await salesAt(null)).toEqual([here.number, number]);
+  database.execute('UPDATE locations SET active = 1 WHERE id = ?', [east]);
 
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
   expect([await salesAt('ALL'), await salesAt(null)]).toEqual([[number], []]);

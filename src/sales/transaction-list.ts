@@ -1,6 +1,5 @@
-import { liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
+import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
-import { currentLocationId } from '../core/location.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isToCheck } from './payments-to-check.ts';
@@ -76,9 +75,10 @@ type StoredTransaction = Omit<TransactionRow, 'methods'> & { methods: string | n
 
 /** The condition on the sales "s". */
 function matchingSales(
-  { database, session }: RequestContext,
+  context: RequestContext,
   { period, search, branch }: TransactionSearch,
 ): { sql: string; params: SqlValue[] } {
+  const { database, session } = context;
   const conditions = ['s.at >= ? AND s.at <= ?'];
   const params: SqlValue[] = [...periodTimes(period)];
   const text = search.trim();
@@ -86,11 +86,7 @@ function matchingSales(
     conditions.push('(s.number LIKE ? OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?))');
     params.push(`%${text}%`, `%${text}%`);
   }
-  const scopes = [
-    liveAllowedLocationIds(database, session.userId),
-    branch === 'ALL' ? null : (branch ?? currentLocationId(database)),
-  ];
-  for (const scope of scopes) {
+  for (const scope of [liveAllowedLocationIds(database, session.userId), branchScopeFor(context, branch)]) {
     // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
     const outlets = locationFilterSql('+s.location_id', scope);
     if (outlets) {
