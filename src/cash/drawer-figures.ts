@@ -39,7 +39,9 @@ export interface ShiftSummary extends DrawerCash {
   voidedTotal: number;
   refundCount: number;
   refundTotal: number;
-  /** What went back to customers; a debt that became smaller is no money. Largest first. */
+  /** The part of it that made debts smaller: no money went back for it. */
+  refundedDebt: number;
+  /** The rest, largest first. */
   refundsByMethod: { method: string; count: number; total: number }[];
 }
 

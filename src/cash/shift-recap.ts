@@ -96,7 +96,7 @@ const unseenPayments = (database: AppDatabase, shiftId: string): UnseenPayments 
 
 function aboutPayments(
   { pair }: ReceiptLayout,
-  { paymentsByMethod, refundsByMethod }: ShiftSummary,
+  { paymentsByMethod, refundCount, refundsByMethod, refundedDebt }: ShiftSummary,
   unseen: UnseenPayments,
 ): ReceiptLine[] {
   const lines = [heading('Per metode bayar')];
@@ -104,10 +104,11 @@ function aboutPayments(
   for (const { method, amount } of paymentsByMethod) {
     lines.push(pair(`  ${paymentMethodLabel(method)}`, groupThousands(amount)));
   }
-  if (refundsByMethod.length > 0) lines.push(heading('Refund per metode'));
+  if (refundCount > 0) lines.push(heading('Refund per metode'));
   for (const { method, count, total } of refundsByMethod) {
     lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(total)}`));
   }
+  if (refundedDebt !== 0) lines.push(pair('  Mengurangi piutang', `-${groupThousands(refundedDebt)}`));
   if (unseen.count > 0) {
     lines.push(heading('Belum terverifikasi'), pair(`  Perlu cek (${unseen.count})`, groupThousands(unseen.amount)));
   }

@@ -52,6 +52,7 @@ test('a shift in figures', async () => {
     voidedTotal: 7000,
     refundCount: 2,
     refundTotal: 35_000,
+    refundedDebt: 4000,
     refundsByMethod: [
       { method: 'TRANSFER', count: 1, total: 25_000 },
       { method: 'CASH', count: 1, total: 6000 },

@@ -19,9 +19,10 @@ export function summarizeShift(database: AppDatabase, shift: Row<'shifts'>, chai
     [shift.id],
   );
   const refunds = database.selectOne(
-    'SELECT count(*) AS refundCount, total(total) AS refundTotal FROM refunds WHERE shift_id = ?',
+    `SELECT count(*) AS refundCount, total(total) AS refundTotal, total(receivable_credit) AS refundedDebt
+     FROM refunds WHERE shift_id = ?`,
     [shift.id],
-  ) as Pick<ShiftSummary, 'refundCount' | 'refundTotal'>;
+  ) as Pick<ShiftSummary, 'refundCount' | 'refundTotal' | 'refundedDebt'>;
   const refundsByMethod = database.selectAll<ShiftSummary['refundsByMethod'][number]>(
     `SELECT method, count(*) AS count, sum(total - receivable_credit) AS total
      FROM refunds WHERE shift_id = ? AND total <> receivable_credit GROUP BY method ORDER BY total DESC`,

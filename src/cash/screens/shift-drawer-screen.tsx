@@ -83,7 +83,7 @@ function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
 }
 
 function ShiftFigures({ openedAt, summary }: { openedAt: string; summary: ShiftSummary }) {
-  const { receivablePayments, cashRefunds, completedDue, voidedCount, refundCount } = summary;
+  const { receivablePayments, cashRefunds, completedDue, voidedCount, refundCount, refundedDebt } = summary;
   return (
     <Stack sx={{ gap: 2 }}>
       <Card variant="outlined">
@@ -116,6 +116,7 @@ function ShiftFigures({ openedAt, summary }: { openedAt: string; summary: ShiftS
             {summary.refundsByMethod.map(({ method, total }) => (
               <AmountRow key={method} label={paymentMethodLabel(method)} value={formatRupiah(-total)} />
             ))}
+            {refundedDebt !== 0 && <AmountRow label="Mengurangi piutang" value={formatRupiah(-refundedDebt)} />}
           </Box>
         </CardContent>
       </Card>
