@@ -23,7 +23,7 @@ const move = (qtyMilli: number, change: Partial<StockMovementRequest> = {}) =>
     ...change,
   });
 
-test('the card shows the newest movements of this outlet first and adds them up', async () => {
+test('the card shows the newest movements of this outlet first, adds them up, and ends with the stock there is', async () => {
   const { userId } = store.context.session;
   const now = '2026-01-05T00:00:00.000Z';
   store.database.execute(
@@ -40,9 +40,16 @@ test('the card shows the newest movements of this outlet first and adds them up'
     totalInMilli: 5000,
     totalOutMilli: 2000,
     movements: [
-      { type: 'OPNAME', qtyMilli: -1500, balanceAfterMilli: 3500, refNumber: 'OPN-7', userName: null },
-      { type: 'ADJUST', qtyMilli: 5000, refNumber: null, reason: 'Stok masuk', userName: 'Ani' },
-      { type: 'SALE', qtyMilli: -500, refNumber: null },
+      { type: 'OPNAME', qtyMilli: -1500, balanceAfterMilli: 3000, refNumber: 'OPN-7', userName: null },
+      {
+        type: 'ADJUST',
+        qtyMilli: 5000,
+        balanceAfterMilli: 4500,
+        refNumber: null,
+        reason: 'Stok masuk',
+        userName: 'Ani',
+      },
+      { type: 'SALE', qtyMilli: -500, balanceAfterMilli: -500, refNumber: null },
     ],
   });
 });

@@ -24,6 +24,7 @@ export interface StockCard {
 
 export interface StockCardMovement extends Pick<Row<'stock_movements'>, 'id' | 'at' | 'type' | 'reason'> {
   qtyMilli: number;
+  /** What there was after it, as far as is known by now: a count may be posted after what was sold meanwhile. */
   balanceAfterMilli: number;
   /** The number of the sale or stock count behind it. */
   refNumber: string | null;
@@ -36,8 +37,8 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
   const { database } = context;
   const wanted = { through: 'variants', condition: ['v.id = ?', variantId] } as const;
   const variant = selectInventoryRows(context, [wanted], sold, 1)[0] ?? fail(notFoundError('Varian'));
-  const movements = database.selectAll<StockCardMovement>(
-    `SELECT m.id, m.at, m.type, m.reason, m.qty_milli AS qtyMilli, m.balance_after_milli AS balanceAfterMilli,
+  const newest = database.selectAll<Omit<StockCardMovement, 'balanceAfterMilli'>>(
+    `SELECT m.id, m.at, m.type, m.reason, m.qty_milli AS qtyMilli,
        u.name AS userName, coalesce(s.number, o.number) AS refNumber
      FROM stock_movements m
        LEFT JOIN users u ON u.id = m.user_id
@@ -46,6 +47,12 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
      WHERE m.variant_id = ? AND m.location_id = ? AND m.qty_milli <> 0 ORDER BY m.at DESC, m.id DESC LIMIT ?`,
     [variantId, currentLocationId(database), movementsShown],
   );
+  let balanceMilli = variant.onHandMilli;
+  const movements = newest.map((movement) => {
+    const balanceAfterMilli = balanceMilli;
+    balanceMilli -= movement.qtyMilli;
+    return { ...movement, balanceAfterMilli };
+  });
   const sumOf = (sign: 1 | -1) => movements.reduce((sum, { qtyMilli }) => sum + Math.max(sign * qtyMilli, 0), 0);
   return {
     variant,
