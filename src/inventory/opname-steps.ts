@@ -115,19 +115,22 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
       const movementId = movementIdOf(`${id}|${at}`, 'COUNT');
       if (hasRow(database, 'stock_movements', movementId)) continue;
       const balanceMilli = countedMilli + count.away_qty_milli;
-      const foundMilli = balanceMilli - stockAt(database, variantId, locationId, at, taken).bookMilli;
+      // The clock has been put right since. What moved after the count can't be told by its time: the difference of then holds.
+      const wasAhead = at > nowIso();
+      const foundMilli = wasAhead
+        ? countedMilli - count.system_qty_milli
+        : balanceMilli - stockAt(database, variantId, locationId, at, taken).bookMilli;
       recordStockMovement(database, {
         id: movementId,
         variantId,
         locationId,
         type: 'OPNAME',
         qtyMilli: foundMilli,
-        balanceMilli,
         refType: 'opname',
         refId: opnameId,
         reason: line.reason ?? `Selisih stock opname ${number}`,
         userId: session.userId,
-        at,
+        ...(!wasAhead && { at, balanceMilli }),
       });
       if (foundMilli !== 0) adjusted++;
       const system_qty_milli = countedMilli - foundMilli;

@@ -53,10 +53,10 @@ function later(): string {
 
 const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
 
-function move(qtyMilli: number): void {
+function move(qtyMilli: number, variantId = oil): void {
   later();
   const locationId = currentLocationId(store.database);
-  recordStockMovement(store.database, { variantId: oil, locationId, type: 'ADJUST', qtyMilli });
+  recordStockMovement(store.database, { variantId, locationId, type: 'ADJUST', qtyMilli });
 }
 
 const stockOf = (variantId: string) =>
@@ -71,10 +71,10 @@ test.each([
   ['more than there should be, and a delivery later', [-1000], 12_500, [5000], 17_500],
 ])('%s leaves what was counted, and what moved since', async (_, before, countedMilli, since, left) => {
   const { id, number } = await start();
-  before.forEach(move);
+  for (const qtyMilli of before) move(qtyMilli);
   const systemMilli = 10_000 + sum(before);
   const counted = { lineId: String((await load(id)).lines[1]?.id), countedMilli, countedAt: later() };
-  since.forEach(move);
+  for (const qtyMilli of since) move(qtyMilli);
   // Typed long before it is saved.
   await store.call.inventory.saveOpnameCounts(id, [counted]);
   const currentMilli = systemMilli + sum(since);
@@ -129,9 +129,14 @@ test('a clock that stood a year ahead when goods were counted makes no differenc
   const ahead = await start();
   await count(ahead.id, { Oli: 8000 });
   await store.call.inventory.postStockOpname(ahead.id);
+  const unposted = await start();
+  await count(unposted.id, { Busi: 9000 });
   vi.setSystemTime(now);
   move(-1000);
   expect(stockOf(oil)).toBe(7000);
+  move(5000, plugs);
+  await store.call.inventory.postStockOpname(unposted.id);
+  expect(stockOf(plugs)).toBe(14_000);
   const { id } = await start();
   later();
   await count(id, { Oli: 5000 });
