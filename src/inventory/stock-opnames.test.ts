@@ -107,8 +107,11 @@ test('a forgotten count that is posted after a newer one changes nothing', async
   expect(stockOf(oil)).toBe(6000);
 });
 
-test('parts on a vehicle that stands ready are not on the shelf', async () => {
-  const orderId = addOrder(store, { status: 'READY' });
+test('parts on a vehicle that stands ready are not on the shelf, whatever the clock has said', async () => {
+  const ahead = '2026-03-06T03:00:00.000Z';
+  const orderId = addOrder(store, { status: 'READY', ready_at: ahead });
+  const gone = addOrder(store, { status: 'PICKED_UP', ready_at: ahead, picked_up_at: ahead });
+  addOrderLine(store, gone, { variant_id: plugs });
   const components = [{ componentVariantId: plugs, qtyMilli: 2000 }];
   const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', components });
   for (const variant_id of [plugs, kit]) addOrderLine(store, orderId, { variant_id, unit_price: 0 });

@@ -1,5 +1,6 @@
 import { scaleMilli } from '../catalog/quantities.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
 import { billableLinesOfOrders } from './billable-lines.ts';
@@ -15,6 +16,9 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
     [since, locationId],
   );
   const lines = billableLinesOfOrders(database, orders);
+  const now = nowIso();
+  /** What is known lies behind, also when a clock that was ahead has dated it. */
+  const happened = (at: string | null) => (at && at > now ? '' : at);
   return orders.flatMap(({ id, ready_at, picked_up_at }) => {
     const sold = lines.get(id)?.lines ?? [];
     const packages = componentCostLines(
@@ -25,8 +29,8 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
       (packages.get(String(variant_id)) ?? [{ variantId: String(variant_id), qtyMilli: 1000 }]).map((part) => ({
         variantId: part.variantId,
         qtyMilli: scaleMilli(part.qtyMilli, qty_milli),
-        takenAt: ready_at ?? '',
-        bookedAt: picked_up_at,
+        takenAt: happened(ready_at) ?? '',
+        bookedAt: happened(picked_up_at),
       })),
     );
   });
