@@ -81,7 +81,9 @@ function AdjustmentButtons({ variant }: { variant: InventoryVariantRow }) {
 }
 
 function MovementRow({ movement }: { movement: StockCardMovement }) {
-  const { type, refNumber, reason, at, userName, qtyMilli, balanceAfterMilli } = movement;
+  const { type, refNumber, at, userName, qtyMilli, balanceAfterMilli } = movement;
+  // A count that nobody explained says its number once more.
+  const reason = refNumber && movement.reason?.includes(refNumber) ? null : movement.reason;
   return (
     <ListItem component="div" disableGutters divider>
       <TextAndAmount
