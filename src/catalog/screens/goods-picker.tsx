@@ -29,7 +29,7 @@ export function GoodsPicker() {
     const code = await push<string>(<CodeScanScreen title="Scan barcode barang" />);
     if (code === undefined) return;
     const found = await call.catalog.lookupPurchaseBarcode(code);
-    if (!found) throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan dulu di Produk & stok.`);
+    if (!found) throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan dulu di Sparepart & stok.`);
     close(found);
   });
 
@@ -54,7 +54,9 @@ export function GoodsPicker() {
         idOf={({ variantId }) => variantId}
         search={list}
         found={rows?.length}
-        empty={query.trim() ? `Tidak ada barang "${query}"` : 'Belum ada barang berstok. Tambahkan di Produk & stok.'}
+        empty={
+          query.trim() ? `Tidak ada barang "${query}"` : 'Belum ada barang berstok. Tambahkan di Sparepart & stok.'
+        }
       >
         {(row) => (
           <ListRow
