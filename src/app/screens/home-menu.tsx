@@ -30,15 +30,6 @@ import { WorkshopNow } from './workshop-now.tsx';
 /** The first screen of the front desk and of the owner: how the day goes, and a tile for everything there is to open. */
 export function HomeMenu(store: StoreFacts) {
   const session = useSession();
-  const { push } = useNavigator();
-  const drawer = useReadByTheClock(call.cash.loadDrawerNotices);
-  const home = useReadByTheClock(call.workshop.loadWorkshopHome);
-  const dueCount = useRead(call.workshop.countDueVehicles) ?? 0;
-  const mapReminder = useRead(call.directory.loadMapReminder);
-  const unsentCount = useReadByTheClock(call.sync.countLongUnsent);
-  // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
-  const isStorageAtRisk = useIsStorageAtRisk();
-  const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
   const position = positionLabel(session.systemRole, session.roleName);
   return (
     <HomeMenuLayout
@@ -46,38 +37,54 @@ export function HomeMenu(store: StoreFacts) {
       subtitle={[`Halo, ${session.name}`, position, store.outletName].filter(Boolean).join(' · ')}
       actions={<HomeActions />}
     >
-      {/* Together: what came later would push a tile away from under a finger. */}
-      {drawer && home && mapReminder !== undefined && unsentCount !== undefined && (
-        <>
-          {session.systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
-          {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
-          {unsentCount > 0 && (
-            <NoticeCard
-              id="home-unsent"
-              title={`${groupThousands(unsentCount)} perubahan belum terkirim`}
-              text="HP lain belum melihatnya. Periksa internet."
-              icon={Unsent}
-              open={() => push(<SyncSettingsScreen />)}
-            />
-          )}
-          <DrawerCards notices={drawer} />
-          <WorkshopNow {...home} dueCount={dueCount} />
-          {mapReminder && <MapReminderCard reminder={mapReminder} />}
-          {groups.map(({ title, tiles }) => (
-            <HomeTileGroup key={title} title={title} tiles={tiles} />
-          ))}
-          {home.today && (
-            <NoticeCard
-              id="home-daily-mail"
-              title="Laporan harian"
-              text="Ringkasan kemarin ke e-mail pemilik setiap pagi"
-              icon={Mail}
-              open={() => push(<DailyMailScreen />)}
-            />
-          )}
-        </>
-      )}
+      <HomeContent {...store} />
     </HomeMenuLayout>
+  );
+}
+
+/** Apart from the title bar, which need not be drawn again for each answer. */
+function HomeContent(store: StoreFacts) {
+  const { systemRole } = useSession();
+  const { push } = useNavigator();
+  const drawer = useReadByTheClock(call.cash.loadDrawerNotices);
+  const home = useReadByTheClock(call.workshop.loadWorkshopHome);
+  const dueCount = useRead(call.workshop.countDueVehicles);
+  const mapReminder = useRead(call.directory.loadMapReminder);
+  const unsentCount = useReadByTheClock(call.sync.countLongUnsent);
+  // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
+  const isStorageAtRisk = useIsStorageAtRisk();
+  const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
+  // Together: what came later would push a tile away from under a finger.
+  if (!drawer || !home || dueCount === undefined || mapReminder === undefined || unsentCount === undefined) return null;
+  return (
+    <>
+      {systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
+      {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
+      {unsentCount > 0 && (
+        <NoticeCard
+          id="home-unsent"
+          title={`${groupThousands(unsentCount)} perubahan belum terkirim`}
+          text="HP lain belum melihatnya. Periksa internet."
+          icon={Unsent}
+          open={() => push(<SyncSettingsScreen />)}
+        />
+      )}
+      <DrawerCards notices={drawer} />
+      <WorkshopNow {...home} dueCount={dueCount} />
+      {mapReminder && <MapReminderCard reminder={mapReminder} />}
+      {groups.map(({ title, tiles }) => (
+        <HomeTileGroup key={title} title={title} tiles={tiles} />
+      ))}
+      {home.today && (
+        <NoticeCard
+          id="home-daily-mail"
+          title="Laporan harian"
+          text="Ringkasan kemarin ke e-mail pemilik setiap pagi"
+          icon={Mail}
+          open={() => push(<DailyMailScreen />)}
+        />
+      )}
+    </>
   );
 }
 

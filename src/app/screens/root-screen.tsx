@@ -11,8 +11,8 @@ import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.t
 import { WelcomeScreen } from '../../store/screens/welcome-screen.tsx';
 import { ReplyNotice } from '../../support/screens/reply-notice.tsx';
 import { useUpdates } from '../../updates/screens/app-updates.ts';
+import { UpdatePrompts } from '../../updates/screens/update-prompts.tsx';
 import { UpdateRequiredScreen } from '../../updates/screens/update-required-screen.tsx';
-import { useUpdatePrompts } from '../../updates/screens/use-update-prompts.tsx';
 import { LinkAnswersNotice } from '../../workshop/screens/link-answers-notice.tsx';
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';
 import type { RootState } from '../root-state.ts';
@@ -25,7 +25,6 @@ import { PushedNews } from './pushed-news.tsx';
 export function Screens() {
   const root = useRead(call.app.loadRootState);
   const isUpdateRequired = useUpdates((state) => state.blockShown);
-  useUpdatePrompts(Boolean(root?.session));
   return (
     <SessionProvider session={root?.session ?? null}>
       <OrderScreenContext value={ServiceOrderDetailScreen}>
@@ -34,6 +33,7 @@ export function Screens() {
           frame={ScreenFrame}
         />
       </OrderScreenContext>
+      <UpdatePrompts isSignedIn={Boolean(root?.session)} />
       {root?.session && <PushedNews key={root.session.userId} syncedAs={root.syncedAs} />}
       {root?.session && <ReplyNotice key={root.session.userId} />}
       {root?.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}

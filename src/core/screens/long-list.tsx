@@ -1,7 +1,15 @@
-import Box from '@mui/material/Box';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { CenteredNotice } from 'kovani_mobile_ui';
-import { type ReactNode, useDeferredValue, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import {
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { LongSearch } from './use-long-search.ts';
 
 interface LongListProps<Row> {
@@ -30,7 +38,7 @@ type RowsInSightProps<Row> = Omit<LongListProps<Row>, 'rows' | 'empty'> & { rows
 
 function RowsInSight<Row>(props: RowsInSightProps<Row>) {
   const { rows, idOf, search, found = rows.length, rowHeight = 72, children } = props;
-  const place = useRef<HTMLDivElement>(null);
+  const place = useRef<HTMLUListElement>(null);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   /** Where the rows begin in what scrolls. */
   const [top, setTop] = useState(0);
@@ -68,24 +76,35 @@ function RowsInSight<Row>(props: RowsInSightProps<Row>) {
   }, [isAtEnd, found]);
 
   return (
-    <Box ref={place} role="list" sx={{ position: 'relative', flexShrink: 0 }} style={{ height: list.getTotalSize() }}>
+    <ul
+      ref={place}
+      style={{
+        position: 'relative',
+        flexShrink: 0,
+        height: list.getTotalSize(),
+        margin: 0,
+        padding: 0,
+        listStyle: 'none',
+      }}
+    >
       {visible.map(({ index, key, start }) => (
-        <Box
+        <li
           key={key}
           ref={list.measureElement}
           data-index={index}
-          role="listitem"
           aria-setsize={rows.length}
           aria-posinset={index + 1}
-          sx={{ position: 'absolute', top: 0, insetInline: 0 }}
-          style={{ transform: `translateY(${start - top}px)` }}
+          style={{ position: 'absolute', top: 0, insetInline: 0, transform: `translateY(${start - top}px)` }}
         >
-          {children(rows[index] as Row)}
-        </Box>
+          <Content row={rows[index]} draw={children as (row: unknown) => ReactNode} />
+        </li>
       ))}
-    </Box>
+    </ul>
   );
 }
+
+/** The list is drawn several times until each row has found its place; what stands in a row only once. */
+const Content = memo(({ row, draw }: { row: unknown; draw: (row: unknown) => ReactNode }) => draw(row));
 
 const topOf = (element: Element): number => element.getBoundingClientRect().top;
 

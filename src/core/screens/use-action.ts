@@ -1,5 +1,5 @@
 import { useClosed } from 'kovani_mobile_ui';
-import { useRef, useState } from 'react';
+import { useReducer, useRef } from 'react';
 import { AppError } from '../errors.ts';
 import { useFeedback } from './feedback.tsx';
 
@@ -16,14 +16,20 @@ export function useAction<Args extends unknown[], Result>(
 ): Action<Args, Result> {
   const { showMessage, showError } = useFeedback();
   const closed = useClosed();
-  const [busy, setBusy] = useState(false);
+  const [, draw] = useReducer((count: number) => count + 1, 0);
   const isRunning = useRef(false);
+  const isBusyShown = useRef(false);
   const takeBackComplaint = useRef<(() => void) | null>(null);
+
+  const setRunning = (running: boolean) => {
+    isRunning.current = running;
+    // Most screens only run it, and would be drawn for nothing.
+    if (isBusyShown.current) draw();
+  };
 
   const run = async (...args: Args): Promise<Result | null> => {
     if (isRunning.current) return null;
-    isRunning.current = true;
-    setBusy(true);
+    setRunning(true);
     // Trying again answers it, and must not succeed under an old error.
     takeBackComplaint.current?.();
     try {
@@ -39,9 +45,14 @@ export function useAction<Args extends unknown[], Result>(
       closed.addEventListener('abort', takeBack);
       return null;
     } finally {
-      isRunning.current = false;
-      setBusy(false);
+      setRunning(false);
     }
   };
-  return { run, busy };
+  return {
+    run,
+    get busy() {
+      isBusyShown.current = true;
+      return isRunning.current;
+    },
+  };
 }

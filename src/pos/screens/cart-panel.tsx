@@ -25,20 +25,21 @@ import { CartLines, useLineEditor } from './cart-lines.tsx';
 import { type DiscountAnswer, DiscountDialog } from './discount-dialog.tsx';
 import { FeeDialog } from './fee-dialog.tsx';
 import { changeCart, useOpenCart } from './open-cart.ts';
+import { useHeldCount } from './use-held-sales.tsx';
 
 /** On a wide screen. */
 export const cartPanelWidth = 420;
 
 interface CartPanelProps {
   onPay: () => void;
-  /** Null where carts can't be put aside. */
-  onHold: (() => void) | null;
+  onHold: () => void;
 }
 
 /** The sale as it stands, down to the button that takes the money. */
 export function CartPanel({ onPay, onHold }: CartPanelProps) {
   const cart = useOpenCart();
   const view = useRead(call.pos.loadCashierCart, cart);
+  const canHold = useHeldCount() !== null;
   const { showMessage } = useFeedback();
   if (!view) return null;
   const clear = () => {
@@ -62,7 +63,7 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
           trailing={
             !isEmpty && (
               <Stack direction="row" sx={{ flexShrink: 0 }}>
-                {onHold && (
+                {canHold && (
                   <Button data-testid="cart-hold" startIcon={<Pause />} onClick={onHold}>
                     Tahan
                   </Button>

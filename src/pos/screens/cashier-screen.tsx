@@ -1,7 +1,4 @@
-import Pause from '@mui/icons-material/PauseCircleOutlined';
-import Badge from '@mui/material/Badge';
 import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
@@ -17,7 +14,6 @@ import { useFeedback } from '../../core/screens/feedback.tsx';
 import { isCovered } from '../../core/screens/is-covered.ts';
 import { scanSignal } from '../../core/screens/scan-signal.ts';
 import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 import { CartPanel, cartPanelWidth } from './cart-panel.tsx';
@@ -27,7 +23,7 @@ import { ProductPanel } from './product-panel.tsx';
 import { SaleDoneSheet } from './sale-done-sheet.tsx';
 import { useAddGoods } from './use-add-goods.tsx';
 import { useBarcodeKeys } from './use-barcode-keys.ts';
-import { useHeldSales } from './use-held-sales.tsx';
+import { HeldSalesButton, useHeldSales } from './use-held-sales.tsx';
 
 type Panel = 'goods' | 'cart';
 
@@ -39,7 +35,6 @@ export function CashierScreen() {
   const [panel, setPanel] = useState<Panel>('goods');
   const { addGoods, takeCode } = useAddGoods();
   const ensureCanTakeCash = useCashCheck();
-  const heldCount = useRead(call.pos.countHeldSales) ?? null;
   const { holdCart, takeUpCart } = useHeldSales();
   const frame = useRef<HTMLDivElement>(null);
 
@@ -88,26 +83,7 @@ export function CashierScreen() {
     <Screen
       title="Jual barang"
       fixed
-      actions={
-        heldCount !== null && (
-          <Button
-            data-testid="sale-holds"
-            startIcon={
-              <Badge
-                color="secondary"
-                badgeContent={heldCount}
-                max={999}
-                anchorOrigin={{ vertical: 'top', horizontal: 'left' }}
-              >
-                <Pause />
-              </Badge>
-            }
-            onClick={takeUp}
-          >
-            Ditahan
-          </Button>
-        )
-      }
+      actions={<HeldSalesButton onClick={takeUp} />}
       footer={
         !isWide && (
           <Tabs variant="fullWidth" value={panel} onChange={(_, chosen: Panel) => setPanel(chosen)}>
@@ -132,7 +108,7 @@ export function CashierScreen() {
               borderColor: 'divider',
             }}
           >
-            <CartPanel onPay={() => pay.run()} onHold={heldCount === null ? null : hold} />
+            <CartPanel onPay={() => pay.run()} onHold={hold} />
           </Box>
         </Activity>
       </Stack>

@@ -1,7 +1,11 @@
+import Pause from '@mui/icons-material/PauseCircleOutlined';
+import Badge from '@mui/material/Badge';
+import Button from '@mui/material/Button';
 import { useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useRead } from '../../core/screens/use-read.ts';
 import { cartFromDocument } from '../cart-document.ts';
 import { HeldSalesScreen } from './held-sales-screen.tsx';
 import { HoldCartDialog } from './hold-cart-dialog.tsx';
@@ -24,6 +28,27 @@ export function useHeldSales() {
       return id !== undefined && (await restore.run(id)) === true;
     },
   };
+}
+
+/** How many carts were put aside; null where none can be. */
+export const useHeldCount = (): number | null => useRead(call.pos.countHeldSales) ?? null;
+
+export function HeldSalesButton({ onClick }: { onClick: () => void }) {
+  const count = useHeldCount();
+  if (count === null) return null;
+  return (
+    <Button
+      data-testid="sale-holds"
+      startIcon={
+        <Badge color="secondary" badgeContent={count} max={999} anchorOrigin={{ vertical: 'top', horizontal: 'left' }}>
+          <Pause />
+        </Badge>
+      }
+      onClick={onClick}
+    >
+      Ditahan
+    </Button>
+  );
 }
 
 const cartInTheWay = (

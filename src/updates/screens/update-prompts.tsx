@@ -5,8 +5,11 @@ import { updates, useUpdates } from './app-updates.ts';
 import { UpdateOfferDialog } from './update-offer-dialog.tsx';
 import { UpdateScreen } from './update-screen.tsx';
 
-/** Looks for new versions, and tells of one when nobody is in the middle of something else. */
-export function useUpdatePrompts(isSignedIn: boolean): void {
+/**
+ * Looks for new versions, and tells of one when nobody is in the middle of something else. A component of its own: it is
+ * drawn whenever a first screen is opened or closed, and nothing else needs to be.
+ */
+export function UpdatePrompts({ isSignedIn }: { isSignedIn: boolean }) {
   const { push, showDialog } = useNavigator();
   const { showMessage } = useFeedback();
   const isBusy = useIsFirstCovered();
@@ -61,4 +64,5 @@ export function useUpdatePrompts(isSignedIn: boolean): void {
     const timer = setTimeout(prompt, 500);
     return () => clearTimeout(timer);
   }, [isBusy, isSignedIn, decision]);
+  return null;
 }
