@@ -28,7 +28,7 @@ export class AppView {
 
 /** Runs a job in its time, again and again, never beside itself. */
 export async function keepRunning(job: Job, view: AppView, run: (job: Job) => Promise<void>): Promise<void> {
-  const { afterSeconds = 0, everySeconds, onReturn = false, onLeave = false, onlyInView = false } = job;
+  const { afterSeconds = 1, everySeconds, onReturn = false, onLeave = false, onlyInView = false } = job;
   await seconds(afterSeconds);
   let occasion: Turn | undefined;
   for (;;) {
