@@ -21,14 +21,13 @@ export const isLabourSql = `(l.item_type = 'SERVICE' OR l.sku IS '${catchAlls.NO
  */
 export function catchAllVariantId(database: AppDatabase, kind: keyof typeof catchAlls): string {
   const { sku } = catchAlls[kind];
-  return runInTransaction(database, () => {
-    const known = database.selectOne<{ id: string }>(
-      'SELECT id FROM item_variants WHERE sku = ? ORDER BY created_at, id LIMIT 1',
-      [sku],
-    );
-    const ids = { id: stableTextId(sku), itemId: stableTextId(`${sku}|item`) };
-    return known?.id ?? insertHiddenVariant(database, { ...catchAlls[kind], ...ids });
-  });
+  const known = database.selectOne<{ id: string }>(
+    'SELECT id FROM item_variants WHERE sku = ? ORDER BY created_at, id LIMIT 1',
+    [sku],
+  );
+  if (known) return known.id;
+  const ids = { id: stableTextId(sku), itemId: stableTextId(`${sku}|item`) };
+  return runInTransaction(database, () => insertHiddenVariant(database, { ...catchAlls[kind], ...ids }));
 }
 
 /** The variants whose lines tell by their own text what they are. Stores of earlier versions may have several. */

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 
-const firstPage = 100;
+/** More than stand on a tablet. Nobody waits for rows that few ever scroll to. */
+const firstPage = 40;
 
 /** What `LongList` needs to know of the search that its rows come from. */
 export interface LongSearch {
