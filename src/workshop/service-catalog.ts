@@ -84,12 +84,15 @@ function variantsHere(database: AppDatabase): VariantHere[][] {
   return [...groupBy(here, ({ itemId }) => itemId).values()];
 }
 
-/** The services of the catalogue, favourites first and hidden ones last, but for those that only stand for what somebody writes down. */
+/**
+ * The services of the catalogue, favourites first and hidden ones last, but for those that only stand for what somebody
+ * writes down. The CROSS JOIN looks for variants of services alone, and not through those of all goods.
+ */
 export const serviceVariants = (database: AppDatabase): ServiceVariant[] =>
   database.selectAll(
     `SELECT i.id AS itemId, i.name AS itemName, v.id AS variantId, v.name AS variantName,
        v.sell_price AS sellPrice, i.archived AS isHidden
-     FROM items i JOIN item_variants v ON v.item_id = i.id AND v.deleted_at IS NULL AND v.archived = 0
+     FROM items i CROSS JOIN item_variants v ON v.item_id = i.id AND v.deleted_at IS NULL AND v.archived = 0
      WHERE i.item_type = ? AND i.deleted_at IS NULL
        AND NOT EXISTS (SELECT 1 FROM item_variants WHERE item_id = i.id AND sku LIKE 'SYS-%')
      ORDER BY i.archived, i.favorite DESC, i.name COLLATE NOCASE, i.id, v.is_default DESC, v.created_at, v.rowid`,
