@@ -26,6 +26,7 @@ import { syncInBackground } from '../sync/sync-run.ts';
 import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
+import { warmUpHome } from '../workshop/workshop-home.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first. A second when missing: until then the first screen is there. */
@@ -46,6 +47,7 @@ const photoKinds: readonly PhotoKind[] = [paymentProofPhotos, orderPhotoKind];
 
 /** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
+  { run: warmUpHome },
   { everySeconds: 60, run: ({ errorLog }) => errorLog.persistErrorLog() },
   { afterSeconds: 5, run: seedOlderWorkshop },
   // Whoever gets a link in a chat may open it before anybody comes back to the app.

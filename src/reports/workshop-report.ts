@@ -15,9 +15,8 @@ import type { PaymentTotal } from '../finance/payment-totals.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
-import { loadWorkshopBoard } from '../workshop/job-board.ts';
+import { countJobs, type JobCounts } from '../workshop/job-counts.ts';
 import { dueServiceReminders } from '../workshop/service-reminders.ts';
-import { awaitingApprovalCardCount, overdueCardCount } from '../workshop/workshop-board.ts';
 import { listMechanics, type MechanicWork, type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
 import {
   addUp,
@@ -37,9 +36,11 @@ import { type WarrantyReport, warrantyOrderReport } from './warranty-report.ts';
  * What the workshop did in a period. Orders are those of this device's outlet; sales and payments those of all that the
  * user may see.
  */
-export interface WorkshopReport extends OrderCounts, BoardCounts, PickedUpWork {
+export interface WorkshopReport extends OrderCounts, PickedUpWork {
   /** A screen shows this report until that of another period is there. */
   period: PeriodSelection;
+  /** How it stands now, whatever the period. */
+  jobs: JobCounts;
   netAfterRefunds: number;
   /** Whether sales and payments are those of several outlets. */
   isOfAllOutlets: boolean;
@@ -71,15 +72,6 @@ interface OrderCounts {
   cancelled: number;
 }
 
-/** How it stands now, whatever the period. */
-interface BoardCounts {
-  inProgress: number;
-  waitingParts: number;
-  ready: number;
-  overdue: number;
-  awaitingApproval: number;
-}
-
 interface LowStockRow extends Pick<InventoryVariantRow, 'variantId' | 'onHandMilli' | 'minStockMilli'> {
   name: string;
 }
@@ -105,7 +97,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
   yield underWay;
   return {
     period,
-    ...boardCounts(context),
+    jobs: countJobs(database),
     ...orderCounts(database, times, outletId),
     ...work,
     netAfterRefunds,
@@ -163,17 +155,6 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
     mechanics: listMechanics(database, work, commissions),
     vehicleTypes: mostOf('count', vehicleTypes),
     brands: mostOf('count', brands),
-  };
-}
-
-function boardCounts(context: RequestContext): BoardCounts {
-  const board = loadWorkshopBoard(context);
-  return {
-    inProgress: board.inProgress.length,
-    waitingParts: board.waitingForParts.length,
-    ready: board.ready.length,
-    overdue: overdueCardCount(board),
-    awaitingApproval: awaitingApprovalCardCount(board),
   };
 }
 

@@ -69,6 +69,10 @@ export const isAwaitingApproval = (
   latest: ReadonlyMap<string, LineApproval>,
 ): boolean => isApprovableLine(kind, line) && !latest.has(line.id);
 
+/** The same rule for queries on the lines "l" of orders "o". */
+export const isAwaitingApprovalSql = `(o.kind = 'WORKSHOP' AND l.unit_price > 0 AND l.needs_price IS NOT 1 AND NOT EXISTS (
+  SELECT 1 FROM service_order_approvals WHERE order_id = o.id AND line_id = l.id AND deleted_at IS NULL))`;
+
 /** Some of it is wanted, and none of it waits for a price or an answer: work can begin without another word. */
 export const isAgreed = (
   kind: string,

@@ -1,4 +1,4 @@
-import { hasPermission, locationFilterSql, locationScopeFor, type SqlPart } from '../core/access.ts';
+import { allOf, hasPermission, locationFilterSql, locationScopeFor, type SqlPart } from '../core/access.ts';
 import { maskMiddle } from '../core/audit.ts';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
@@ -11,7 +11,7 @@ import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
-import { isOverdue, statusesSql, unfinishedStatuses } from './order-statuses.ts';
+import { isOverdue, type OrderStatus, statusesSql, unfinishedStatuses } from './order-statuses.ts';
 
 export interface OrderSearch {
   filter: OrderListFilter;
@@ -132,6 +132,10 @@ const conditionOf: Record<OrderListFilter, string> = {
   done: `+o.kind ${ours} AND +o.status IN ('PICKED_UP', 'CANCELLED')`,
   all: `+o.kind ${ours}`,
 };
+
+/** The orders "o" of this outlet that have one of these statuses. */
+export const ordersHere = (database: AppDatabase, statuses: readonly OrderStatus[]): SqlPart =>
+  allOf({ sql: `o.kind ${ours} AND o.status IN ${statusesSql(statuses)}`, params: [] }, ofThisOutlet(database));
 
 /** The condition on the orders "o". */
 function matchingOrders(

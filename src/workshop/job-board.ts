@@ -16,7 +16,7 @@ import { linesOfOrders } from '../service_orders/order-records.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
 import { answerText, lastMoves } from './customer-answer.ts';
-import { queuePositions } from './queue.ts';
+import { queuedStatuses, queuePositions } from './queue.ts';
 import { type BayGroup, type BoardCard, isUnassigned, type WorkshopBoard } from './workshop-board.ts';
 
 /** Every vehicle that is here. */
@@ -69,7 +69,7 @@ const listed = (context: RequestContext, ...filters: OrderListFilter[]): Service
 function boardOf(cards: readonly BoardCard[]): WorkshopBoard {
   const having = (...statuses: string[]) => cards.filter(({ status }) => statuses.includes(status));
   return {
-    queued: having('RECEIVED', 'ESTIMATE', 'APPROVED'),
+    queued: having(...queuedStatuses),
     inProgress: having('IN_PROGRESS'),
     waitingForParts: having('WAITING_PARTS'),
     ready: having('READY'),

@@ -21,7 +21,7 @@ export function nextQueueNumber(database: AppDatabase, kind: OrderKind): string 
 }
 
 /** Work on these hasn't begun. */
-const queuedStatuses: readonly OrderStatus[] = ['RECEIVED', 'ESTIMATE', 'APPROVED'];
+export const queuedStatuses: readonly OrderStatus[] = ['RECEIVED', 'ESTIMATE', 'APPROVED'];
 
 /** How many vehicles of the same outlet come before each that waits for its work to begin, by order. */
 export function queuePositions(database: AppDatabase): Map<string, number> {

@@ -1,5 +1,4 @@
 import { type DayKey, daysBetween } from '../core/dates.ts';
-import { compareText } from '../core/texts.ts';
 
 /** What an odometer showed when its vehicle was here. */
 export interface OdometerReading {
@@ -7,17 +6,20 @@ export interface OdometerReading {
   km: number;
 }
 
-/** How far a vehicle goes in a day, by its last two visits; null when they don't tell. */
+/** How far a vehicle goes in a day, by its last two visits, the latest at the end; null when they don't tell. */
 export function estimateKmPerDay(readings: readonly OdometerReading[]): number | null {
-  const [previous, last] = readings.toSorted((a, b) => compareText(a.date, b.date)).slice(-2);
+  const [previous, last] = readings.slice(-2);
   if (!previous || !last) return null;
   const days = daysBetween(previous.date, last.date);
   return days > 0 && last.km >= previous.km ? Math.round((last.km - previous.km) / days) : null;
 }
 
 /** What the odometer shows by now, by the same visits. */
-export function estimateKm(readings: readonly OdometerReading[], today: DayKey): number | null {
-  const kmPerDay = estimateKmPerDay(readings);
+export function estimateKm(
+  readings: readonly OdometerReading[],
+  today: DayKey,
+  kmPerDay = estimateKmPerDay(readings),
+): number | null {
   const last = readings.at(-1);
   return kmPerDay === null || !last ? null : last.km + kmPerDay * Math.max(0, daysBetween(last.date, today));
 }

@@ -52,8 +52,8 @@ interface DueReminders {
 
 type Scheduled = Pick<Vehicle, 'id' | 'next_service_date' | 'next_service_km' | 'odometer'>;
 
-/** A vehicle that stands in the workshop has come. */
-const isAwaitedSql = `deleted_at IS NULL AND id NOT IN (
+/** The vehicles that stand in the workshop: they have come. */
+const hereSql = `(
   SELECT json_extract(details_json, '$.vehicleId') FROM service_orders
   WHERE status IN ${statusesSql(openStatuses)} AND json_extract(details_json, '$.vehicleId') IS NOT NULL)`;
 
@@ -62,24 +62,30 @@ const isAwaitedSql = `deleted_at IS NULL AND id NOT IN (
  * need no look into their past.
  */
 export function dueServiceReminders(
-  { database }: RequestContext,
+  { database }: Pick<RequestContext, 'database'>,
   { includeAll = false, limit = Number.MAX_SAFE_INTEGER }: ReminderSearch = {},
 ): DueReminders {
   const today = localDateOf(nowIso());
-  const missedDay = `FROM vehicles WHERE ${isAwaitedSql} AND next_service_date < ?`;
-  const { missedCount } = database.selectOne(`SELECT count(*) AS missedCount ${missedDay}`, [today]) as {
-    missedCount: number;
-  };
-  const missed = database.selectAll<Pick<Vehicle, 'id'>>(`SELECT id ${missedDay} ORDER BY next_service_date LIMIT ?`, [
-    today,
-    limit,
-  ]);
-  const vehicles = database.selectAll<Scheduled>(
-    `SELECT id, next_service_date, next_service_km, odometer FROM vehicles
-     WHERE ${isAwaitedSql} AND (next_service_date >= ? OR next_service_date IS NULL AND next_service_km IS NOT NULL)
-     ORDER BY next_service_date IS NULL, next_service_date`,
-    [today],
+  const missedDay = 'FROM vehicles WHERE deleted_at IS NULL AND next_service_date < ?';
+  const { missedCount } = database.selectOne(
+    // Few of them are here: these are counted apart, as it takes long to ask that of each.
+    `SELECT count(*) - (SELECT count(*) ${missedDay} AND id IN ${hereSql}) AS missedCount ${missedDay}`,
+    [today, today],
+  ) as { missedCount: number };
+  const missed = database.selectAll<Pick<Vehicle, 'id'>>(
+    `SELECT id ${missedDay} AND id NOT IN ${hereSql} ORDER BY next_service_date LIMIT ?`,
+    [today, limit],
   );
+  const planned = (when: string, params: readonly DayKey[] = []) =>
+    database.selectAll<Scheduled>(
+      `SELECT id, next_service_date, next_service_km, odometer FROM vehicles
+       WHERE deleted_at IS NULL AND ${when} AND id NOT IN ${hereSql} ORDER BY next_service_date`,
+      params,
+    );
+  const vehicles = [
+    ...planned('next_service_date >= ?', [today]),
+    ...planned('next_service_date IS NULL AND next_service_km IS NOT NULL'),
+  ];
   const readings = readingsOf(
     database,
     vehicles.map(({ id }) => id),
@@ -93,8 +99,8 @@ export function dueServiceReminders(
 
 function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus {
   const { next_service_date, next_service_km, odometer } = vehicle;
-  const presentKm = estimateKm(readings, today) ?? odometer;
   const kmPerDay = estimateKmPerDay(readings);
+  const presentKm = estimateKm(readings, today, kmPerDay) ?? odometer;
   return serviceDueStatus({ date: next_service_date, km: next_service_km, presentKm, kmPerDay }, today);
 }
 

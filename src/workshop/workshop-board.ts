@@ -53,6 +53,3 @@ export const isUnassigned = ({ staffNames }: BoardCard): boolean => staffNames.l
 
 export const overdueCardCount = (board: WorkshopBoard): number =>
   boardCards(board).filter(({ isOverdue }) => isOverdue).length;
-
-export const awaitingApprovalCardCount = (board: WorkshopBoard): number =>
-  boardCards(board).filter(({ awaitingApprovalCount }) => awaitingApprovalCount > 0).length;

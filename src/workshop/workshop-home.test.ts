@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { boardCards, overdueCardCount } from './workshop-board.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -21,6 +22,36 @@ test("today's vehicles are those of this outlet since midnight, whatever has bec
   add('2026-01-04T17:30:00.000Z', { status: 'CANCELLED' });
   add('2026-01-04T17:30:00.000Z', { location_id: addOutlet(store, 'Cimahi') });
   expect(await home()).toMatchObject({ today: { receivedToday: 2 }, jobs: { all: 2, queued: 2 } });
+});
+
+test('its counters are those of the board', async () => {
+  const add = (status: string, change = {}) => addOrder(store, { status, ...change });
+  const asked = add('ESTIMATE', { promised_at: '2026-01-04T17:59:00.000Z' });
+  addOrderLine(store, asked);
+  addLineApproval(store, addOrderLine(store, asked), 'APPROVED');
+  addLineApproval(store, addOrderLine(store, add('APPROVED')), 'APPROVED');
+  addLineApproval(store, addOrderLine(store, add('RECEIVED')), 'DECLINED');
+  const changed = addOrderLine(store, add('IN_PROGRESS', { promised_at: '2026-01-04T18:01:00.000Z' }));
+  addLineApproval(store, changed, 'APPROVED');
+  store.database.execute('UPDATE service_order_approvals SET deleted_at = at WHERE line_id = ?', [changed]);
+  const unpriced = add('WAITING_PARTS');
+  addOrderLine(store, unpriced, { needs_price: true });
+  addOrderLine(store, unpriced, { unit_price: 0 });
+  addOrderLine(store, add('IN_PROGRESS', { kind: 'WARRANTY' }));
+  add('READY', { promised_at: '2026-01-01T00:00:00.000Z' });
+  add('PICKED_UP');
+  const board = await store.call.workshop.loadWorkshopBoard();
+  const { jobs } = await home();
+  expect(jobs).toEqual({
+    all: boardCards(board).length,
+    queued: board.queued.length,
+    inProgress: board.inProgress.length,
+    awaitingApproval: boardCards(board).filter(({ awaitingApprovalCount }) => awaitingApprovalCount > 0).length,
+    waitingForParts: board.waitingForParts.length,
+    ready: board.ready.length,
+    overdue: overdueCardCount(board),
+  });
+  expect(jobs).toMatchObject({ all: 7, awaitingApproval: 2, overdue: 1 });
 });
 
 test('the turnover beside them says when it is that of all outlets', async () => {

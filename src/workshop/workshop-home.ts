@@ -1,21 +1,18 @@
 import { allOf, hasPermission, locationFilterSql } from '../core/access.ts';
+import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
+import type { LongWork } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import { periodTimes, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
+import { ordersHere } from '../service_orders/order-list.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
-import { loadWorkshopBoard } from './job-board.ts';
+import { countJobs, type JobCounts } from './job-counts.ts';
 import { dueServiceReminders } from './service-reminders.ts';
-import {
-  awaitingApprovalCardCount,
-  type BoardCard,
-  boardCards,
-  overdueCardCount,
-  type WorkshopBoard,
-} from './workshop-board.ts';
 
 /** What the home menu tells of the workshop before anything is opened. */
 export interface WorkshopHome {
@@ -33,26 +30,19 @@ interface TodayFigures {
   receivedToday: number;
 }
 
-/** How many vehicles stand where, as the board has them. */
-export interface JobCounts {
-  all: number;
-  queued: number;
-  inProgress: number;
-  awaitingApproval: number;
-  waitingForParts: number;
-  ready: number;
-  overdue: number;
+/** An order whose work can go on: all that was ordered for it is here. */
+interface ArrivedParts {
+  id: string;
+  number: string;
+  plate: string;
 }
 
-/** An order whose work can go on: all that was ordered for it is here. */
-type ArrivedParts = Pick<BoardCard, 'id' | 'number' | 'plate'>;
-
 export function loadWorkshopHome(context: RequestContext): WorkshopHome {
-  const board = hasPermission(context, 'services.operate') ? loadWorkshopBoard(context) : null;
+  const seesOrders = hasPermission(context, 'services.operate');
   return {
     today: canSeeTodayFigures(context.session) ? todayFigures(context) : null,
-    jobs: board && jobCounts(board),
-    arrivedParts: board ? arrivedPartsOrders(context, board) : [],
+    jobs: seesOrders ? countJobs(context.database) : null,
+    arrivedParts: seesOrders ? arrivedPartsOrders(context) : [],
   };
 }
 
@@ -62,6 +52,16 @@ const canSeeTodayFigures = ({ systemRole, permissions }: UserSession): boolean =
 /** Also for those who have nothing to do with orders: for them there are none. It takes a look at many past visits. */
 export const countDueVehicles = (context: RequestContext): number =>
   hasPermission(context, 'services.operate') ? dueServiceReminders(context, { limit: 0 }).count : 0;
+
+/**
+ * Counts for nobody what the home menu will tell: while a PIN is typed nobody waits for it, and after the first time it
+ * takes a fraction.
+ */
+export function* warmUpHome({ database }: AppServices): LongWork<void> {
+  countJobs(database);
+  yield underWay;
+  dueServiceReminders({ database }, { limit: 0 });
+}
 
 function todayFigures(context: RequestContext): TodayFigures {
   const { database } = context;
@@ -83,23 +83,13 @@ function todayFigures(context: RequestContext): TodayFigures {
   };
 }
 
-const jobCounts = (board: WorkshopBoard): JobCounts => ({
-  all: boardCards(board).length,
-  queued: board.queued.length,
-  inProgress: board.inProgress.length,
-  awaitingApproval: awaitingApprovalCardCount(board),
-  waitingForParts: board.waitingForParts.length,
-  ready: board.ready.length,
-  overdue: overdueCardCount(board),
-});
-
-function arrivedPartsOrders({ database }: RequestContext, { waitingForParts }: WorkshopBoard): ArrivedParts[] {
-  const complete = database.selectAll<{ id: string }>(
-    `SELECT o.id FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id AND l.special_order = 1
-     WHERE o.id IN (SELECT value FROM json_each(?)) AND NOT ${isDeclinedSql}
-     GROUP BY o.id HAVING count(l.part_arrived_at) = count(*)`,
-    [JSON.stringify(waitingForParts.map(({ id }) => id))],
+function arrivedPartsOrders({ database }: RequestContext): ArrivedParts[] {
+  const { sql, params } = ordersHere(database, ['WAITING_PARTS']);
+  return database.selectAll<ArrivedParts>(
+    `SELECT o.id, o.number, coalesce(o.details_json ->> 'plate', '') AS plate
+     FROM service_orders o JOIN service_order_lines l ON l.order_id = o.id AND l.special_order = 1
+     WHERE ${sql} AND NOT ${isDeclinedSql}
+     GROUP BY o.id HAVING count(l.part_arrived_at) = count(*) ORDER BY o.received_at, o.id`,
+    params,
   );
-  const ids = new Set(complete.map(({ id }) => id));
-  return waitingForParts.filter(({ id }) => ids.has(id)).map(({ id, number, plate }) => ({ id, number, plate }));
 }

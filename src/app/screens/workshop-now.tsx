@@ -13,11 +13,12 @@ import { formatRupiah } from '../../core/formats.ts';
 import { NoticeCard } from '../../core/screens/home-pieces.tsx';
 import { RevenueCard } from '../../core/screens/revenue-card.tsx';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
+import type { JobCounts } from '../../workshop/job-counts.ts';
 import { BoardCounts } from '../../workshop/screens/board-counts.tsx';
 import { ServiceDueScreen } from '../../workshop/screens/service-due-screen.tsx';
 import { useVehicleIntake } from '../../workshop/screens/use-vehicle-intake.tsx';
 import { WorkshopBoardScreen } from '../../workshop/screens/workshop-board-screen.tsx';
-import type { JobCounts, WorkshopHome } from '../../workshop/workshop-home.ts';
+import type { WorkshopHome } from '../../workshop/workshop-home.ts';
 
 /** How the workshop stands: today's figures, the way in for a vehicle, what waits where and for whom. */
 export function WorkshopNow({ today, jobs, arrivedParts, dueCount }: WorkshopHome & { dueCount: number }) {

@@ -81,7 +81,7 @@ function Actions({ period, hasSeveralOutlets }: { period: PeriodSelection; hasSe
 }
 
 function Report({ report }: { report: WorkshopReport }) {
-  const { received, pickedUp, cancelled, awaitingApproval, partRevenue, partCost, declinedWork, warranty } = report;
+  const { jobs, received, pickedUp, cancelled, partRevenue, partCost, declinedWork, warranty } = report;
   return (
     <>
       <RevenueCard
@@ -95,8 +95,10 @@ function Report({ report }: { report: WorkshopReport }) {
           { label: 'Batal', value: `${cancelled}` },
         ]}
       />
-      <WorkNow report={report} />
-      {awaitingApproval > 0 && <AmountRow label="Menunggu persetujuan pelanggan" value={`${awaitingApproval}`} />}
+      <WorkNow jobs={report.jobs} />
+      {jobs.awaitingApproval > 0 && (
+        <AmountRow label="Menunggu persetujuan pelanggan" value={`${jobs.awaitingApproval}`} />
+      )}
       {report.paymentMethods.length > 0 && (
         <ReportCard title={`Per cara bayar${report.isOfAllOutlets ? ' · semua cabang' : ''}`}>
           {report.paymentMethods.map(({ method, count, amount }) => (
@@ -149,11 +151,11 @@ function Report({ report }: { report: WorkshopReport }) {
 }
 
 /** What is being done at this moment, and a tap shows it. */
-const WorkNow = ({ report: { inProgress, waitingParts, ready, overdue } }: { report: WorkshopReport }) => (
+const WorkNow = ({ jobs: { inProgress, waitingForParts, ready, overdue } }: Pick<WorkshopReport, 'jobs'>) => (
   <BoardCounts
     counts={[
       { id: 'report-working', label: 'Dikerjakan', icon: Build, count: inProgress, opened: 'working' },
-      { id: 'report-waiting', label: 'Menunggu part', icon: Waiting, count: waitingParts, opened: 'parts' },
+      { id: 'report-waiting', label: 'Menunggu part', icon: Waiting, count: waitingForParts, opened: 'parts' },
       { id: 'report-ready', label: 'Siap diambil', icon: Ready, count: ready, opened: 'ready' },
       { id: 'report-late', label: 'Terlambat', icon: Late, count: overdue, isUrgent: true },
     ]}

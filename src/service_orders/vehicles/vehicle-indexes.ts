@@ -12,5 +12,8 @@ export const vehicleTexts: TextIndex = {
   },
 };
 
-/** Let a workshop with 20,000 vehicles find one while its plate is typed. */
-export const vehicleIndexes = textIndexSchema(vehicleTexts);
+/** Let a workshop with 20,000 vehicles find one while its plate is typed, and count those that are due on its home menu. */
+export const vehicleIndexes = `
+  CREATE INDEX IF NOT EXISTS vehicles_due_idx ON vehicles (next_service_date, next_service_km, odometer, id) WHERE deleted_at IS NULL;
+  ${textIndexSchema(vehicleTexts)}
+`;
