@@ -122,7 +122,7 @@ class Day {
     await page.getByLabel('Sampai').fill(dayBefore(1));
     // Nobody has sold parts for millions today.
     const ok = page.getByRole('button', { name: 'Pakai' });
-    await this.tap('Workshop report of a month', ok, /Omzet part\s+Rp\d+\.\d{3}\.\d{3}/);
+    await this.tap('Workshop report of a month', ok, /Omzet part\s*Rp\d+\.\d{3}\.\d{3}/);
   }
 
   /** Notes what a tap costs until such a text is seen. */
@@ -145,14 +145,19 @@ class Day {
 
 const dayBefore = (days: number): string => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10);
 
-/** Looks only when something has changed: looking at every frame would cost more on a busy computer. */
+/**
+ * Looks only when something has changed: looking at every frame would cost more on a busy computer. And first without asking
+ * what is hidden, for which the browser would have to lay the page out each time.
+ */
 const textSeen = (page: Page, text: RegExp): Promise<void> =>
   page.evaluate(
     (pattern) =>
       new Promise<void>((resolve) => {
+        const wanted = new RegExp(pattern, 's');
         const observer = new MutationObserver(() => {
+          if (!wanted.test(document.body.textContent)) return;
           // biome-ignore lint/performance/useDomNodeTextContent: what is drawn but not yet seen doesn't count
-          if (!new RegExp(pattern, 's').test(document.body.innerText)) return;
+          if (!wanted.test(document.body.innerText)) return;
           observer.disconnect();
           // After the browser has painted it.
           requestAnimationFrame(() => setTimeout(resolve));
