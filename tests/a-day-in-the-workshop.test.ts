@@ -153,7 +153,7 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await tap('sale-done');
 
   await tap('order-claim');
-  await page.getByText('Servis rem - Motor').last().click();
+  await page.getByRole('checkbox', { name: 'Servis rem - Motor' }).click();
   await fill('claim-problem', 'Masih bunyi');
   await tap('claim-save');
   await seeText(/^Klaim garansi WRN-\S+ dibuat — gratis untuk pelanggan$/);
