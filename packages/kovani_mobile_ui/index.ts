@@ -13,4 +13,4 @@ export {
   useNavigator,
   useStayOpen,
 } from './navigator.tsx';
-export { buildTheme } from './theme.ts';
+export { buildTheme, largeLetters } from './theme.ts';

@@ -11,6 +11,9 @@ declare module '@mui/material/styles' {
 /** What the keyboard leaves of the window when a phone is held sideways, or when its letters are large. */
 export const veryLow = '@media (max-height: 15rem)';
 
+/** A phone whose letters are so large that a line holds two or three words: there things stand below each other. */
+export const largeLetters = '@container window (max-width: 16rem)';
+
 /**
  * Light and dark as the device asks; controls are large enough for a thumb. The colour of the brand is for the one thing to
  * do on a screen: buttons beside it are quiet, and so is what is chosen.
@@ -34,7 +37,13 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
     },
     components: {
       // A name may be one long word. Rows that give it the room that is left beside a price say "anywhere" themselves.
-      MuiCssBaseline: { styleOverrides: { body: { overflowWrap: 'break-word' } } },
+      MuiCssBaseline: {
+        styleOverrides: {
+          body: { overflowWrap: 'break-word' },
+          // Unlike a media query, a container knows how large the letters are.
+          '#app, .MuiDialog-root': { container: 'window / inline-size' },
+        },
+      },
       MuiButton: {
         defaultProps: { disableElevation: true },
         styleOverrides: {
@@ -48,10 +57,30 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiIconButton: { defaultProps: { size: 'large' } },
       MuiFab: { styleOverrides: { extended: { height: 'auto', paddingBlock: 8, lineHeight: 1.3 } } },
       MuiTextField: { defaultProps: { fullWidth: true, color: 'secondary' } },
+      // In its frame a label has one line. Above it, it takes as many as it needs.
+      MuiInputLabel: {
+        styleOverrides: {
+          root: { [largeLetters]: { position: 'static', transform: 'none', maxWidth: 'none', whiteSpace: 'normal' } },
+        },
+      },
+      MuiOutlinedInput: {
+        styleOverrides: { notchedOutline: { '& > legend': { [largeLetters]: { maxWidth: 0.01 } } } },
+      },
+      MuiInputBase: { styleOverrides: { input: { '&::placeholder': { fontSize: 'min(1em, 20px)' } } } },
       MuiSwitch: { defaultProps: { color: 'secondary' } },
       MuiCheckbox: { defaultProps: { color: 'secondary' } },
       MuiRadio: { defaultProps: { color: 'secondary' } },
-      MuiTabs: { defaultProps: { textColor: 'secondary', indicatorColor: 'secondary' } },
+      MuiTabs: {
+        defaultProps: { textColor: 'secondary', indicatorColor: 'secondary' },
+        styleOverrides: {
+          list: { [largeLetters]: { flexWrap: 'wrap' } },
+          // It knows one row only.
+          indicator: { [largeLetters]: { display: 'none' } },
+        },
+      },
+      MuiTab: {
+        styleOverrides: { root: { [largeLetters]: { '&.Mui-selected': { boxShadow: 'inset 0 -2px currentColor' } } } },
+      },
       MuiChip: {
         styleOverrides: {
           root: { minHeight: 40, height: 'auto' },
@@ -63,6 +92,17 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiAccordion: { defaultProps: { slotProps: { heading: { component: 'div' } } } },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },
       MuiToggleButton: { styleOverrides: { root: { '&&.Mui-selected': chosen } } },
+      MuiToggleButtonGroup: {
+        styleOverrides: {
+          root: {
+            [largeLetters]: {
+              flexWrap: 'wrap',
+              gap: 8,
+              '&& > button': { flex: '1 1 auto', width: 'auto', margin: 0, border: '1px solid', borderRadius: 12 },
+            },
+          },
+        },
+      },
       MuiDialog: {
         styleOverrides: {
           paper: { margin: 16, width: 'calc(100% - 32px)', maxHeight: 'calc(100% - 32px)' },

@@ -1,9 +1,9 @@
-import Box from '@mui/material/Box';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { dayLabel } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
+import { TextAndAmount } from '../../core/screens/list-row.tsx';
 import { drawerDayText } from '../drawer-day-text.ts';
 import { type DrawerSummary, expectedCashInDrawer } from '../drawer-figures.ts';
 
@@ -17,24 +17,23 @@ interface CashDayTileProps {
 export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
   const date = dayLabel(day.drawerDay);
   return (
-    <ListItemButton
-      disableGutters
-      divider
-      data-testid={`cash-day-${day.shift.number}`}
-      onClick={onClick}
-      sx={{ gap: 2 }}
-    >
-      <ListItemText
-        primary={extraLabel ? `${date} · ${extraLabel}` : date}
-        secondary={drawerDayText(day).join('\n')}
-        slotProps={{ secondary: { sx: { whiteSpace: 'pre-line' } } }}
-      />
-      <Box sx={{ textAlign: 'right' }}>
-        <Typography variant="caption" color="textSecondary">
-          Sisa
-        </Typography>
-        <Typography sx={{ fontWeight: 700 }}>{formatRupiah(expectedCashInDrawer(day.summary))}</Typography>
-      </Box>
+    <ListItemButton disableGutters divider data-testid={`cash-day-${day.shift.number}`} onClick={onClick}>
+      <TextAndAmount
+        amount={
+          <>
+            <Typography variant="caption" color="textSecondary">
+              Sisa
+            </Typography>
+            <div>{formatRupiah(expectedCashInDrawer(day.summary))}</div>
+          </>
+        }
+      >
+        <ListItemText
+          primary={extraLabel ? `${date} · ${extraLabel}` : date}
+          secondary={drawerDayText(day).join('\n')}
+          slotProps={{ secondary: { sx: { whiteSpace: 'pre-line' } } }}
+        />
+      </TextAndAmount>
     </ListItemButton>
   );
 }

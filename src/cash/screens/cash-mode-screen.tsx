@@ -161,7 +161,7 @@ function ModeOption({ mode, tag, hint, selected, onClick }: ModeOptionProps) {
       >
         <Mark color={selected ? 'primary' : 'action'} />
         <Box sx={{ flexGrow: 1 }}>
-          <Stack direction="row" sx={{ alignItems: 'center', gap: 1 }}>
+          <Stack direction="row" sx={{ alignItems: 'center', flexWrap: 'wrap', columnGap: 1 }}>
             <Typography sx={{ fontWeight: 700 }}>{cashModeLabels[mode]}</Typography>
             {tag && <Chip size="small" color="success" variant="outlined" label={tag} sx={{ minHeight: 0 }} />}
           </Stack>

@@ -1,6 +1,7 @@
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import type { ReactElement, ReactNode } from 'react';
+import { TextAndAmount } from './list-row.tsx';
 
 interface IconRowProps {
   icon: ReactElement;
@@ -17,13 +18,10 @@ interface IconRowProps {
 export const IconRow = ({ icon, id, oneLine = false, actions, children }: IconRowProps) => (
   <Stack direction="row" data-testid={id} sx={{ gap: 1.5, alignItems: 'center', color: 'text.secondary' }}>
     {icon}
-    <Typography
-      color="textPrimary"
-      noWrap={oneLine}
-      sx={{ flexGrow: 1, minWidth: 0, ...(!oneLine && { overflowWrap: 'anywhere', whiteSpace: 'pre-line' }) }}
-    >
-      {children}
-    </Typography>
-    {actions}
+    <TextAndAmount amount={actions}>
+      <Typography color="textPrimary" noWrap={oneLine} sx={oneLine ? undefined : { whiteSpace: 'pre-line' }}>
+        {children}
+      </Typography>
+    </TextAndAmount>
   </Stack>
 );

@@ -1,5 +1,6 @@
 import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
 import Stack from '@mui/material/Stack';
+import { largeLetters } from 'kovani_mobile_ui';
 import { useEffect, useRef } from 'react';
 import { ymdText } from '../dates.ts';
 import {
@@ -35,7 +36,11 @@ export function PeriodPicker({ period, onChanged }: PeriodPickerProps) {
     if (days) onChanged(customPeriod(startOf(days[0]), startOf(days[1])));
   };
   return (
-    <Stack ref={row} direction="row" sx={{ position: 'relative', gap: 1, overflowX: 'auto' }}>
+    <Stack
+      ref={row}
+      direction="row"
+      sx={{ position: 'relative', gap: 1, overflowX: 'auto', [largeLetters]: { flexWrap: 'wrap' } }}
+    >
       {(Object.keys(periodPresets) as PeriodPreset[]).map((preset) => (
         <ChoiceChip
           key={preset}

@@ -3,6 +3,7 @@ import Search from '@mui/icons-material/Search';
 import IconButton from '@mui/material/IconButton';
 import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 
 export interface SearchFieldProps {
   /** For a field that stands among others; the hint is then an example. */
@@ -20,7 +21,6 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus }: Sea
     <TextField
       size="small"
       label={label}
-      placeholder={hint}
       autoFocus={autoFocus}
       value={value}
       // What is typed next looks for something else.
@@ -29,19 +29,40 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus }: Sea
       slotProps={{
         htmlInput: { 'aria-label': label ?? hint, autoComplete: 'off', enterKeyHint: 'search', 'data-testid': id },
         input: {
-          sx: { height: 48, pr: 0 },
+          sx: {
+            display: 'grid',
+            gridTemplateColumns: 'auto minmax(0, 1fr) auto',
+            minHeight: 48,
+            pr: 0,
+            '& > input, & > span': { gridArea: '1 / 2' },
+          },
           startAdornment: (
             <InputAdornment position="start">
               <Search />
             </InputAdornment>
           ),
-          endAdornment: value !== '' && (
-            <IconButton aria-label="Hapus" onClick={() => onChange('')}>
-              <Clear />
-            </IconButton>
-          ),
+          endAdornment:
+            value === '' ? (
+              <Hint>{hint}</Hint>
+            ) : (
+              <IconButton aria-label="Hapus" onClick={() => onChange('')}>
+                <Clear />
+              </IconButton>
+            ),
         },
       }}
     />
   );
 }
+
+/** A placeholder has one line, and ends where that does. This one makes the field higher. */
+const Hint = ({ children }: { children: string }) => (
+  <Typography
+    component="span"
+    aria-hidden
+    color="textSecondary"
+    sx={{ py: 0.5, pr: 1, fontSize: 'min(1rem, 24px)', lineHeight: 1.2, pointerEvents: 'none' }}
+  >
+    {children}
+  </Typography>
+);

@@ -35,7 +35,7 @@ export function SelectField<Id extends string | null>(props: SelectFieldProps<Id
       slotProps={{
         inputLabel: placeholder ? { shrink: true } : undefined,
         select: { native: true },
-        htmlInput: { 'data-testid': key, style: { textOverflow: 'ellipsis' } },
+        htmlInput: { 'data-testid': key, style: { height: 'auto', whiteSpace: 'normal' } },
       }}
     >
       {chosen === -1 && (

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
-import { clampLines, useNavigator } from 'kovani_mobile_ui';
+import { largeLetters, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { ContactButtons } from '../../core/screens/contact-buttons.tsx';
 import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
@@ -77,17 +77,26 @@ function CustomerRow({ customer, selected, onClick }: CustomerRowProps) {
         selected={selected}
         onClick={onClick}
         // The two buttons lie over the end of the row.
-        sx={{ gap: 2, pr: isReachable ? 'min(3rem + 56px, 128px)' : 2 }}
+        sx={{ gap: 2, ...(isReachable && { pr: 13, [largeLetters]: { pr: 2, pb: 7 } }) }}
       >
         <PersonAvatar name={name} />
         <ListItemText
           primary={name}
           secondary={customerDetails(customer)}
-          slotProps={{ primary: { sx: clampLines(4) }, secondary: { sx: { overflowWrap: 'anywhere' } } }}
+          slotProps={{ secondary: { sx: { overflowWrap: 'anywhere' } } }}
         />
       </ListItemButton>
       {isReachable && (
-        <Stack sx={{ position: 'absolute', top: 0, bottom: 0, right: 8, justifyContent: 'center' }}>
+        <Stack
+          sx={{
+            position: 'absolute',
+            top: 0,
+            bottom: 0,
+            right: 8,
+            justifyContent: 'center',
+            [largeLetters]: { justifyContent: 'end' },
+          }}
+        >
           <ContactButtons phone={phone} />
         </Stack>
       )}

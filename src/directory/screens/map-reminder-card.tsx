@@ -27,7 +27,7 @@ export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
     <Card elevation={1} data-testid="map-reminder">
       <Stack direction="row" sx={{ alignItems: 'center', gap: 2, pl: 2, pr: 0.5, pt: 0.5 }}>
         <MapSearch color="secondary" />
-        <Typography component="h2" noWrap sx={{ flexGrow: 1, fontWeight: 600 }}>
+        <Typography component="h2" sx={{ flexGrow: 1, fontWeight: 600 }}>
           {incomplete.length > 0 ? 'Lengkapi profil peta' : 'Titik lokasi perlu disetujui'}
         </Typography>
         <IconButton aria-label="Tutup" data-testid="map-reminder-close" onClick={() => dismiss.run()}>

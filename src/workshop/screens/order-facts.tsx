@@ -15,7 +15,7 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { useNavigator } from 'kovani_mobile_ui';
+import { largeLetters, useNavigator } from 'kovani_mobile_ui';
 import type { ReactElement, ReactNode } from 'react';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
@@ -132,16 +132,19 @@ interface FactProps {
 }
 
 const Fact = ({ icon, id, onChange = null, children }: FactProps) => (
-  <Stack
-    direction="row"
+  <Box
     data-testid={id}
     {...(onChange && { component: ButtonBase, onClick: onChange })}
     sx={{
+      display: 'grid',
+      gridTemplateColumns: 'auto minmax(0, 1fr) auto',
       gap: 1.5,
       minHeight: onChange ? 48 : 0,
       color: 'text.secondary',
-      alignItems: 'flex-start',
+      alignItems: 'start',
       textAlign: 'start',
+      // Both icons stand before the text.
+      [largeLetters]: { gridTemplateColumns: 'auto minmax(0, 1fr)', '& > div': { gridRow: 'span 2' } },
     }}
   >
     {icon}
@@ -150,9 +153,7 @@ const Fact = ({ icon, id, onChange = null, children }: FactProps) => (
       sx={{
         display: 'flex',
         flexWrap: 'wrap',
-        flexGrow: 1,
         columnGap: 2,
-        minWidth: 0,
         color: 'text.primary',
         overflowWrap: 'anywhere',
         whiteSpace: 'pre-line',
@@ -161,5 +162,5 @@ const Fact = ({ icon, id, onChange = null, children }: FactProps) => (
       {children}
     </Typography>
     {onChange && <Edit color="action" />}
-  </Stack>
+  </Box>
 );
