@@ -10,6 +10,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { clampLines, MaxWidthContainer } from 'kovani_mobile_ui';
 import type { ComponentType, ReactNode } from 'react';
+import { Parts } from './list-row.tsx';
 import { RefreshableScroll } from './refreshable-scroll.tsx';
 
 export type HomeTileCategory = 'operational' | 'money' | 'catalog' | 'purchasing' | 'settings';
@@ -52,19 +53,19 @@ function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: str
         <Typography
           component="h1"
           sx={{
-            ...clampLines(2),
+            ...clampLines(4),
             fontSize: 'min(1.375rem, 28px)',
             fontWeight: 700,
             lineHeight: 1.3,
             overflowWrap: 'anywhere',
           }}
         >
-          {title}
+          <Parts text={title} />
         </Typography>
         <Typography
-          sx={{ ...clampLines(2), mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, color: 'text.secondary' }}
+          sx={{ ...clampLines(4), mt: 0.25, fontSize: '0.875rem', lineHeight: 1.35, color: 'text.secondary' }}
         >
-          {subtitle}
+          <Parts text={subtitle} />
         </Typography>
       </Box>
       {actions}

@@ -52,7 +52,7 @@ export const RowList = ({ children, ...list }: ListProps) => (
 export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked color="secondary" /> : <NotTicked />);
 
 /** Lines break between the parts of a text, and within one only where it is longer than a line: no number is torn. */
-const Parts = ({ text }: { text: string }) =>
+export const Parts = ({ text }: { text: string }) =>
   text.split(' · ').map((part, index, parts) => (
     <Box key={part} component="span" sx={{ display: 'inline-block', whiteSpace: 'pre-wrap' }}>
       {index < parts.length - 1 ? `${part} · ` : part}
