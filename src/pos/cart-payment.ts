@@ -5,6 +5,7 @@ import type { SupervisorApproval } from '../core/approval.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
+import type { Bill } from './bill-changes.ts';
 import type { Cart } from './cart.ts';
 import { cartQuoteRequest } from './cart-quote.ts';
 import { sellUnderClaims } from './checkout-claims.ts';
@@ -13,16 +14,8 @@ import { postSale, type SaleCheckoutResult } from './post-sale.ts';
 import { quoteSale } from './quote-sale.ts';
 import type { PaymentInput } from './tender.ts';
 
-interface BillLine {
-  name: string;
-  total: number;
-}
-
 /** What the payment sheet needs to know of a cart. */
-export interface CartBill {
-  total: number;
-  /** What each line comes to, to tell which price has changed. */
-  lines: BillLine[];
+export interface CartBill extends Bill {
   /** The customer's store credit, as far as it may be spent here. */
   credit: number;
   methods: PaymentMethod[];
@@ -40,7 +33,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
   const quote = quoteSale(context, cartQuoteRequest(database, cart));
   return {
     total: quote.grandTotal,
-    lines: quote.lines.map(({ name, total }) => ({ name, total })),
+    lines: quote.lines.map(({ key, name, total }) => ({ key, name, total })),
     credit: customerId === null ? 0 : freeCreditBalance(database, customerId),
     methods,
     checksLater,

@@ -108,7 +108,7 @@ test('nobody pays more than they were told, though a price was raised meanwhile'
     message: expect.stringContaining('Rp55.000'),
   });
   const bill = await pos.loadCartBill(cart);
-  expect(bill.lines).toEqual([{ name: 'Oli', total: 55_000 }]);
+  expect(bill.lines).toMatchObject([{ name: 'Oli', total: 55_000 }]);
   const sale = await pos.sellCart(cart, { ...payCash('sale-1'), agreedTotal: bill.total });
   expect(sale).toMatchObject({ grandTotal: 55_000, replayed: false });
   // Who never saw the answer gets it, whatever the price is by then.

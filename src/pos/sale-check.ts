@@ -62,7 +62,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const quote = quoteSale(context, cart, at);
   requireKnownStaff(database, quote.lines);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
-  requireAgreedTotal(quote, request);
+  requireAgreedTotal(quote.grandTotal, request.agreedTotal);
   const discountApprovedBy = requireDiscountRight(context, quote, request);
 
   const payments = request.payments.filter(({ amount }) => amount >= 1);
@@ -85,11 +85,11 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
 }
 
 /** Somebody may have changed a price while the customer was looking for their money. */
-function requireAgreedTotal({ grandTotal }: PriceQuote, { agreedTotal = grandTotal }: SaleCheckoutRequest): void {
-  if (grandTotal === agreedTotal) return;
+export function requireAgreedTotal(total: number, agreedTotal = total): void {
+  if (total === agreedTotal) return;
   throw new AppError(
     'PRICE_CHANGED',
-    `Belum disimpan: totalnya sekarang ${formatRupiah(grandTotal)}. Beri tahu pelanggan, lalu tekan "Pakai total baru".`,
+    `Belum disimpan: totalnya sekarang ${formatRupiah(total)}. Beri tahu pelanggan, lalu tekan "Pakai total baru".`,
   );
 }
 

@@ -1,7 +1,4 @@
-import Alert from '@mui/material/Alert';
-import AlertTitle from '@mui/material/AlertTitle';
 import Box from '@mui/material/Box';
-import Button from '@mui/material/Button';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
@@ -20,6 +17,7 @@ import type { SaleCheckoutResult } from '../post-sale.ts';
 import { emptyPayment, enteredPayment, type PaymentEntry } from '../tender-entry.ts';
 import type { OpenSale } from './open-cart.ts';
 import { PaymentFoot } from './payment-foot.tsx';
+import { useAgreedBill } from './price-change.tsx';
 import { TenderFields } from './tender-fields.tsx';
 
 /** Takes the money for a cart and closes with the sale. */
@@ -33,21 +31,21 @@ export function PaymentSheet({ cart, paymentKey }: OpenSale) {
   );
 }
 
-function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
+function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill }) {
+  const [bill, priceChange] = useAgreedBill(newest);
   const close = useClose<SaleCheckoutResult>();
   const [entry, setEntry] = useState(() => emptyPayment(bill));
   const [photo, setPhoto] = useState<PickedPhoto | null>(null);
   const saveProof = useSaveProofAfterSale();
   const change = (part: Partial<PaymentEntry>) => setEntry((earlier) => ({ ...earlier, ...part }));
-  const [agreed, setAgreed] = useState(bill);
-  const payment = enteredPayment({ ...bill, total: agreed.total }, entry);
+  const payment = enteredPayment(bill, entry);
 
   const form = useForm({ approval: emptyApproval }, async ({ approval: { username, pin } }) => {
     const sale = await call.pos.sellCart(cart, {
       payments: payment.payments,
       idempotencyKey: paymentKey,
       allowPayLater: payment.becomesDebt,
-      agreedTotal: agreed.total,
+      agreedTotal: bill.total,
       supervisorCredentials: bill.needsApproval ? { username: username.trim(), pin } : null,
     });
     // The customer may have paid in another way after the photo was taken.
@@ -66,10 +64,10 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
     <>
       {/* In sight while somebody types what was handed over. */}
       <Box sx={{ px: 3 }}>
-        <AmountRow label="Total" value={formatRupiah(agreed.total)} strong />
+        <AmountRow label="Total" value={formatRupiah(bill.total)} strong />
       </Box>
       <DialogContent ref={form.ref} sx={{ pt: 0 }}>
-        {bill.total !== agreed.total && <PriceChange from={agreed} to={bill} onAccept={() => setAgreed(bill)} />}
+        {!busy && priceChange}
         {bill.credit > 0 && (
           <SwitchRow
             label={`Pakai saldo pelanggan (${formatRupiah(bill.credit)})`}
@@ -107,26 +105,3 @@ function Payment({ cart, paymentKey, bill }: OpenSale & { bill: CartBill }) {
     </>
   );
 }
-
-interface PriceChangeProps {
-  from: CartBill;
-  to: CartBill;
-  onAccept: () => void;
-}
-
-/** The customer was told another price than the one that holds now: the cashier tells them before it is asked for. */
-const PriceChange = ({ from, to, onAccept }: PriceChangeProps) => (
-  <Alert severity="warning" icon={false} data-testid="price-change" sx={{ my: 1 }}>
-    <AlertTitle>Harga baru saja berubah. Total {fromTo(from.total, to.total)}</AlertTitle>
-    {to.lines.map(({ name, total }, index) => {
-      const before = from.lines[index]?.total ?? 0;
-      // biome-ignore lint/suspicious/noArrayIndexKey: the cart stays as it is while it is paid
-      return total !== before && <div key={index}>{`${name}: ${fromTo(before, total)}`}</div>;
-    })}
-    <Button variant="outlined" color="inherit" data-testid="price-accept" onClick={onAccept} sx={{ mt: 1 }}>
-      Pakai total baru
-    </Button>
-  </Alert>
-);
-
-const fromTo = (before: number, now: number): string => `${formatRupiah(before)} → ${formatRupiah(now)}`;

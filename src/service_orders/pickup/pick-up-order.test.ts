@@ -3,10 +3,11 @@ import { requireOpenShift } from '../../cash/booking-shift.ts';
 import { accountBalance, accountForPaymentMethod } from '../../cash/cash-accounts.ts';
 import { expectedCashOf } from '../../cash/drawer-chain.ts';
 import { walkInCustomer } from '../../core/config/walk-in-customer.ts';
-import { insertRow } from '../../core/database/rows.ts';
+import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../customers/store-credit.ts';
+import { billChanges } from '../../pos/bill-changes.ts';
 import { saveWorkshopSettings } from '../../store/workshop-settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
@@ -162,6 +163,31 @@ test('the same attempt sent twice is one pickup', async () => {
   await expect(pickUp(id, { ...request, idempotencyKey: 'pickup-other' })).rejects.toThrow(
     'saat berstatus Siap Diambil',
   );
+});
+
+test('what others change while the customer pays is told before it is asked for', async () => {
+  const { serviceOrders } = store.call;
+  const id = addReadyOrder(100_000);
+  const load = () => serviceOrders.loadPickupBill(id, { discount: null, useQuota: true });
+  const told = await load();
+  addOrderLine(store, id, { description: 'Busi', unit_price: 25_000 });
+  addBalance(siti, 10_000);
+  updateWhere(store.database, 'service_orders', { deposit_amount: 10_000 }, 'id = ?', [id]);
+  const pay = (agreedTotal: number) => pickUp(id, { payments: [cash(150_000)], agreedTotal });
+  await expect(pay(told.total)).rejects.toMatchObject({
+    code: 'PRICE_CHANGED',
+    message: expect.stringContaining('Rp115.000'),
+  });
+
+  const bill = await load();
+  expect(billChanges(told, bill)).toMatchObject([
+    { name: 'Busi', before: 0, now: 25_000 },
+    { name: 'DP terpakai', before: 0, now: -10_000 },
+  ]);
+  expect(bill.obstacle).toBeNull();
+  expect(await pay(bill.total)).toMatchObject({ sale: { grandTotal: 125_000, changeAmount: 35_000 } });
+  // Another cashier, who still has the sheet open, reads why there is nothing to pay any more.
+  expect((await load()).obstacle).toContain('Siap Diambil');
 });
 
 test('what is on the vehicle already is billed, whatever the stock and the catalogue say', async () => {

@@ -11,8 +11,9 @@ import { nowIso } from '../../core/time.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
 import { type ExcessMethod, excessLabels } from '../../pos/order-payment.ts';
 import { findPostedSale, type SaleCheckoutResult } from '../../pos/post-sale.ts';
+import { requireAgreedTotal } from '../../pos/sale-check.ts';
 import { type PaymentInput, storeCreditUsed } from '../../pos/tender.ts';
-import { billableServiceOrderLines } from '../billable-lines.ts';
+import { type ApprovalSummary, billableServiceOrderLines } from '../billable-lines.ts';
 import { freeServiceValue } from '../free-service.ts';
 import { serviceOrderDiscount } from '../order-discount.ts';
 import { pricingBlockerMessage, requireCashierRight, requireNotInTransfer } from '../order-guards.ts';
@@ -28,6 +29,8 @@ import { type PickupTerms, sellOrderLines } from './sell-order-lines.ts';
 export interface PickupRequest extends PickupTerms {
   /** What becomes of money that was paid too much. */
   excessMethod: ExcessMethod;
+  /** What the customer was told to pay, the deposit taken off. At any other price nothing is handed over. */
+  agreedTotal?: number;
 }
 
 export interface PickupResult {
@@ -74,19 +77,17 @@ function findPickup(
 
 function postPickup(context: RequestContext, order: ServiceOrder, request: PickupRequest): PickupResult {
   const { database } = context;
-  if (order.status !== 'READY') {
-    throw invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
-  }
+  const { lines, summary } = billableServiceOrderLines(database, order);
+  const obstacle = pickupObstacle(order, summary);
+  if (obstacle) throw obstacle;
   if (request.allowPayLater && isWalkInCustomer(order.customer_id)) {
     throw invalidError('Piutang hanya untuk pelanggan bernama. Isi nama pelanggan dulu.');
   }
-  const { lines, summary } = billableServiceOrderLines(database, order);
-  const blocker = pricingBlockerMessage(summary);
-  if (blocker !== null) throw new AppError('DECISION_PENDING', blocker);
 
   const now = nowIso();
   const { discount, useQuota } = request;
   const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
+  requireAgreedTotal(payment.dueAmount, request.agreedTotal);
   const excessApprovedBy = approveExcess(context, order, payment, request);
   const settle = payment.mode === 'PREPAID' ? settlePrepaidOrder : settleOrder;
   const { sale, story, excess } = settle(context, order, lines, payment, request, now);
@@ -96,6 +97,13 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
       ? 0
       : payBackExcess(context, order, excess, request.excessMethod, excessApprovedBy, now);
   return { sale, excessRefunded, excessKept: excess - excessRefunded };
+}
+
+/** Why an order can't be paid and handed over, whoever pays for it. */
+export function pickupObstacle({ status }: ServiceOrder, summary: ApprovalSummary): AppError | null {
+  if (status !== 'READY') return invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
+  const blocker = pricingBlockerMessage(summary);
+  return blocker === null ? null : new AppError('DECISION_PENDING', blocker);
 }
 
 /** Who answers for money that goes back to the customer. */

@@ -6,13 +6,18 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { isModuleOn } from '../../core/settings.ts';
 import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
-import type { OrderDiscount } from '../../pos/order-payment.ts';
+import type { Bill } from '../../pos/bill-changes.ts';
+import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment.ts';
+import { billableServiceOrderLines } from '../billable-lines.ts';
+import { lineTotal } from '../line-totals.ts';
 import { serviceOrderDiscount } from '../order-discount.ts';
 import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../order-payment.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
 import type { ServiceOrderPaymentState } from '../payment-state.ts';
+import { pickupObstacle } from './pick-up-order.ts';
 
 /** What the cashier may decide before an order is paid. */
 export interface PickupChoices {
@@ -23,7 +28,11 @@ export interface PickupChoices {
 }
 
 /** Everything that the cashier sees before an order is paid. */
-export interface PickupBill {
+export interface PickupBill extends Bill {
+  /** What it was asked with. */
+  choices: PickupChoices;
+  /** Somebody else may have handed the order over, or found more work, since the cashier began. */
+  obstacle: string | null;
   kind: string;
   /** Who gave no name has no balance, and can't owe anything. */
   isNamed: boolean;
@@ -47,23 +56,25 @@ export interface PickupBill {
   points: { earned: number; tier: string | null } | null;
 }
 
-export function loadPickupBill(
-  context: RequestContext,
-  orderId: string,
-  { discount, useQuota }: PickupChoices,
-): PickupBill {
+export function loadPickupBill(context: RequestContext, orderId: string, choices: PickupChoices): PickupBill {
   requireCashierRight(context, 'Pengambilan & pembayaran');
   const { database } = context;
+  const { discount, useQuota } = choices;
   const order = getVisibleOrder(context, orderId);
   const { customer_id: customerId } = order;
   const { enabledMethods: methods, requireVerification: checksLater } = paymentSettings(database);
   const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
+  const { lines, summary } = billableServiceOrderLines(database, order);
   const agreed = serviceOrderDiscount(order);
   const isNamed = !isWalkInCustomer(customerId);
   const hasDebts = isModuleOn(database, 'finance');
   const isPrepaid = payment.mode === 'PREPAID';
   const { customer } = loyaltySnapshot(database, customerId, payment.billedTotal - payment.depositUsed);
   return {
+    choices,
+    total: payment.dueAmount,
+    lines: billLines(order, lines, payment),
+    obstacle: pickupObstacle(order, summary)?.message ?? null,
     kind: order.kind,
     isNamed,
     payment,
@@ -86,4 +97,21 @@ export function loadPickupBill(
         ? null
         : { earned: customer.earnPreview, tier: customer.tierName },
   };
+}
+
+/** What the total rests on. */
+function billLines(
+  { kind }: ServiceOrder,
+  lines: readonly OrderLine[],
+  { manualDiscountAmount, freeServiceAmount, depositUsed }: ServiceOrderPaymentState,
+): Bill['lines'] {
+  const reductions = [
+    { key: 'discount', name: 'Diskon', total: -manualDiscountAmount },
+    { key: 'free', name: freeServiceLabel(kind), total: -freeServiceAmount },
+    { key: 'deposit', name: 'DP terpakai', total: -depositUsed },
+  ];
+  return [
+    ...lines.map((line) => ({ key: line.id, name: line.description, total: lineTotal(line) })),
+    ...reductions.filter(({ total }) => total < 0),
+  ];
 }

@@ -1,4 +1,5 @@
 import PersonAdd from '@mui/icons-material/PersonAddOutlined';
+import Alert from '@mui/material/Alert';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import DialogContent from '@mui/material/DialogContent';
@@ -21,6 +22,7 @@ import { readings, useRead } from '../../core/screens/use-read.ts';
 import type { ExcessMethod } from '../../pos/order-payment.ts';
 import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
+import { useAgreedBill } from '../../pos/screens/price-change.tsx';
 import { TenderFields } from '../../pos/screens/tender-fields.tsx';
 import { useBarcodeKeys } from '../../pos/screens/use-barcode-keys.ts';
 import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
@@ -55,7 +57,8 @@ interface PaymentProps {
   onChoose: (part: Partial<PickupChoices>) => void;
 }
 
-function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
+function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
+  const [bill, priceChange] = useAgreedBill(newest, JSON.stringify(newest.choices));
   const close = useClose<PickupResult>();
   const [idempotencyKey] = useState(() => `pickup-${uuidV7()}`);
   const [entry, setEntry] = useState(() => emptyPayment(bill));
@@ -63,8 +66,8 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
   const [excessMethod, setExcessMethod] = useState<ExcessMethod>(bill.isNamed ? 'STORE_CREDIT' : 'CASH');
 
   const name = useOrderCustomer(orderId);
-  const { payment, credit, mayPayLater } = bill;
-  const entered = enteredPayment({ total: payment.dueAmount, credit, mayPayLater }, entry);
+  const { payment, credit } = bill;
+  const entered = enteredPayment(bill, entry);
   const needsExcessApproval = bill.needsApproval.excess && excessMethod !== 'STORE_CREDIT';
   const needsApproval = bill.needsApproval.discount || needsExcessApproval;
 
@@ -75,6 +78,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
       allowPayLater: entered.becomesDebt,
       excessMethod,
       idempotencyKey,
+      agreedTotal: bill.total,
       supervisorCredentials: needsApproval ? completeApproval(approval) : null,
     });
     close(result);
@@ -100,6 +104,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
         </Box>
       )}
       <DialogContent ref={form.ref} sx={{ pt: 0 }}>
+        {!form.busy && (newest.obstacle ? <Alert severity="warning">{newest.obstacle}</Alert> : priceChange)}
         {payment.mode === 'PREPAID' ? (
           <PrepaidChanges kind={bill.kind} payment={payment} />
         ) : (
@@ -119,7 +124,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
           <AmountRow label="Total (termasuk pajak)" value={formatRupiah(payment.billedTotal)} />
         )}
         {payment.depositUsed > 0 && <AmountRow label="DP terpakai" value={`-${formatRupiah(payment.depositUsed)}`} />}
-        {credit > 0 && payment.dueAmount > 0 && (
+        {credit > 0 && bill.total > 0 && (
           <SwitchRow
             id="pickup-saldo"
             label={`Pakai saldo pelanggan (${formatRupiah(credit)})`}
@@ -157,7 +162,7 @@ function Payment({ orderId, bill, choices, onChoose }: PaymentProps) {
             onChange={change}
           />
         )}
-        {entered.due > 0 && mayPayLater && (
+        {entered.due > 0 && bill.mayPayLater && (
           <SwitchRow
             label="Sisa jadi piutang (bayar nanti)"
             checked={entry.paysLater}
