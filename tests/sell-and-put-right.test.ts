@@ -95,6 +95,11 @@ test('on a computer the keyboard takes the money, and a scanner that types leave
   await page.getByText('Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.').waitFor();
   expect(await received.inputValue()).toBe('60.000');
 
+  // This one types as slowly as a person.
+  await received.pressSequentially('8991234567890', { delay: 70 });
+  await page.keyboard.press('Enter');
+  await page.getByTestId('kembalian').getByText('Rp600.008.941.234').waitFor();
+
   await page.getByRole('button', { name: 'Rp100.000' }).click();
   await page.keyboard.press('Enter');
   const done = page.getByRole('dialog', { name: 'Transaksi tersimpan' });

@@ -1,5 +1,8 @@
-/** A scanner types faster than any person, in milliseconds from key to key. */
-const longestGap = 60;
+/**
+ * In milliseconds from key to key. A scanner types faster than any person, and where no field takes what is typed there is
+ * no person at the keys.
+ */
+const longestGap = { inField: 60, elsewhere: 500 };
 const shortestCode = 3;
 
 interface KeyAnswer {
@@ -19,8 +22,8 @@ export class BarcodeKeys {
   private lastKeyAt = Number.NEGATIVE_INFINITY;
 
   /** `key` is the name that browsers give it: the character itself, if it has one. */
-  press(key: string, at: number): KeyAnswer {
-    if (at - this.lastKeyAt > longestGap) this.typed = '';
+  press(key: string, at: number, place: keyof typeof longestGap): KeyAnswer {
+    if (at - this.lastKeyAt > longestGap[place]) this.typed = '';
     this.lastKeyAt = at;
     if (key === 'Enter' || key === 'Tab') {
       const code = this.typed.trim();

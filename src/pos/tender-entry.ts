@@ -10,10 +10,16 @@ export interface PaymentTender {
   amount: string;
 }
 
+/** In Rupiah. */
+const largestNote = 100_000;
+
+/** Nobody hands over a note too many: what gives so much change is a code that a slow scanner has typed. */
+export const isLikelyChange = (change: number): boolean => change < largestNote;
+
 /** The exact amount, and the round ones with which people are likely to pay it. */
 export function quickCashAmounts(due: number): number[] {
   const roundedUp = (unit: number) => Math.ceil(due / unit) * unit;
-  return [...new Set([due, roundedUp(10_000), roundedUp(50_000), 100_000])].filter((amount) => amount >= due);
+  return [...new Set([due, roundedUp(10_000), roundedUp(50_000), largestNote])].filter((amount) => amount >= due);
 }
 
 /** What the tenders pay. An empty last one takes the rest; an empty one before it pays nothing. */

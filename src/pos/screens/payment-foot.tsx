@@ -5,7 +5,7 @@ import { AmountRow, LargeAmountRow, useClose } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useEnterKey } from '../../core/screens/use-enter-key.ts';
-import type { EnteredPayment } from '../tender-entry.ts';
+import { type EnteredPayment, isLikelyChange } from '../tender-entry.ts';
 
 interface PaymentFootProps {
   payment: EnteredPayment;
@@ -32,7 +32,7 @@ export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
           Batal
         </Button>
         <SaveButton
-          ref={finish}
+          ref={isLikelyChange(change) ? finish : null}
           data-testid="pay-finish"
           busy={busy}
           disabled={!isEnough}

@@ -13,7 +13,8 @@ export function useBarcodeKeys(onScan: (code: string) => void): void {
     const listen = (event: KeyboardEvent) => {
       const focused = document.activeElement;
       if (event.repeat || event.ctrlKey || event.altKey || event.metaKey || takesScans(focused)) return;
-      const { taken, begins, code } = keys.press(event.key, event.timeStamp);
+      const place = refusesScans(focused) ? 'inField' : 'elsewhere';
+      const { taken, begins, code } = keys.press(event.key, event.timeStamp, place);
       if (!taken) return;
       if (begins) takeBack = refusesScans(focused) ? restorer(focused) : null;
       // Only the end of a code tells that it wasn't a person who typed.
