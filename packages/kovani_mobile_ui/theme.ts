@@ -40,8 +40,9 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiCssBaseline: {
         styleOverrides: {
           body: { overflowWrap: 'break-word' },
-          // Unlike a media query, a container knows how large the letters are.
-          '#app, .MuiDialog-root': { container: 'window / inline-size' },
+          // Unlike a media query, a container knows how large the letters are. It looks again only when its room changes,
+          // so a padding that nobody sees grows with them.
+          '#app, .MuiDialog-root': { container: 'window / inline-size', paddingRight: '0.001rem' },
         },
       },
       MuiButton: {
