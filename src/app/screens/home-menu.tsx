@@ -1,4 +1,3 @@
-import Unsent from '@mui/icons-material/CloudOffOutlined';
 import Lock from '@mui/icons-material/LockOutlined';
 import Mail from '@mui/icons-material/MailOutlined';
 import Notifications from '@mui/icons-material/NotificationsOutlined';
@@ -8,7 +7,6 @@ import Sync from '@mui/icons-material/Sync';
 import IconButton from '@mui/material/IconButton';
 import { useNavigator } from 'kovani_mobile_ui';
 import { DrawerCards } from '../../cash/screens/drawer-cards.tsx';
-import { groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../core/screens/home-pieces.tsx';
@@ -22,6 +20,7 @@ import { DailyMailScreen } from '../../reports/screens/daily-mail-screen.tsx';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
+import { UnsentNotice } from '../../sync/screens/unsent-notice.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice, useIsStorageAtRisk } from './storage-notice.tsx';
@@ -60,15 +59,7 @@ function HomeContent(store: StoreFacts) {
     <>
       {systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
       {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
-      {unsentCount > 0 && (
-        <NoticeCard
-          id="home-unsent"
-          title={`${groupThousands(unsentCount)} perubahan belum terkirim`}
-          text="HP lain belum melihatnya. Periksa internet."
-          icon={Unsent}
-          open={() => push(<SyncSettingsScreen />)}
-        />
-      )}
+      <UnsentNotice count={unsentCount} />
       <DrawerCards notices={drawer} />
       <WorkshopNow {...home} dueCount={dueCount} />
       {mapReminder && <MapReminderCard reminder={mapReminder} />}

@@ -11,9 +11,11 @@ import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useReadByTheClock } from '../../core/screens/use-read.ts';
 import { positionLabel } from '../../staff/positions.ts';
 import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SupportHelpScreen } from '../../support/screens/support-help-screen.tsx';
+import { UnsentNotice } from '../../sync/screens/unsent-notice.tsx';
 import { MyJobsScreen } from '../../workshop/screens/my-jobs-screen.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 
@@ -22,6 +24,7 @@ export function MechanicHome(store: StoreFacts) {
   const { name, systemRole, roleName } = useSession();
   const { push, showDialog } = useNavigator();
   const lock = useAction(call.staff.signOut);
+  const unsentCount = useReadByTheClock(call.sync.countLongUnsent) ?? 0;
   const tiles = useHomeTiles(store).flatMap((group) => group.tiles);
   const greeting = (
     <Stack direction="row" data-testid="home-hello" sx={{ gap: 2, alignItems: 'center' }}>
@@ -35,6 +38,7 @@ export function MechanicHome(store: StoreFacts) {
   return (
     <Box data-testid="home-jobs">
       <MyJobsScreen
+        footer={unsentCount > 0 && <UnsentNotice count={unsentCount} />}
         actions={
           <>
             <IconButton aria-label="Kunci (ganti pengguna)" data-testid="home-lock" onClick={() => lock.run()}>

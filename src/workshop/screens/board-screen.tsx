@@ -15,11 +15,12 @@ interface BoardScreenProps {
   columnsOf: (board: WorkshopBoard) => BoardColumn[];
   opened?: string | undefined;
   actions?: ReactNode;
+  footer?: ReactNode;
   onMoved?: () => void;
 }
 
 /** Jobs in columns; a tap moves each on to the next. */
-export function BoardScreen({ title, board, columnsOf, opened, actions, onMoved }: BoardScreenProps) {
+export function BoardScreen({ title, board, columnsOf, opened, actions, footer, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
   const mayBeReady = useReadyCheck();
   const advance = useAction(async (orderId: string, status: OrderStatus) => {
@@ -31,7 +32,7 @@ export function BoardScreen({ title, board, columnsOf, opened, actions, onMoved 
   });
   const late = board ? overdueCardCount(board) : 0;
   return (
-    <Screen title={late > 0 ? `${title} · ${late} terlambat` : title} actions={actions} fixed>
+    <Screen title={late > 0 ? `${title} · ${late} terlambat` : title} actions={actions} footer={footer} fixed>
       {board && (
         <BoardColumns id="board" columns={columnsOf(board)} cardHeight={260} opened={opened}>
           {(card) => (

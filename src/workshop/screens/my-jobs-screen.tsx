@@ -7,7 +7,7 @@ import type { BoardColumn } from './board-columns.tsx';
 import { BoardScreen } from './board-screen.tsx';
 
 /** What a mechanic has to do. */
-export function MyJobsScreen({ actions }: { actions: ReactNode }) {
+export function MyJobsScreen({ actions, footer }: { actions: ReactNode; footer: ReactNode }) {
   const [shown, setShown] = useState<'mine' | 'begun' | 'unassigned' | 'all'>('mine');
   const isMine = shown === 'mine' || shown === 'begun';
   const board = useReadByTheClock(call.workshop.loadMyBoard, !isMine);
@@ -36,6 +36,7 @@ export function MyJobsScreen({ actions }: { actions: ReactNode }) {
       key={shown}
       title={shown === 'unassigned' ? 'Belum punya mekanik' : 'Pekerjaan saya'}
       board={board}
+      footer={footer}
       columnsOf={columnsOf}
       opened={shown === 'begun' ? 'working' : withCards ? withCards.key : undefined}
       // Whoever takes a vehicle on finds it among their own.
