@@ -8,6 +8,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { ProductEditor, UnitChoice } from '../product-editor.ts';
 import { followsStock, type ProductForm, type ProductFormUnit } from '../product-form.ts';
@@ -66,7 +67,7 @@ function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<Produ
           Mis. jual per karton isi 12 {baseCode}. Stok tetap dihitung dalam {baseCode}.
         </Typography>
       )}
-      <Stack sx={{ gap: 2 }}>
+      <RowList gap={2}>
         {chosen.map((unit, index) => (
           <OtherUnitCard
             // biome-ignore lint/suspicious/noArrayIndexKey: a unit that isn't saved yet is its place
@@ -79,7 +80,7 @@ function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<Produ
             onRemove={() => form.change({ units: chosen.toSpliced(index, 1) })}
           />
         ))}
-      </Stack>
+      </RowList>
     </section>
   );
 }

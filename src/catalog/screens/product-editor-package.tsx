@@ -6,6 +6,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { DecimalField } from '../../core/screens/fields.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { FoundCode } from '../catalog-search.ts';
 import type { ProductForm, ProductFormComponent } from '../product-form.ts';
@@ -50,7 +51,7 @@ export function PackageContents({ form, showsCost }: PackageContentsProps) {
           {helperText}
         </Typography>
       )}
-      <Stack sx={{ gap: 1.5 }}>
+      <RowList gap={1.5}>
         {components.map((component, index) => (
           <ComponentRow
             key={component.componentVariantId}
@@ -60,7 +61,7 @@ export function PackageContents({ form, showsCost }: PackageContentsProps) {
             onRemove={() => form.change({ components: components.toSpliced(index, 1) })}
           />
         ))}
-      </Stack>
+      </RowList>
       {showsCost && (
         <Typography variant="body2" color="textSecondary" sx={{ mt: 1.5 }}>
           Harga modal paket dihitung dari harga modal isinya.

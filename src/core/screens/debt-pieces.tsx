@@ -9,7 +9,7 @@ import { type Debt, type DebtPayment, type DebtTab, debtStatusLabel, debtStatusW
 import { formatLongDate } from '../due-dates.ts';
 import { formatRupiah } from '../formats.ts';
 import { ChipRow, ChoiceChip } from './filters.tsx';
-import { ListRow } from './list-row.tsx';
+import { ListRow, RowList } from './list-row.tsx';
 
 // What debts of customers and debts to suppliers look like, on lists and on a page of their own.
 
@@ -131,13 +131,15 @@ export const DebtPayments = <Payment extends DebtPayment>({ payments, labelOf }:
   <>
     <SectionHeader title="Riwayat pembayaran" />
     {payments.length === 0 && <Typography color="textSecondary">Belum ada pembayaran.</Typography>}
-    {payments.map((payment) => (
-      <DebtEntry
-        key={payment.id}
-        title={`${labelOf(payment)} · ${formatRupiah(payment.amount)}`}
-        details={[formatDayMonthTime(payment.at), payment.accountName, payment.userName, payment.note]}
-      />
-    ))}
+    <RowList>
+      {payments.map((payment) => (
+        <DebtEntry
+          key={payment.id}
+          title={`${labelOf(payment)} · ${formatRupiah(payment.amount)}`}
+          details={[formatDayMonthTime(payment.at), payment.accountName, payment.userName, payment.note]}
+        />
+      ))}
+    </RowList>
   </>
 );
 

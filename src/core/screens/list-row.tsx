@@ -41,9 +41,14 @@ export const ListRow = ({ icon, title, details, alert, amount, state, trailing, 
   </ListItemButton>
 );
 
-/** Holds a few rows that can be tapped; many stand in a `LongList`. A screen reader tells how many there are. */
-export const RowList = ({ children, ...list }: ListProps) => (
-  <List disablePadding {...list}>
+interface RowListProps extends ListProps {
+  /** The room between cards; rows have none. */
+  gap?: number;
+}
+
+/** Holds a few rows or cards; many stand in a `LongList`. A screen reader tells how many there are. */
+export const RowList = ({ gap = 0, children, ...list }: RowListProps) => (
+  <List disablePadding sx={{ display: 'flex', flexDirection: 'column', gap }} {...list}>
     {Children.toArray(children).map((row) => isValidElement(row) && <li key={row.key}>{row}</li>)}
   </List>
 );

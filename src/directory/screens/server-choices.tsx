@@ -2,6 +2,7 @@ import Button from '@mui/material/Button';
 import CircularProgress from '@mui/material/CircularProgress';
 import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
+import { RowList } from '../../core/screens/list-row.tsx';
 import type { ServerReading } from '../../core/screens/use-server-read.ts';
 
 interface ServerChoicesProps<Choice> {
@@ -17,7 +18,8 @@ interface ServerChoicesProps<Choice> {
 export function ServerChoices<Choice>({ reading, errorId, note, children }: ServerChoicesProps<Choice>) {
   const { answer, failure, isAsking, askAgain } = reading;
   if (isAsking) return <CircularProgress aria-label="Memuat" sx={{ display: 'block', mx: 'auto', my: 4 }} />;
-  if (answer) return answer.length > 0 ? answer.map(children) : <Typography sx={{ py: 2 }}>Tidak ditemukan</Typography>;
+  if (answer?.length === 0) return <Typography sx={{ py: 2 }}>Tidak ditemukan</Typography>;
+  if (answer) return <RowList>{answer.map(children)}</RowList>;
   return (
     <>
       <Typography color="error" data-testid={errorId} sx={{ whiteSpace: 'pre-line', py: 1 }}>

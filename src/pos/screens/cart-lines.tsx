@@ -5,7 +5,6 @@ import Delete from '@mui/icons-material/DeleteOutlined';
 import Edit from '@mui/icons-material/EditOutlined';
 import Percent from '@mui/icons-material/Percent';
 import Remove from '@mui/icons-material/Remove';
-import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import IconButton from '@mui/material/IconButton';
 import ListItemText from '@mui/material/ListItemText';
@@ -14,7 +13,7 @@ import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { addCartLine, type CartLine, changeLine } from '../cart.ts';
 import { cartLineDetails } from '../cart-line-text.ts';
 import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
@@ -31,7 +30,7 @@ interface CartLinesProps {
 export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
   const editLine = useLineEditor(mayGiveDiscount);
   return (
-    <Box>
+    <RowList>
       {quote.lines.map((priced, index) => (
         <CartLineTile
           key={`${priced.variantId} ${priced.line.uomId}`}
@@ -60,7 +59,7 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
           </IconButton>
         </Stack>
       ))}
-    </Box>
+    </RowList>
   );
 }
 

@@ -1,10 +1,9 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Unread from '@mui/icons-material/MarkEmailUnreadOutlined';
 import Card from '@mui/material/Card';
-import Stack from '@mui/material/Stack';
 import { CenteredNotice, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { DebtLinkRequestCard } from './debt-link-request-card.tsx';
 
@@ -33,11 +32,11 @@ function DebtLinkInboxScreen() {
     <Screen title="Dari tautan rincian">
       {requests?.length === 0 && <CenteredNotice>Tidak ada yang perlu dicek.</CenteredNotice>}
       <MaxWidthContainer>
-        <Stack sx={{ gap: 1 }}>
+        <RowList gap={1}>
           {requests?.map((request) => (
             <DebtLinkRequestCard key={request.id} request={request} showsName />
           ))}
-        </Stack>
+        </RowList>
       </MaxWidthContainer>
     </Screen>
   );

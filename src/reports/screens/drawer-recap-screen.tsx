@@ -3,7 +3,6 @@ import Print from '@mui/icons-material/PrintOutlined';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
-import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
@@ -102,7 +101,7 @@ function Shifts({ shifts, cashiers, hasSeveralOutlets }: DrawerRecap) {
   return (
     <>
       <SectionHeader title="Per kasir" />
-      <Stack sx={{ gap: 1.5 }}>
+      <RowList gap={1.5}>
         {cashiers.map((cashier) => (
           <CashierCard
             key={`${cashier.locationId}|${cashier.userId}`}
@@ -110,7 +109,7 @@ function Shifts({ shifts, cashiers, hasSeveralOutlets }: DrawerRecap) {
             cashier={cashier}
           />
         ))}
-      </Stack>
+      </RowList>
       <SectionHeader title="Tiap shift" />
       <List disablePadding>
         {shifts.map((shift) => (

@@ -21,6 +21,7 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import {
   completeApproval,
@@ -82,7 +83,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
             <MaxWidthContainer>
               <SaleFigures sale={sale} />
               <SectionHeader title="Barang yang dikembalikan" />
-              <Stack sx={{ gap: 1 }}>
+              <RowList gap={1}>
                 {lines.map((line) => {
                   const chosen = choices[line.saleItemId] ?? {
                     saleItemId: line.saleItemId,
@@ -98,7 +99,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
                     />
                   );
                 })}
-              </Stack>
+              </RowList>
               <SectionHeader title="Uang dikembalikan lewat" />
               <MethodChoice
                 method={method}

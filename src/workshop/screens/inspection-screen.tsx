@@ -12,6 +12,7 @@ import { MaxWidthContainer, Screen, useClose, useNavigator } from 'kovani_mobile
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
@@ -36,11 +37,11 @@ export function InspectionScreen({ orderId }: { orderId: string }) {
         <Typography data-testid="inspection-summary" sx={{ mb: 2, fontWeight: 700 }}>
           {summary ? `Hasil: ${summary}` : 'Belum ada titik yang dinilai'}
         </Typography>
-        <Stack sx={{ gap: 1.5 }}>
+        <RowList gap={1.5}>
           {points.map((point) => (
             <PointCard key={point.key} orderId={orderId} point={point} isChangeable={isChangeable} />
           ))}
-        </Stack>
+        </RowList>
       </MaxWidthContainer>
     </Screen>
   );

@@ -14,7 +14,7 @@ import { scaleMilli } from '../../catalog/quantities.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -42,17 +42,21 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
   return (
     <>
       <SectionHeader title={`${mayTakeMoney ? 'Estimasi jasa' : 'Jasa'} & part (boleh nanti)`} />
-      {lines.map((line, index) => (
-        <IntakeLineCard
-          // biome-ignore lint/suspicious/noArrayIndexKey: two lines can be alike
-          key={index}
-          id={lineId(lines, index)}
-          line={line}
-          mechanics={start.mechanics}
-          onChange={(changed) => form.change({ lines: lines.with(index, changed) })}
-          onRemove={() => form.change({ lines: lines.toSpliced(index, 1) })}
-        />
-      ))}
+      {lines.length > 0 && (
+        <RowList gap={2}>
+          {lines.map((line, index) => (
+            <IntakeLineCard
+              // biome-ignore lint/suspicious/noArrayIndexKey: two lines can be alike
+              key={index}
+              id={lineId(lines, index)}
+              line={line}
+              mechanics={start.mechanics}
+              onChange={(changed) => form.change({ lines: lines.with(index, changed) })}
+              onRemove={() => form.change({ lines: lines.toSpliced(index, 1) })}
+            />
+          ))}
+        </RowList>
+      )}
       {mayPick && (
         <Button startIcon={<Add />} data-testid="entry-add-line" onClick={add} sx={{ alignSelf: 'flex-start' }}>
           Tambah jasa / part

@@ -14,6 +14,7 @@ import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { SwitchRow } from '../../core/screens/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -101,20 +102,27 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
       {parts.length === 0 && (
         <Typography color="textSecondary">Belum ada part. Paket tanpa part = jasa biasa.</Typography>
       )}
-      {parts.map((part, index) => (
-        <Stack key={part.variantId} direction="row" data-testid={`pkg-part-${part.name}`} sx={{ alignItems: 'center' }}>
-          <ListItemText
-            primary={part.name}
-            secondary={`${formatQtyMilliText(part.qtyMilli)} × ${formatRupiah(part.sellPrice)}`}
-          />
-          <IconButton aria-label="Kurangi" onClick={() => changeQuantity(index, -1000)}>
-            <Remove />
-          </IconButton>
-          <IconButton aria-label="Tambah" onClick={() => changeQuantity(index, 1000)}>
-            <Add />
-          </IconButton>
-        </Stack>
-      ))}
+      <RowList>
+        {parts.map((part, index) => (
+          <Stack
+            key={part.variantId}
+            direction="row"
+            data-testid={`pkg-part-${part.name}`}
+            sx={{ alignItems: 'center' }}
+          >
+            <ListItemText
+              primary={part.name}
+              secondary={`${formatQtyMilliText(part.qtyMilli)} × ${formatRupiah(part.sellPrice)}`}
+            />
+            <IconButton aria-label="Kurangi" onClick={() => changeQuantity(index, -1000)}>
+              <Remove />
+            </IconButton>
+            <IconButton aria-label="Tambah" onClick={() => changeQuantity(index, 1000)}>
+              <Add />
+            </IconButton>
+          </Stack>
+        ))}
+      </RowList>
       <Button startIcon={<Add />} data-testid="pkg-add" onClick={add}>
         Tambah part
       </Button>
