@@ -50,6 +50,7 @@ export function CountDialog<Result>(props: CountDialogProps<Result>) {
       <TextField
         label="Catatan (opsional)"
         placeholder="mis. kembalian salah ke pelanggan"
+        multiline
         {...form.field('note')}
         slotProps={{ htmlInput: { 'data-testid': 'count-note' } }}
       />

@@ -18,7 +18,12 @@ export const DateTimeField = ({ first, last, value, helperText, ...props }: Date
     helperText={helperText ?? (value ? longDateText(value) : ' ')}
     slotProps={{
       inputLabel: { shrink: true },
-      htmlInput: { min: dateTimeFieldText(first), max: dateTimeFieldText(last) },
+      // A day and its time have one line.
+      htmlInput: {
+        min: dateTimeFieldText(first),
+        max: dateTimeFieldText(last),
+        style: { fontSize: 'min(1rem, 20px)' },
+      },
     }}
   />
 );

@@ -1,5 +1,6 @@
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
+import { largeLetters } from 'kovani_mobile_ui';
 import type { ReactElement, ReactNode } from 'react';
 import { TextAndAmount } from './list-row.tsx';
 
@@ -19,7 +20,11 @@ export const IconRow = ({ icon, id, oneLine = false, actions, children }: IconRo
   <Stack direction="row" data-testid={id} sx={{ gap: 1.5, alignItems: 'center', color: 'text.secondary' }}>
     {icon}
     <TextAndAmount amount={actions}>
-      <Typography color="textPrimary" noWrap={oneLine} sx={oneLine ? undefined : { whiteSpace: 'pre-line' }}>
+      <Typography
+        color="textPrimary"
+        noWrap={oneLine}
+        sx={oneLine ? { [largeLetters]: { whiteSpace: 'normal' } } : { whiteSpace: 'pre-line' }}
+      >
         {children}
       </Typography>
     </TextAndAmount>

@@ -86,11 +86,7 @@ function CustomerChoice() {
           <ListItemIcon>
             <PersonAdd color="secondary" />
           </ListItemIcon>
-          <ListItemText
-            primary="Tambah pelanggan baru"
-            secondary={search && `"${search}"`}
-            slotProps={{ secondary: { noWrap: true } }}
-          />
+          <ListItemText primary="Tambah pelanggan baru" secondary={search && `"${search}"`} />
         </ListItemButton>
       )}
       <Box
@@ -126,7 +122,7 @@ function CustomerTile({ customer, onClick }: { customer: ListedCustomer; onClick
       <ListItemText
         primary={name}
         secondary={[phone, samePhoneAs && `nomor sama dengan ${samePhoneAs}`].filter(Boolean).join(' · ')}
-        slotProps={{ primary: { noWrap: true }, secondary: { sx: clampLines(2) } }}
+        slotProps={{ secondary: { sx: clampLines(2) } }}
       />
     </ListItemButton>
   );

@@ -67,6 +67,7 @@ export function ProfileMoreFields({ form, editor }: ProfileFormProps & { editor:
         id="pp-landmark"
         label="Patokan"
         placeholder="mis. sebelah Indomaret, depan masjid"
+        multiline
         maxLength={profileLimits.landmarkMax}
       />
       <ProfileTextField

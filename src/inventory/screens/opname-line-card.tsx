@@ -71,6 +71,7 @@ function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
         <TextField
           label="Alasan selisih (opsional)"
           placeholder="mis. rusak, hilang, salah hitung sebelumnya"
+          multiline
           size="small"
           value={reason}
           onChange={(event) => onEdit(id, { reason: event.target.value })}

@@ -34,6 +34,7 @@ export function DecisionChangeDialog({ orderId, change, answeredVia }: DecisionC
       <TextField
         label="Alasan"
         placeholder="mis. pelanggan berubah pikiran"
+        multiline
         autoFocus
         {...form.field('reason')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'decision-reason' } }}

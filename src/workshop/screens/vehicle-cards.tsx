@@ -4,6 +4,7 @@ import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
+import { Parts, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { WashCardBadge } from '../../core/screens/status-labels.tsx';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
@@ -25,18 +26,23 @@ export function VehicleSummaryCard({ recent, action }: VehicleSummaryCardProps) 
     <Card variant="outlined" data-testid="vehicle-summary">
       <Stack direction="row" sx={{ p: 1.5, gap: 1.5, alignItems: 'center' }}>
         <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 36 }} />
-        <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
+        <TextAndAmount amount={action}>
           <Typography sx={{ fontWeight: 700 }}>{vehicle.plate}</Typography>
           <Typography>{vehicleDescription(vehicle)}</Typography>
           <Typography>
-            {owner ? ['Pemilik: '.concat(owner.name), owner.phone].filter(Boolean).join(' · ') : 'Pemilik belum diisi'}
+            <Parts
+              text={
+                owner
+                  ? ['Pemilik: '.concat(owner.name), owner.phone].filter(Boolean).join(' · ')
+                  : 'Pemilik belum diisi'
+              }
+            />
           </Typography>
           <Typography variant="body2" color="secondary">
             {visitsText(recent)}
           </Typography>
           {washCard.stamps > 0 && <WashCardBadge state={washCard} />}
-        </Stack>
-        {action}
+        </TextAndAmount>
       </Stack>
     </Card>
   );
