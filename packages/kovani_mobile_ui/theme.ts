@@ -89,6 +89,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
         },
       },
       MuiListItemIcon: { styleOverrides: { root: { minWidth: 'min(2.25rem, 44px)' } } },
+      MuiCircularProgress: { defaultProps: { 'aria-label': 'Memuat' } },
       // What unfolds is a detail, no chapter of its screen.
       MuiAccordion: { defaultProps: { slotProps: { heading: { component: 'div' } } } },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },

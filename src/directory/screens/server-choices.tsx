@@ -17,7 +17,7 @@ interface ServerChoicesProps<Choice> {
 /** A list to choose from that only the server knows. */
 export function ServerChoices<Choice>({ reading, errorId, note, children }: ServerChoicesProps<Choice>) {
   const { answer, failure, isAsking, askAgain } = reading;
-  if (isAsking) return <CircularProgress aria-label="Memuat" sx={{ display: 'block', mx: 'auto', my: 4 }} />;
+  if (isAsking) return <CircularProgress sx={{ display: 'block', mx: 'auto', my: 4 }} />;
   if (answer?.length === 0) return <Typography sx={{ py: 2 }}>Tidak ditemukan</Typography>;
   if (answer) return <RowList>{answer.map(children)}</RowList>;
   return (

@@ -82,7 +82,7 @@ function ChosenPrinter({ settings, change }: { settings: MobilePrinterSettings; 
           data-testid="printer-chosen"
           primary={isSet ? (name ?? 'Printer Bluetooth') : 'Belum diatur'}
           secondary={isSet ? 'Struk dicetak di printer ini' : 'Struk dibagikan sebagai teks sampai printer dipilih'}
-          slotProps={{ primary: { variant: 'h6' } }}
+          slotProps={{ primary: { component: 'h2', variant: 'h6' } }}
         />
         {isSet && (
           <Button disabled={remove.busy} onClick={remove.run}>

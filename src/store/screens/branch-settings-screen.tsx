@@ -72,7 +72,9 @@ function DeviceOutletCard({ list, mayMove }: { list: OutletList; mayMove: boolea
     <Card variant="outlined">
       <CardContent>
         <Typography color="textSecondary">Cabang HP ini</Typography>
-        <Typography variant="h6">{deviceOutlet ? outletLabel(deviceOutlet) : '-'}</Typography>
+        <Typography component="h2" variant="h6">
+          {deviceOutlet ? outletLabel(deviceOutlet) : '-'}
+        </Typography>
         <Typography variant="body2" color="textSecondary">
           {syncEnabled
             ? 'Order, kas, shift, stok, dan laporan di HP ini dicatat untuk cabang ini.'

@@ -127,11 +127,11 @@ interface FactProps {
 }
 
 const Fact = ({ label, value, isError = false }: FactProps) => (
-  <Stack direction="row" sx={{ gap: 1, py: 0.5 }}>
-    <Typography color="textSecondary" sx={{ width: 150, flexShrink: 0 }}>
+  <Stack direction="row" sx={{ flexWrap: 'wrap', columnGap: 1, py: 0.5 }}>
+    <Typography color="textSecondary" sx={{ width: 'max(150px, 9rem)' }}>
       {label}
     </Typography>
-    <Typography color={isError ? 'error' : undefined} sx={{ minWidth: 0, overflowWrap: 'anywhere' }}>
+    <Typography color={isError ? 'error' : undefined} sx={{ flex: '1 1 8rem', minWidth: 0, overflowWrap: 'anywhere' }}>
       {value}
     </Typography>
   </Stack>

@@ -55,9 +55,7 @@ export function TicketScreen({ id, openedFromPush = false }: TicketScreenProps) 
   if (ticket === null) {
     return (
       <Screen title="Lapor kendala">
-        <CenteredNotice>
-          {refresh.busy ? <CircularProgress aria-label="Memuat" /> : 'Belum ada laporan.'}
-        </CenteredNotice>
+        <CenteredNotice>{refresh.busy ? <CircularProgress /> : 'Belum ada laporan.'}</CenteredNotice>
       </Screen>
     );
   }

@@ -19,7 +19,7 @@ export function JoinCodeScreen() {
           <li>Pindai kode ini, atau ketik.</li>
         </Typography>
         {isAsking ? (
-          <CircularProgress aria-label="Memuat" sx={{ display: 'block', mx: 'auto', my: 4 }} />
+          <CircularProgress sx={{ display: 'block', mx: 'auto', my: 4 }} />
         ) : answer ? (
           <>
             <JoinCode code={answer.code} />

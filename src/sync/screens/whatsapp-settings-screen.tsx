@@ -28,7 +28,7 @@ export function WhatsAppSettingsScreen() {
     <Screen title={title}>
       <MaxWidthContainer>
         {isAsking ? (
-          <CircularProgress aria-label="Memuat" sx={{ display: 'block', mx: 'auto', my: 4 }} />
+          <CircularProgress sx={{ display: 'block', mx: 'auto', my: 4 }} />
         ) : answer ? (
           <Typography>Server belum disiapkan untuk WhatsApp otomatis. Hubungi penjual.</Typography>
         ) : (

@@ -57,7 +57,7 @@ function RowProgress({ progress }: { progress: Progress | null }) {
   const { done, total, text = 'Memeriksa' } = progress ?? { done: 0, total: 0 };
   return (
     <Stack sx={{ gap: 1.5 }}>
-      <LinearProgress {...(total > 0 && { variant: 'determinate', value: (100 * done) / total })} />
+      <LinearProgress aria-label={text} {...(total > 0 && { variant: 'determinate', value: (100 * done) / total })} />
       <Typography data-testid="import-progress" sx={{ textAlign: 'center' }}>
         {text} {groupThousands(done)} dari {groupThousands(total)} baris…
       </Typography>
@@ -197,7 +197,7 @@ const Counter = ({
   alert?: boolean;
 }) => (
   <Box sx={{ p: 1.5, border: 1, borderColor: 'divider', borderRadius: 2 }}>
-    <Typography data-testid={id} variant="h6" color={alert ? 'error' : undefined}>
+    <Typography data-testid={id} component="p" variant="h6" color={alert ? 'error' : undefined}>
       {groupThousands(count)}
     </Typography>
     <Typography variant="body2" color="textSecondary">
