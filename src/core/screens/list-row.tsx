@@ -60,7 +60,7 @@ export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked c
 export const Parts = ({ text }: { text: string }) =>
   text.split(' · ').map((part, index, parts) => (
     <Box key={part} component="span" sx={{ display: 'inline-block', whiteSpace: 'pre-wrap' }}>
-      {index < parts.length - 1 ? `${part} · ` : part}
+      {index < parts.length - 1 ? `${part}\u00a0· ` : part}
     </Box>
   ));
 
