@@ -11,8 +11,8 @@ declare module '@mui/material/styles' {
 /** What the keyboard leaves of the window when a phone is held sideways, or when its letters are large. */
 export const veryLow = '@media (max-height: 15rem)';
 
-/** A phone whose letters are so large that a line holds two or three words: there things stand below each other. */
-export const largeLetters = '@container window (max-width: 16rem)';
+/** A phone whose letters are so large that some labels are longer than a line: there things stand below each other. */
+export const largeLetters = '@container window (max-width: 20rem)';
 
 /**
  * Light and dark as the device asks; controls are large enough for a thumb. The colour of the brand is for the one thing to
@@ -42,7 +42,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
           body: { overflowWrap: 'break-word' },
           // Unlike a media query, a container knows how large the letters are. It looks again only when its room changes,
           // so a padding that nobody sees grows with them.
-          '#app, .MuiDialog-root': { container: 'window / inline-size', paddingRight: '0.001rem' },
+          '#app, .MuiDialog-root': { container: 'window / inline-size', paddingRight: '0.004rem' },
         },
       },
       MuiButton: {

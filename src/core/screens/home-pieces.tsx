@@ -183,7 +183,7 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open }
           <Icon />
         </Box>
       </Badge>
-      <Typography sx={{ ...clampLines(2), fontSize: '0.8125rem', lineHeight: 1.15, textAlign: 'center' }}>
+      <Typography sx={{ ...clampLines(3), fontSize: '0.8125rem', lineHeight: 1.15, textAlign: 'center' }}>
         {label}
       </Typography>
     </ButtonBase>
