@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util';
 import { afterEach, expect, test, vi } from 'vitest';
 import { autoDrawerChain } from '../cash/drawer-chain.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { currentLocationId } from '../core/location.ts';
 import { setSyncFlag } from '../core/sync-settings.ts';
 import { closeStores } from '../testing/open-stores.ts';
 import { seededBytes, seededRandom } from '../testing/seeded-random.ts';
@@ -21,13 +20,18 @@ afterEach(() => {
 const { RUNS: runs = 3, FIRST: first = 1 } = process.env;
 const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);
 
+/** All daily drawers of an outlet, and the latest as the phone counts them on from its last checkpoint. */
+const drawersOf = (database: AppDatabase, outletId: string) =>
+  new Map([...autoDrawerChain(database, outletId, ''), ...autoDrawerChain(database, outletId)]);
+
 /** What a phone shows of the store: its rows, and what it has worked out of them by itself. */
 const figuresOf = (database: AppDatabase) => ({
   rows: sharedRows(database),
   stock: database.selectAll(
     'SELECT variant_id, location_id, on_hand_milli, avg_cost FROM stock_levels ORDER BY variant_id, location_id',
   ),
-  drawers: [...autoDrawerChain(database, currentLocationId(database))].map(([id, { cash }]) => [id, cash]),
+  accounts: database.selectAll('SELECT * FROM account_sums ORDER BY account_id'),
+  drawers: database.selectAll<{ id: string }>('SELECT id FROM locations ORDER BY id').map(({ id }) => drawersOf(database, id)),
 });
 
 type Figures = ReturnType<typeof figuresOf>;

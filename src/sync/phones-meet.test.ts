@@ -417,24 +417,45 @@ test('a voided sale stays so, though the phone that knew of it went back to a ba
   expect(both('SELECT status FROM sales')).toEqual([[{ status: 'VOIDED' }], [{ status: 'VOIDED' }]]);
 });
 
-test('an order that two phones hand over without a connection is paid once', async () => {
+test('an order that phones hand over without a connection is paid once, whoever hears of whom first', async () => {
   const order = addOrder(ani.store, { status: 'READY' });
   addOrderLine(ani.store, order, { variant_id: oil });
   await devices.meet();
-  for (const device of devices.all) {
+  const handOver = async (device: Device) => {
     device.isOnline = false;
     await devices.on(device, ({ call }) => call.serviceOrders.pickUpOrder(order, pickup(50_000)));
-  }
+    device.isOnline = true;
+  };
+  const expectPaidOnce = async () => {
+    await devices.meet();
+    for (const { store } of devices.all) {
+      const { database } = store;
+      expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(50_000);
+      expect(stockOf(database)).toMatchObject({ milli: 9000 });
+      expect(database.selectAll("SELECT count(*) AS paid FROM sales WHERE status = 'COMPLETED'")).toEqual([
+        { paid: 1 },
+      ]);
+      expect(database.selectAll('SELECT status FROM service_orders')).toEqual([{ status: 'PICKED_UP' }]);
+    }
+  };
+  await handOver(ani);
+  await handOver(budi);
+  await expectPaidOnce();
+
+  const paid = ani.store.database.selectOne<{ id: string }>("SELECT id FROM sales WHERE status = 'COMPLETED'");
+  await devices.on(ani, ({ call }) => call.sales.voidSale(String(paid?.id), 'Salah bayar'));
+  const cici = await devices.join(-6 * 60_000);
   await devices.meet();
-  for (const { store } of devices.all) {
-    const { database } = store;
-    expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(50_000);
-    expect(stockOf(database)).toMatchObject({ milli: 9000 });
-    expect(database.selectAll('SELECT status FROM sales ORDER BY status')).toEqual([
-      { status: 'COMPLETED' },
-      { status: 'VOIDED' },
-    ]);
-  }
+  await handOver(ani);
+  await handOver(budi);
+  await devices.sync(ani);
+  // She does so while her phone waits for the payment that he has taken.
+  devices.disturb = () => {
+    devices.disturb = () => undefined;
+    return handOver(cici);
+  };
+  for (const device of [cici, budi, cici]) await devices.sync(device);
+  await expectPaidOnce();
 });
 
 test('what somebody counts stays on the list, though their phone is a day behind the one that began it', async () => {

@@ -6,33 +6,34 @@ import { watchedSince } from '../../sales/settle-voided-sales.ts';
 import { cancelSale } from '../../sales/void-sale.ts';
 
 /**
- * Two phones that don't hear of each other may hand over the same order, each with a sale. The vehicle left once and was
- * paid once: the order names its payment, and any other is voided.
+ * Phones that don't hear of each other may hand over the same order, each with a sale. The vehicle left once and was paid
+ * once: the latest payment stays, and any other is voided. Until all phones have met, the order may name another payment on
+ * each of them: if each kept its own, they would void all.
  */
 export function keepOnePayment(context: RequestContext): void {
   const { database, session } = context;
   runInTransaction(database, () => {
-    const others = database.selectAll<Row<'sales'> & { service_order_id: string }>(
+    const unnamed = database.selectAll<Row<'sales'>>(
       `SELECT s.* FROM sales s JOIN service_orders o ON o.id = s.service_order_id
        WHERE s.service_order_id IS NOT NULL AND s.status = 'COMPLETED' AND s.at > ? AND s.id IS NOT o.sale_id
          AND (o.sale_id IS NULL OR o.sale_id IN (SELECT id FROM sales WHERE id = o.sale_id)) ORDER BY s.id`,
       [watchedSince()],
     );
-    for (const sale of others) {
-      const payment = database.selectOne<{ number: string }>(
-        `SELECT number FROM sales
-         WHERE id = (SELECT sale_id FROM service_orders WHERE id = ?) AND status = 'COMPLETED'`,
+    for (const sale of unnamed) {
+      const named = database.selectOne<Row<'sales'>>(
+        `SELECT * FROM sales WHERE id = (SELECT sale_id FROM service_orders WHERE id = ?) AND status = 'COMPLETED'`,
         [sale.service_order_id],
       );
-      if (payment) {
-        cancelSale(context, sale, {
-          reason: `Order sudah dibayar dengan ${payment.number}`,
-          approvedBy: session.userId,
-        });
-      } else {
-        // Somebody has cancelled the order, or voided the other payment.
+      const [kept, double] = named && named.id > sale.id ? [named, sale] : [sale, named];
+      if (kept === sale) {
         const paid = { status: 'PICKED_UP', sale_id: sale.id, picked_up_at: sale.at };
         updateWhere(database, 'service_orders', paid, 'id = ?', [sale.service_order_id]);
+      }
+      if (double) {
+        cancelSale(context, double, {
+          reason: `Order sudah dibayar dengan ${kept.number}`,
+          approvedBy: session.userId,
+        });
       }
     }
   });
