@@ -31,7 +31,9 @@ const figuresOf = (database: AppDatabase) => ({
     'SELECT variant_id, location_id, on_hand_milli, avg_cost FROM stock_levels ORDER BY variant_id, location_id',
   ),
   accounts: database.selectAll('SELECT * FROM account_sums ORDER BY account_id'),
-  drawers: database.selectAll<{ id: string }>('SELECT id FROM locations ORDER BY id').map(({ id }) => drawersOf(database, id)),
+  drawers: database
+    .selectAll<{ id: string }>('SELECT id FROM locations ORDER BY id')
+    .map(({ id }) => drawersOf(database, id)),
 });
 
 type Figures = ReturnType<typeof figuresOf>;
