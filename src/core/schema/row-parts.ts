@@ -31,11 +31,14 @@ export function changedPartsSql(table: Table): string {
   return names.join(' || ');
 }
 
+/** Sorted, not joined: that would look at each key as often as there are keys. */
 const changedKeysSql = (column: string): string =>
   `iif(${isObjectSql(`OLD."${column}"`)} AND ${isObjectSql(`NEW."${column}"`)},
-    (SELECT coalesce(group_concat('${column}.' || key || '\n', ''), '')
-     FROM json_each(OLD."${column}") o FULL JOIN json_each(NEW."${column}") n USING (key)
-     WHERE o.value IS NOT n.value OR o.type IS NOT n.type), '${column}\n')`;
+    (SELECT coalesce(group_concat('${column}.' || key || '\n', ''), '') FROM (
+       SELECT key FROM (
+         SELECT key, type, value FROM json_each(OLD."${column}")
+         UNION ALL SELECT key, type, value FROM json_each(NEW."${column}"))
+       GROUP BY key HAVING count(*) = 1 OR min(type) <> max(type) OR min(value) <> max(value))), '${column}\n')`;
 
 /** A damaged text is none: it must be possible to write over it. */
 const isObjectSql = (value: string): string => `iif(json_valid(${value}), json_type(${value}), '') = 'object'`;
