@@ -210,6 +210,15 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     'stale',
     { op: 'DELETE', data: null },
   ],
+  [
+    'the same from a backup in which the row had just been written',
+    [
+      ['A', deletion(2)],
+      ['B', { ...order({ note: 'x' }, 3, { '*': at(1), note: at(3) }), table: 't' }],
+    ],
+    'stale',
+    { op: 'DELETE', data: null },
+  ],
 ])('%s', (_, sent, verdict, expected) => {
   let logged: LoggedRow | undefined;
   let result: ReturnType<typeof takeChange> = null;

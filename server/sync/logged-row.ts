@@ -120,15 +120,17 @@ function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
     const [known, sent] = [logged.data?.[column], change.data?.[column]].map((time) => millisecondsOf(time) ?? 0);
     if (known && sent && known !== sent) return known < sent;
   }
-  if (change.op === 'DELETE' && sticky.some((column) => logged.data?.[column])) return true;
-  // What was changed in a deleted row is gone with it.
-  if (change.changedAt && !(wholeRow in change.changedAt)) return true;
-  const time = timeOf(change.updatedAt);
+  if (sticky.some((column) => logged.data?.[column] && !change.data?.[column])) return true;
+  // What was changed in a deleted row is gone with it, unless all of it is later.
+  const updatedAt = change.changedAt ? change.changedAt[wholeRow] : change.updatedAt;
+  if (updatedAt === undefined) return true;
+  const time = timeOf(updatedAt);
   const sentAt = logged.sentAt[deviceId];
   if (logged.sentBy === deviceId) return time < timeOf(sentAt);
   if (hasOwnTime(change)) return time < timeOf(logged.updatedAt);
-  // The clocks of two devices say nothing here: the last to arrive wins, unless it is an old version that comes again.
-  return sentAt !== undefined && time <= timeOf(sentAt);
+  // The clocks of two devices say nothing here: the last to arrive wins, unless it is an old version that comes again, or
+  // one that was never changed.
+  return time <= timeOf(sentAt);
 }
 
 /** This server may know less of a table than a newer app, but then each row counts as a whole. */

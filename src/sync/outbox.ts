@@ -6,7 +6,7 @@ import { readJson } from '../core/json.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { Change } from '../core/server-api.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { isoUtc, nowIso } from '../core/time.ts';
+import { isoUtc } from '../core/time.ts';
 import { enqueueDeletions } from './deleted-rows.ts';
 import { latestTimes, millisecondsOf, type PartTimes, wholeRow } from './merge-rows.ts';
 import { rowKeyValues, type SyncedTable, selectRowByKey, syncedTables } from './synced-tables.ts';
@@ -69,17 +69,16 @@ function enqueueRows(
   upTo: number,
 ): void {
   const rowId = key.map((column) => `"${column}"`).join(" || '|' || ");
-  const hasTime = columns.has('updated_at');
-  const at = hasTime ? "coalesce(changed.at, nullif(updated_at, ''), ?)" : '?';
-  // Where a row could tell when it was changed and doesn't, it never was: whoever has changed it knows better.
-  const unknownTime = hasTime ? isoUtc(new Date(0)) : nowIso();
+  const ownTime = columns.has('updated_at') ? "nullif(updated_at, '')" : 'NULL';
+  // Where nothing says that a row was changed, it never was: whoever has changed it knows better.
+  const never = isoUtc(new Date(0));
   const shared = filter ? ` AND "${filter.column}" IN (SELECT value FROM json_each(?))` : '';
   database.execute(
     `INSERT INTO sync_outbox (table_name, row_id, op, at, parts)
-     SELECT '${name}', ${rowId}, 'UPSERT', ${at}, nullif(changed.parts, '${wholeRow}')
+     SELECT '${name}', ${rowId}, 'UPSERT', coalesce(changed.at, ${ownTime}, ?), nullif(changed.parts, '${wholeRow}')
      FROM "${name}" row LEFT JOIN part_changes changed ON changed.table_name = '${name}' AND changed.row_id = ${rowId}
      WHERE row.rowid > ? AND row.rowid <= ?${shared}`,
-    [unknownTime, after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
+    [never, after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
   );
 }
 

@@ -7,29 +7,36 @@ import { daysRemembered, type PartTimes, wholeRow } from './merge-rows.ts';
 /**
  * Remembers when which parts of a row were changed, whoever has changed them and whether or not sync was on. A server that
  * went back to a backup hears it once more from every device: as whole rows, the last one's would undo what was changed on
- * the others.
+ * the others. So would rows that don't tell their time themselves.
  */
 export const partChangesSchema = ({ tables }: SchemaContract): string => `
   CREATE TABLE IF NOT EXISTS part_changes (
     table_name TEXT, row_id TEXT, parts TEXT, at TEXT, PRIMARY KEY (table_name, row_id, parts)
   ) WITHOUT ROWID;
   ${tables
-    .filter(({ syncKey, merge }) => syncKey && merge?.parts)
+    // What becomes of sold lines every device works out by itself, at each sale.
+    .filter(
+      ({ name, syncKey, merge, columns }) =>
+        syncKey && (merge?.parts || !('updated_at' in columns)) && name !== 'sale_items',
+    )
     .map(changeTrigger)
     .join('\n')}`;
 
-/** Before its first change the row was as old as it says. */
 function changeTrigger(table: ContractTable): string {
-  const { name, syncKey = [], columns } = table;
+  const { name, syncKey = [], columns, merge } = table;
   const key = syncKey.map((column) => `NEW."${column}"`).join(" || '|' || ");
   const told = Object.keys(columns).filter((column) => column !== 'updated_at');
+  const note = (parts: string, at: string, again: string) =>
+    `INSERT INTO part_changes VALUES ('${name}', ${key}, ${parts}, ${at}) ON CONFLICT DO ${again};`;
+  // Before its first change the row was as old as it says.
+  const before = merge?.parts ? note(`'${wholeRow}'`, 'OLD.updated_at', 'NOTHING') : '';
+  const parts = merge?.parts ? changedPartsSql(table) : `'${wholeRow}'`;
   return `
     CREATE TRIGGER IF NOT EXISTS part_changes_${name} AFTER UPDATE OF ${told.map((column) => `"${column}"`)} ON "${name}"
     WHEN NOT EXISTS (SELECT 1 FROM sync_flags WHERE key = 'applying' AND value = '1')
     BEGIN
-      INSERT INTO part_changes VALUES ('${name}', ${key}, '${wholeRow}', OLD.updated_at) ON CONFLICT DO NOTHING;
-      INSERT INTO part_changes VALUES ('${name}', ${key}, ${changedPartsSql(table)}, ${changeTimesSql(table).updatedAt})
-      ON CONFLICT DO UPDATE SET at = excluded.at;
+      ${before}
+      ${note(parts, changeTimesSql(table).updatedAt, 'UPDATE SET at = excluded.at')}
     END;`;
 }
 

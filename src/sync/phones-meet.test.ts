@@ -417,6 +417,19 @@ test('a voided sale stays so, though the phone that knew of it went back to a ba
   expect(both('SELECT status FROM sales')).toEqual([[{ status: 'VOIDED' }], [{ status: 'VOIDED' }]]);
 });
 
+test('money that somebody has found stays found, though a phone that hasn’t heard sends its whole store', async () => {
+  const transfer = { method: 'TRANSFER', amount: 100_000, verificationStatus: 'PENDING' } as const;
+  await soldBefore({ payments: [transfer] });
+  const payment = ani.store.database.selectOne<{ id: string }>('SELECT id FROM payments');
+  await devices.on(ani, ({ call }) => call.sales.markPaymentReceived(String(payment?.id)));
+  await devices.sync(ani);
+  await devices.on(budi, ({ call }) => call.sync.disableSync());
+  await devices.on(budi, ({ call }) => call.sync.enableSync('H2'));
+  await devices.meet();
+  const found = [{ verification_status: 'VERIFIED' }];
+  expect(both('SELECT verification_status FROM payments')).toEqual([found, found]);
+});
+
 test('an order that phones hand over without a connection is paid once, whoever hears of whom first', async () => {
   const order = addOrder(ani.store, { status: 'READY' });
   addOrderLine(ani.store, order, { variant_id: oil });

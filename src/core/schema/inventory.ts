@@ -91,6 +91,7 @@ export const inventoryTables = defineTables({
   stock_transfer_items: {
     builds: ['laundry', 'resto', 'pos', 'carwash', 'workshop', 'care', 'pet', 'mitra'],
     syncKey: ['id'],
+    merge: { sticky: ['received_qty_milli'] },
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       transfer_id: 'TEXT NOT NULL REFERENCES stock_transfers(id)',
