@@ -44,6 +44,7 @@ interface Change {
 const workedOut: { readonly [Name in TableName]?: readonly string[] } = {
   service_orders: ['estimate_total', 'deposit_amount', 'ready_at', 'picked_up_at', 'sale_id'],
   sales: ['refunded_total', 'due_amount', 'payment_status'],
+  sale_items: ['refunded_qty_milli', 'refunded_amount', 'cost_snapshot'],
   receivables: ['amount', 'paid_amount', 'status'],
   payables: ['paid_amount', 'status'],
   customers: ['points'],
@@ -65,13 +66,14 @@ const asGiven = (value: unknown) => (typeof value === 'string' ? value.replace(/
 function partsOf(table: TableName, row: Row | null): Parts {
   if (!row) return new Map();
   const definition: TableDefinition = allTables[table];
+  // The first that wrote such a row has decided all of it.
+  if (!('updated_at' in row) && definition.merge?.earliest) return new Map([[wholeRow, '{}']]);
   const notDecided = ['updated_at', 'version', ...(workedOut[table] ?? []), ...(definition.merge?.earliest ?? [])];
   const parts = new Map<string, Row>([[wholeRow, {}]]);
   const add = (part: string, name: string, value: unknown) =>
     parts.set(part, { ...parts.get(part), [name]: asGiven(value) });
   for (const [column, value] of Object.entries(row)) {
-    // What has no time is written once: it is there, or it is not.
-    if (!('updated_at' in row) || notDecided.includes(column)) continue;
+    if (notDecided.includes(column)) continue;
     const keys: Row | null = definition.merge?.parts?.byKey?.includes(column) ? JSON.parse(String(value)) : null;
     if (keys) for (const [key, part] of Object.entries(keys)) add(`${column}.${key}`, key, part);
     else add(partOf(definition, column), column, value);
@@ -196,8 +198,9 @@ export class ShopBook {
       return [...new Set([wholeRow, ...now.keys()])].flatMap((part) => {
         const latest = latestOf(part, ofRow);
         const value = now.get(part) ?? 'deleted';
-        // Of a row that counts as a whole the latest version stays, and clocks say which that is.
-        const mayBeOlder = ({ deed }: Change) => deed.mayBeLost || (part === wholeRow && deed.isBackdated);
+        // Of versions that were made apart of a row that counts as a whole one stays, and clocks say which.
+        const isRace = part === wholeRow && latest.length > 1;
+        const mayBeOlder = ({ deed }: Change) => deed.mayBeLost || (isRace && deed.isBackdated);
         const isThere = latest.some((change) => mayBeOlder(change) || change.parts.get(part) === value);
         return latest.length === 0 || isThere ? [] : `${id} has lost a change of ${part}: it is ${value}`;
       });
@@ -205,16 +208,18 @@ export class ShopBook {
   }
 
   /**
-   * The steps that had to do with what a finding begins with, and which of them people had heard of; then all that went
-   * wrong. That is a row's table and id, or "document" and the id that its entries name.
+   * A phone and the server went back to backups, and what was done is lost with them, but for the half that others had
+   * pulled by then.
    */
+  isHalfLost(finding: string): boolean {
+    return this.deeds.some((deed) => deed.mayBeLost && rowsOf(deed, finding).length > 0);
+  }
+
+  /** The steps that had to do with a finding, and which of them people had heard of; then all that went wrong. */
   storyOf(finding: string): string {
-    const [table, id = ''] = finding.split(' ', 2);
     const steps: Deed[] = [];
     const story = this.deeds.flatMap((deed) => {
-      const rows = deed.written.filter((row) =>
-        table === 'document' ? JSON.stringify([row.before, row.after]).includes(id) : row.id === `${table} ${id}`,
-      );
+      const rows = rowsOf(deed, finding);
       if (rows.length === 0) return [];
       const known = steps.filter((step) => deed.heard.has(step)).map(({ what }) => what.split(' ', 1));
       steps.push(deed);
@@ -223,6 +228,14 @@ export class ShopBook {
     });
     return [...story, ...this.events].join('\n');
   }
+}
+
+/** What a finding begins with: a row's table and id, or "document" and the id that its entries name. */
+function rowsOf({ written }: Deed, finding: string): Written[] {
+  const [table, id = ''] = finding.split(' ', 2);
+  return written.filter((row) =>
+    table === 'document' ? JSON.stringify([row.before, row.after]).includes(id) : row.id === `${table} ${id}`,
+  );
 }
 
 /** The changes of a part that nobody has replaced who had heard of them. Whoever changes a row has heard that it is there. */
