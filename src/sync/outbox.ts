@@ -23,19 +23,23 @@ export function clearOutbox(database: AppDatabase): void {
   database.execute(`DELETE FROM sync_outbox; DELETE FROM mobile_meta WHERE key = '${queuedTo}'`);
 }
 
-/** Where the device notes how far it has come with queueing the whole store; gone once everything is queued. */
+/** Where the device notes how far it has come with sending the whole store: up to which row it waits in the outbox. */
 const queuedTo = 'outbox_queued_to';
 const placeShape = v.object({ table: v.string(), row: v.number() });
+const start = { table: '', row: 0 };
+/** Then all of it does, until the server has it. */
+const allQueued = 'all';
+
+/** Whether the server may still be without something that only this device has. */
+export const isSendingAll = (database: AppDatabase): boolean => readMeta(database, queuedTo) !== null;
 
 const rowsPerStep = 2000;
 
 /** Says that every row of the store must go to the server; `finishQueueing` puts them into the outbox. */
 export function enqueueAllTables(database: AppDatabase): void {
-  const [first] = syncedTables(database).keys();
   runInTransaction(database, () => {
     clearOutbox(database);
-    writeMeta(database, queuedTo, JSON.stringify({ table: first, row: 0 }));
-    enqueueDeletions(database);
+    writeMeta(database, queuedTo, JSON.stringify(start));
   });
 }
 
@@ -43,15 +47,16 @@ export function enqueueAllTables(database: AppDatabase): void {
 export function* finishQueueing(database: AppDatabase): Generator<Progress, void, void> {
   const place = readJson(readMeta(database, queuedTo), placeShape);
   if (!place) return;
+  if (place.table === start.table) enqueueDeletions(database);
   const tables = [...syncedTables(database).values()];
-  const start = Math.max(
+  const first = Math.max(
     0,
     tables.findIndex(({ name }) => name === place.table),
   );
   for (const [index, table] of tables.entries()) {
-    if (index < start) continue;
+    if (index < first) continue;
     const { last } = database.selectOne(`SELECT max(rowid) AS last FROM "${table.name}"`) as { last: number | null };
-    for (let row = index === start ? place.row : 0; row < (last ?? 0); row += rowsPerStep) {
+    for (let row = index === first ? place.row : 0; row < (last ?? 0); row += rowsPerStep) {
       runInTransaction(database, () => {
         enqueueRows(database, table, row, row + rowsPerStep);
         writeMeta(database, queuedTo, JSON.stringify({ table: table.name, row: row + rowsPerStep }));
@@ -59,7 +64,7 @@ export function* finishQueueing(database: AppDatabase): Generator<Progress, void
       yield { done: index, total: tables.length, text: 'Menyiapkan data toko' };
     }
   }
-  database.execute('DELETE FROM mobile_meta WHERE key = ?', [queuedTo]);
+  writeMeta(database, queuedTo, allQueued);
 }
 
 function enqueueRows(
@@ -175,6 +180,9 @@ export function acknowledgePushed(database: AppDatabase, { covered }: Pick<PushB
     for (const { table, rowId, lastEntry } of covered) {
       const sent: SqlValue[] = [table, rowId, lastEntry];
       database.execute('DELETE FROM sync_outbox WHERE table_name = ? AND row_id = ? AND id <= ?', sent);
+    }
+    if (readMeta(database, queuedTo) === allQueued && !database.selectOne('SELECT 1 FROM sync_outbox')) {
+      clearOutbox(database);
     }
   });
 }

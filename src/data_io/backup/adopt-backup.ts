@@ -10,6 +10,7 @@ import { readMeta, writeMeta } from '../../core/settings.ts';
 import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
+import { clearOutbox, enqueueAllTables, isSendingAll } from '../../sync/outbox.ts';
 import { madeByKey } from './backup-database.ts';
 
 /** The store that a backup takes the place of; null where it can't be read any more. */
@@ -64,7 +65,9 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   updateSyncSettings(copy, { deviceId: null, cursor: 0, ownMark: null, lastError: null });
   clearRepull(copy);
   const isSyncing = own !== null && readSyncFlag(own, 'enabled') === '1';
-  if (!isSyncing) copy.execute('DELETE FROM sync_outbox');
+  if (!isSyncing) clearOutbox(copy);
+  // The server may have lost what both have.
+  else if (isSendingAll(own)) enqueueAllTables(copy);
   setSyncFlag(copy, 'enabled', isSyncing ? '1' : '0');
   setSyncFlag(copy, 'applying', '0');
   setSyncFlag(copy, 'joining', '0');

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { backUpStore } from '../../../server/testing/lost-store.ts';
+import { loadSyncSettings } from '../../core/sync-settings.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addGoods } from '../../testing/test-products.ts';
 import { sell, type TestSale } from '../../testing/test-sales.ts';
@@ -41,4 +43,21 @@ test('a phone that goes back to its backup hears what it had sent since, and num
     stock: { on_hand_milli: 8000 },
   });
   expect(known[1]).toEqual(known[0]);
+});
+
+test('a phone that goes back to its backup before it could tell a server what that had lost tells it then', async () => {
+  const devices = new SyncedDevices();
+  const ani = await devices.begin();
+  const goBack = await backUpStore(String(loadSyncSettings(ani.store.database).storeId));
+  await devices.on(ani, (store) => addGoods(store, { name: 'Oli' }));
+  await devices.sync(ani);
+  const backup = (await devices.on(ani, ({ call }) => call.dataIo.makeBackup())) as string;
+  await goBack();
+  await devices.on(ani, ({ call }) => call.sync.disableSync());
+  await devices.on(ani, ({ call }) => call.sync.enableSync('H1'));
+  expect(await devices.on(ani, ({ call }) => call.dataIo.restoreBackup(backup, null))).toBeNull();
+  devices.goOnWith(ani, startRestored(ani.store));
+  await devices.sync(ani);
+  const budi = await devices.join();
+  expect(budi.store.database.selectAll("SELECT name FROM items WHERE name = 'Oli'")).toHaveLength(1);
 });
