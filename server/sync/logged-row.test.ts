@@ -73,7 +73,7 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
       ['A', customer('old', 1)],
     ],
     'stale',
-    { data: { name: 'new', updated_at: at(2, 1) }, updatedAt: at(2, 1), deviceId: null },
+    { data: { name: 'new', updated_at: at(2) }, updatedAt: at(2), deviceId: null },
   ],
   [
     'an older version of another device',
@@ -82,7 +82,7 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
       ['B', customer('old', 1)],
     ],
     'stale',
-    { data: { name: 'new', updated_at: at(2, 1) }, updatedAt: at(2, 1), deviceId: null },
+    { data: { name: 'new', updated_at: at(2) }, updatedAt: at(2), deviceId: null },
   ],
   [
     'a version of the same moment',

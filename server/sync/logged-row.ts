@@ -89,9 +89,12 @@ function mergeVersions(
   if (isSenders && timeOf(sent.updatedAt) > timeOf(logged.updatedAt)) {
     return { row: { ...sent, changedAt: times }, isStale: false };
   }
-  const updatedAt = nextUpdatedAt(logged.updatedAt, sent.updatedAt);
+  const isStale = isSame(merged, logged.data);
+  // Who sends the whole store again takes a row's time for that of its last change, so it moves on only where it must.
+  const isLater = isStale && timeOf(logged.updatedAt) > timeOf(sent.updatedAt);
+  const updatedAt = isLater ? logged.updatedAt : nextUpdatedAt(logged.updatedAt, sent.updatedAt);
   const row = { ...sent, data: { ...merged, updated_at: updatedAt }, updatedAt, deviceId: null, changedAt: times };
-  return { row, isStale: isSame(merged, logged.data) };
+  return { row, isStale };
 }
 
 /** Only who changes just such a column may empty it: a whole row may come from who hasn't heard of its value. */
