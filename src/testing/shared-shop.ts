@@ -162,6 +162,7 @@ export class SharedShop {
       // As the README says.
       for (const device of this.devices.all) {
         await this.turnSyncOffAndOn(device);
+        if (this.random(4) === 0) await this.restorePhone?.();
         await this.sync(device);
       }
     };
