@@ -125,9 +125,9 @@ function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
   }
   if (sticky.some((column) => logged.data?.[column] && !change.data?.[column])) return true;
   // What was changed in a deleted row is gone with it, unless all of it is later.
-  const updatedAt = change.changedAt ? change.changedAt[wholeRow] : change.updatedAt;
-  if (updatedAt === undefined) return true;
-  const time = timeOf(updatedAt);
+  const { changedAt = { [wholeRow]: change.updatedAt } } = change;
+  if (!(wholeRow in changedAt)) return true;
+  const time = timeOf(changedAt[wholeRow]);
   const sentAt = logged.sentAt[deviceId];
   if (logged.sentBy === deviceId) return time < timeOf(sentAt);
   if (hasOwnTime(change)) return time < timeOf(logged.updatedAt);

@@ -179,7 +179,8 @@ export class ShopBook {
         const first = done.get(id);
         if (isDone(table, after)) done.set(id, deed);
         else done.delete(id);
-        return first && isDone(table, after) && deed.inReach.has(first) ? `${id} is done twice` : [];
+        const isAgain = first && isDone(table, after) && deed.inReach.has(first);
+        return isAgain && isByHand(deed, String(after?.id)) ? `${id} is done twice` : [];
       }),
     );
   }
@@ -229,6 +230,10 @@ export class ShopBook {
     return [...story, ...this.events].join('\n');
   }
 }
+
+/** What people do to a document leaves a note of its own. Phones that put in order what several have done leave none. */
+const isByHand = ({ written }: Deed, id: string): boolean =>
+  written.some(({ before, after }) => !before && Object.values(after ?? {}).includes(id));
 
 /** What a finding begins with: a row's table and id, or "document" and the id that its entries name. */
 function rowsOf({ written }: Deed, finding: string): Written[] {
