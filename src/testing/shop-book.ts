@@ -44,7 +44,7 @@ interface Change {
 const workedOut: { readonly [Name in TableName]?: readonly string[] } = {
   service_orders: ['estimate_total', 'deposit_amount', 'ready_at', 'picked_up_at', 'sale_id'],
   sales: ['refunded_total', 'due_amount', 'payment_status'],
-  sale_items: ['refunded_qty_milli', 'refunded_amount', 'cost_snapshot'],
+  sale_items: ['refunded_qty_milli', 'cost_snapshot'],
   receivables: ['amount', 'paid_amount', 'status'],
   payables: ['paid_amount', 'status'],
   customers: ['points'],
@@ -85,7 +85,7 @@ function partsOf(table: TableName, row: Row | null): Parts {
 function changedParts({ table, before, after }: Written): Parts {
   const old = partsOf(table, before);
   const definition: TableDefinition = allTables[table];
-  const isWhole = !definition.merge?.parts && after !== null && 'updated_at' in after;
+  const isWhole = !definition.merge?.parts && after !== null;
   const changed = [...partsOf(table, after)].filter(
     ([part, value]) => old.get(part) !== value || (isWhole && part === wholeRow),
   );
