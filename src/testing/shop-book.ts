@@ -143,7 +143,8 @@ export class ShopBook {
     const [told, news] = [[...heard], [...this.onServer]];
     return () => {
       for (const deed of told) this.onServer.add(deed);
-      for (const deed of news) heard.add(deed);
+      // A row that was written meanwhile has stayed as it was, whatever came: the next exchange settles it.
+      if (heard.size === told.length) for (const deed of news) heard.add(deed);
     };
   }
 
