@@ -23,13 +23,19 @@ export function movingAverageCost(
   return roundHalfAwayFromZero(Number(value) / (onHandMilli + incomingMilli));
 }
 
-/** Whether a movement stands before others that rest on it, an average or a count: SQL about a row of `stock_movements`. */
-export const movesLaterStock = `EXISTS (
-  SELECT 1 FROM stock_movements later
-  WHERE later.variant_id = stock_movements.variant_id AND later.location_id = stock_movements.location_id
-    AND later.at >= stock_movements.at AND later.id <> stock_movements.id AND (later.keeps_balance = 1
-      OR (later.at > stock_movements.at OR later.id > stock_movements.id)
-        AND (later.qty_milli >= 0 OR stock_movements.qty_milli >= 0)))`;
+const ofSamePlace = (other: string): string =>
+  `SELECT 1 FROM stock_movements ${other} WHERE ${other}.variant_id = stock_movements.variant_id
+     AND ${other}.location_id = stock_movements.location_id AND ${other}.id <> stock_movements.id`;
+
+/**
+ * Whether a movement stands before others that rest on it, an average or a count: SQL about a row of `stock_movements`. With
+ * the cost of the first, every average begins.
+ */
+export const movesLaterStock = `(
+  EXISTS (${ofSamePlace('later')} AND later.at >= stock_movements.at AND (later.keeps_balance = 1
+    OR (later.at > stock_movements.at OR later.id > stock_movements.id)
+      AND (later.qty_milli >= 0 OR stock_movements.qty_milli >= 0)))
+  OR EXISTS (${ofSamePlace('other')}) AND NOT EXISTS (${ofSamePlace('earlier')} AND earlier.at < stock_movements.at))`;
 
 /** How a variant stands at an outlet. */
 export interface StockStanding {

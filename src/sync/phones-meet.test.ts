@@ -354,6 +354,19 @@ test('goods cost the same on every phone, in whatever order their movements arri
   expect(costs[0]).toMatchObject({ milli: 22_000 });
 });
 
+test('goods that nobody has taken in yet cost the same on every phone, whoever sold them first', async () => {
+  const relay = (await devices.on(ani, (store) => addGoods(store, { name: 'Relay', sellPrice: 20_000 }))) as string;
+  await devices.meet();
+  await devices.on(ani, (store) => sell(store, [[relay, 1000]]));
+  await devices.on(budi, ({ database }) =>
+    updateWhere(database, 'item_variants', { cost_price: 5000 }, 'id = ?', [relay]),
+  );
+  await devices.on(budi, (store) => sell(store, [[relay, 1000]]));
+  await devices.meet();
+  const costs = both(`SELECT avg_cost FROM stock_levels WHERE variant_id = '${relay}'`);
+  expect(costs).toEqual([[{ avg_cost: 5000 }], [{ avg_cost: 5000 }]]);
+});
+
 test('sales go on after a backup was restored, and without the sync', async () => {
   const sellOne = (device: Device) => devices.on(device, (store) => sell(store, [[oil, 1000]]));
   const restore = devices.backUp(ani);
