@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { allTables, type TableName } from '../core/schema/contract.ts';
 import type { TableDefinition } from '../core/schema/table.ts';
-import { partOf, wholeRow } from '../sync/merge-rows.ts';
+import { endingPart, hasEnded, partOf, wholeRow } from '../sync/merge-rows.ts';
 import { type SyncedTable, syncedTables } from '../sync/synced-tables.ts';
 import type { Device } from './synced-devices.ts';
 
@@ -196,8 +196,13 @@ export class ShopBook {
       }
     }
     return [...changes].flatMap(([id, ofRow]) => {
-      const now = partsOf(id.split(' ', 1)[0] as TableName, rows.get(id) ?? null);
+      const table = id.split(' ', 1)[0] as TableName;
+      const row = rows.get(id) ?? null;
+      const now = partsOf(table, row);
       return [...new Set([wholeRow, ...now.keys()])].flatMap((part) => {
+        // What somebody has ended stays so, whoever goes on with it.
+        if (part !== wholeRow && row && hasEnded(allTables[table], row) && part === endingPart(allTables[table]))
+          return [];
         const latest = latestOf(part, ofRow);
         const value = now.get(part) ?? 'deleted';
         // Of versions that were made apart of a row that counts as a whole one stays, and clocks say which.
