@@ -41,6 +41,8 @@ export async function* enableSync(
   const { storeId, deviceId, tenantCursor } = registration;
   const isSameDevice = known.deviceId === deviceId;
   const othersHaveData = tenantCursor > 0;
+  // A server that went back to a backup may count on from an earlier time than this device has heard of.
+  const isPlaceGone = othersHaveData && known.cursor > tenantCursor;
   if ((!isSameDevice || known.cursor < 1) && othersHaveData && !mayMerge) {
     throw new AppError('TENANT_HAS_DATA', storeHasData);
   }
@@ -53,7 +55,7 @@ export async function* enableSync(
       deviceName,
       role,
       locationId,
-      cursor: isSameDevice ? known.cursor : 0,
+      cursor: isSameDevice && !isPlaceGone ? known.cursor : 0,
       ownMark: null,
       lastError: null,
       lastSkipped: 0,
