@@ -1,7 +1,13 @@
+import { cashTables } from './cash.ts';
 import { catalogTables } from './catalog.ts';
+import { commissionTables } from './commissions.ts';
 import { customerTables } from './customers.ts';
-import { foodTables } from './food.ts';
 import { inventoryTables } from './inventory.ts';
+import { careTables } from './other-trades/care.ts';
+import { foodTables } from './other-trades/food.ts';
+import { laundryTables } from './other-trades/laundry.ts';
+import { purchasingTables } from './purchasing.ts';
+import { receivableTables } from './receivables.ts';
 import { changedPartsSql } from './row-parts.ts';
 import { salesTables } from './sales.ts';
 import { serviceOrderTables } from './service-orders.ts';
@@ -13,8 +19,14 @@ export const allTables = {
   ...catalogTables,
   ...salesTables,
   ...customerTables,
+  ...cashTables,
+  ...receivableTables,
   ...inventoryTables,
+  ...purchasingTables,
   ...serviceOrderTables,
+  ...commissionTables,
+  ...laundryTables,
+  ...careTables,
   ...foodTables,
 };
 

@@ -1,4 +1,4 @@
-import { defineTables } from './table.ts';
+import { defineTables } from '../table.ts';
 
 /** Dining tables, kitchen and online orders. */
 export const foodTables = defineTables({
