@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { liveAllowedLocationIds } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -61,7 +61,7 @@ export function ensureCashAccount(
   database: AppDatabase,
   { id, name, type, locationId = null }: { id: string; name: string; type: string; locationId?: string | null },
 ): string {
-  if (database.selectOne('SELECT 1 FROM cash_accounts WHERE id = ?', [id])) return id;
+  if (hasRow(database, 'cash_accounts', id)) return id;
   const now = nowIso();
   insertRow(database, 'cash_accounts', { id, name, type, location_id: locationId, created_at: now, updated_at: now });
   return id;
@@ -80,7 +80,7 @@ export function accountBalance(database: AppDatabase, accountId: string): number
 
 /** For whoever moves money from or to an account that somebody chose. */
 export function requireActiveAccount(database: AppDatabase, accountId: string): Row<'cash_accounts'> {
-  const account = database.selectOne<Row<'cash_accounts'>>('SELECT * FROM cash_accounts WHERE id = ?', [accountId]);
+  const account = findRow(database, 'cash_accounts', accountId);
   if (!account || account.deleted_at !== null) throw notFoundError('Akun kas/bank');
   if (account.active !== 1) throw invalidError(`Akun "${account.name}" nonaktif`);
   return account;

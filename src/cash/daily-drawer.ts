@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { type DayKey, daysBetween } from '../core/dates.ts';
 import { stableTextId } from '../core/ids.ts';
@@ -99,7 +99,7 @@ function openNewDrawer(
     after: { number, day, openingCash, first: chain.size === 0 },
   });
   persistDefaultCashMode(database, session.userId, 'NO_SHIFT');
-  return database.selectOne('SELECT * FROM shifts WHERE id = ?', [id]) as Row<'shifts'>;
+  return findRow(database, 'shifts', id) as Row<'shifts'>;
 }
 
 /** Closes the open daily drawers of one outlet, or of all, for cashiers who now have shifts of their own. */

@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { followingEntryId, stableTextId } from '../core/ids.ts';
@@ -100,7 +100,7 @@ function closeShiftWithCount(
     before: { status: 'OPEN' },
     after: closed,
   });
-  return database.selectOne('SELECT * FROM shifts WHERE id = ?', [shift.id]) as Row<'shifts'>;
+  return findRow(database, 'shifts', shift.id) as Row<'shifts'>;
 }
 
 export interface DailyDrawerCountResult extends DrawerCountResult {

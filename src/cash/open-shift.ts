@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { findRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -40,7 +40,7 @@ export function openShift(context: RequestContext, openingCash: number): Row<'sh
       updated_at: now,
     });
     writeAuditLog(database, session.userId, 'OPEN', 'shifts', { entityId: id, after: { number, openingCash } });
-    return database.selectOne('SELECT * FROM shifts WHERE id = ?', [id]) as Row<'shifts'>;
+    return findRow(database, 'shifts', id) as Row<'shifts'>;
   });
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { findRow } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.ts';
@@ -14,10 +15,7 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 const summaryOf = (shiftId: string): ShiftSummary =>
-  summarizeShift(
-    store.database,
-    store.database.selectOne('SELECT * FROM shifts WHERE id = ?', [shiftId]) as Row<'shifts'>,
-  );
+  summarizeShift(store.database, findRow(store.database, 'shifts', shiftId) as Row<'shifts'>);
 
 test('a shift in figures', async () => {
   takeDebtPayment(store, 1);

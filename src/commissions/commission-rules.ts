@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -59,7 +59,7 @@ export function saveCommissionRule(context: RequestContext, ruleId: string | nul
     if (type === 'PERCENT' && value > 10_000) throw invalidError('Persentase komisi maksimal 100%', 'value');
     const targetId = requireTarget(database, rule);
     const staffUserId = rule.staffUserId || null;
-    if (staffUserId !== null && !database.selectOne('SELECT 1 FROM users WHERE id = ?', [staffUserId])) {
+    if (staffUserId !== null && !hasRow(database, 'users', staffUserId)) {
       throw notFoundError('Staf');
     }
     const saved = { staff_user_id: staffUserId, scope, target_id: targetId, type, value, active };

@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import { groupBy } from '../core/group-by.ts';
 import { readTexts } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -81,7 +82,7 @@ export function findPayoutExpense(
   database: AppDatabase,
   { expense_id: expenseId, note }: CommissionPayout,
 ): Row<'expenses'> | null {
-  if (expenseId) return database.selectOne<Row<'expenses'>>('SELECT * FROM expenses WHERE id = ?', [expenseId]);
+  if (expenseId) return findRow(database, 'expenses', expenseId);
   const number = note?.split(' — ')[0]?.trim();
   return number ? database.selectOne<Row<'expenses'>>('SELECT * FROM expenses WHERE number = ?', [number]) : null;
 }

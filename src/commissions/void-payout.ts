@@ -1,12 +1,12 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { releasePayoutTips } from '../finance/tip-payouts.ts';
 import { takeExpenseBack } from '../finance/void-expense.ts';
-import { type CommissionPayout, findPayoutExpense } from './payout-records.ts';
+import { findPayoutExpense } from './payout-records.ts';
 
 export interface PayoutVoidResult {
   payoutId: string;
@@ -22,9 +22,7 @@ export function voidCommissionPayout(context: RequestContext, payoutId: string, 
   if (reason.length < 3) throw invalidError('Alasan pembatalan wajib diisi', 'reason');
   const { database, session } = context;
   return runInTransaction(database, () => {
-    const payout =
-      database.selectOne<CommissionPayout>('SELECT * FROM commission_payouts WHERE id = ?', [payoutId]) ??
-      fail(notFoundError('Pembayaran komisi'));
+    const payout = findRow(database, 'commission_payouts', payoutId) ?? fail(notFoundError('Pembayaran komisi'));
     if (payout.voided_at !== null) throw invalidError('Pembayaran komisi sudah dibatalkan');
     const now = nowIso();
     const expense = findPayoutExpense(database, payout);

@@ -1,6 +1,7 @@
 import { sessionHasPermission } from './access.ts';
 import { normalizeUsername } from './account-checks.ts';
 import type { Permission } from './config/roles.ts';
+import { findRow } from './database/rows.ts';
 import { AppError } from './errors.ts';
 import { readTexts } from './json.ts';
 import { verifyPin } from './pin.ts';
@@ -36,7 +37,7 @@ export function requireSupervisorApproval(
   if (!isRight) {
     throw new AppError('APPROVAL_INVALID', 'Username atau PIN supervisor salah', undefined, 'approval.pin');
   }
-  const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [supervisor.role_id]);
+  const role = findRow(database, 'roles', supervisor.role_id);
   if (role?.system_role !== 'OWNER' && !readTexts(role?.permissions_json).includes(permission)) {
     throw new AppError('FORBIDDEN', 'Supervisor tersebut tidak memiliki hak untuk menyetujui tindakan ini');
   }

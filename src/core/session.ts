@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { allPermissions, isPermission, type Permission } from './config/roles.ts';
 import type { AppDatabase } from './database/database.ts';
+import { findRow } from './database/rows.ts';
 import { notFoundError } from './errors.ts';
 import { listOf, orNull, readJson, readStoredJson } from './json.ts';
 import { currentLocationIdOrNull } from './location.ts';
@@ -23,11 +24,9 @@ export interface ScreenSession extends UserSession {
 }
 
 export function loadUserSession(database: AppDatabase, userId: string): UserSession {
-  const user = database.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId]);
+  const user = findRow(database, 'users', userId);
   if (!user) throw notFoundError('Pengguna');
-  const role = database.selectOne<Row<'roles'>>('SELECT * FROM roles WHERE id = ?', [
-    effectiveRoleId(database, user.location_roles_json, user.role_id),
-  ]);
+  const role = findRow(database, 'roles', effectiveRoleId(database, user.location_roles_json, user.role_id));
   return {
     userId: user.id,
     name: user.name,

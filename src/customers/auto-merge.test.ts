@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { insertRow, updateKeepingTime } from '../core/database/rows.ts';
+import { findRow, insertRow, updateKeepingTime } from '../core/database/rows.ts';
 import { schemaContract } from '../core/schema/contract.ts';
 import { readSyncFlag, setSyncFlag } from '../core/sync-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -29,7 +29,7 @@ const add = (id: string, phone: string | null, created: number, edited: number, 
     ...change,
   });
 
-const customer = (id: string) => store.database.selectOne('SELECT * FROM customers WHERE id = ?', [id]);
+const customer = (id: string) => findRow(store.database, 'customers', id);
 const survivorOf = (id: string) => customer(id)?.merged_into;
 
 test('the oldest record of a person goes on, with the newest contact data and its own agreements', () => {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { findRow, insertRow } from '../core/database/rows.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { storedData } from '../testing/test-sales.ts';
@@ -18,7 +18,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const customer = (id: string) => store.database.selectOne('SELECT * FROM customers WHERE id = ?', [id]);
+const customer = (id: string) => findRow(store.database, 'customers', id);
 
 test('balance and points go by bookings on both sides, work in progress goes along, the rest stays', async () => {
   const { database, context, call } = store;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SystemRole } from '../core/config/roles.ts';
+import { findRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import type { Row, RowChange } from '../core/schema/contract.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -22,8 +23,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const outletRow = () =>
-  store.database.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [outletId]) as Row<'locations'>;
+const outletRow = () => findRow(store.database, 'locations', outletId) as Row<'locations'>;
 
 const profileChanges = () =>
   store.database

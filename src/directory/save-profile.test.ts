@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { findRow } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -31,8 +32,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const outletRow = () =>
-  store.database.selectOne<Row<'locations'>>('SELECT * FROM locations WHERE id = ?', [outletId]) as Row<'locations'>;
+const outletRow = () => findRow(store.database, 'locations', outletId) as Row<'locations'>;
 const auditEntries = () =>
   store.database.selectAll<Row<'audit_logs'>>(
     "SELECT * FROM audit_logs WHERE action = 'LOCATION_PUBLIC_PROFILE' ORDER BY rowid",

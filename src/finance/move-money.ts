@@ -9,6 +9,7 @@ import {
 import { bookExpenseOnDrawer, bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
 import { hasPermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
+import { hasRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -94,7 +95,7 @@ export function receiveCourierDeposit(
   const { database, session } = context;
   runInTransaction(database, () => {
     const from = `courier-${courierUserId}`;
-    if (!database.selectOne('SELECT 1 FROM cash_accounts WHERE id = ?', [from])) {
+    if (!hasRow(database, 'cash_accounts', from)) {
       throw invalidError('Kurir ini tidak membawa uang tagihan');
     }
     if (accountBalance(database, from) < amount) {

@@ -2,7 +2,7 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { recordCashMovement } from '../cash/cash-movements.ts';
 import { bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { voidEntryId } from '../core/ids.ts';
@@ -17,9 +17,7 @@ export function voidExpense(context: RequestContext, expenseId: string, givenRea
   if (reason === '') throw invalidError('Alasan pembatalan wajib diisi', 'reason');
   const { database, session } = context;
   runInTransaction(database, () => {
-    const expense =
-      database.selectOne<Row<'expenses'>>('SELECT * FROM expenses WHERE id = ?', [expenseId]) ??
-      fail(notFoundError('Pengeluaran'));
+    const expense = findRow(database, 'expenses', expenseId) ?? fail(notFoundError('Pengeluaran'));
     if (expense.voided_at !== null) throw invalidError('Pengeluaran sudah dibatalkan');
     const now = nowIso();
     takeExpenseBack(context, expense, reason, now);
@@ -63,7 +61,7 @@ export function returnToDrawer(
   { id, shift_id: shiftId, account_id: accountId, amount, number }: PaidOut,
   at: string,
 ): void {
-  const shift = context.database.selectOne<Row<'shifts'>>('SELECT * FROM shifts WHERE id = ?', [shiftId]);
+  const shift = findRow(context.database, 'shifts', shiftId);
   if (!shift) return;
   const income = { id: voidEntryId(id, 'drawer'), amount, at, reason: `Batal ${number}` };
   if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...income });

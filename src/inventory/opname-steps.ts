@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { hasRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, hasRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
@@ -167,9 +167,7 @@ const countedLines = (database: AppDatabase, opnameId: string): CountedLine[] =>
 
 /** A count that may still change. */
 function requireDraftOpname(context: RequestContext, opnameId: string): Row<'stock_opnames'> {
-  const opname =
-    context.database.selectOne<Row<'stock_opnames'>>('SELECT * FROM stock_opnames WHERE id = ?', [opnameId]) ??
-    fail(notFoundError('Stock opname'));
+  const opname = findRow(context.database, 'stock_opnames', opnameId) ?? fail(notFoundError('Stock opname'));
   requireOwnOutletDocument(context, opname.location_id);
   if (opname.status !== 'DRAFT') {
     throw invalidError('Stock opname sudah diposting/dibatalkan dan tidak bisa diubah');

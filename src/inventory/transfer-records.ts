@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import { isOpenStore, type LocationRecord, openStores } from '../core/outlets.ts';
@@ -20,9 +21,7 @@ export function getStockTransfer(
   transferId: string,
   required?: TransferStatus,
 ): Row<'stock_transfers'> {
-  const transfer =
-    database.selectOne<Row<'stock_transfers'>>('SELECT * FROM stock_transfers WHERE id = ?', [transferId]) ??
-    fail(notFoundError('Transfer stok'));
+  const transfer = findRow(database, 'stock_transfers', transferId) ?? fail(notFoundError('Transfer stok'));
   const { number, status } = transfer;
   if (required !== undefined && status !== required) {
     throw invalidError(`Transfer ${number} berstatus ${transferStatusLabel(status).toLowerCase()}`);

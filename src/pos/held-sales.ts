@@ -3,7 +3,7 @@ import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import type { PostedSale } from '../catalog/pricing/sale-hooks.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { hasTable, insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, hasTable, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError, validationError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -157,7 +157,7 @@ export function deleteHeldSale(context: RequestContext, id: string): void {
 }
 
 const getHeldSale = (database: AppDatabase, id: string): Row<'held_sales'> =>
-  database.selectOne<Row<'held_sales'>>('SELECT * FROM held_sales WHERE id = ?', [id]) ?? fail(notFoundError('Data'));
+  findRow(database, 'held_sales', id) ?? fail(notFoundError('Data'));
 
 /** Ends a cart that was put aside, or an order, with the sale that paid it. */
 export function completeHeldSale({ database, session }: RequestContext, heldSaleId: string, sale: PostedSale): void {

@@ -2,6 +2,7 @@ import { requireOpenShift } from '../cash/booking-shift.ts';
 import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasRow } from '../core/database/rows.ts';
 import { AppError, notFoundError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -96,7 +97,7 @@ export function requireAgreedTotal(total: number, agreedTotal = total): void {
 /** People who have left the store still count: the cart may be older than that. */
 function requireKnownStaff(database: AppDatabase, lines: readonly QuotedLine[]): void {
   for (const { staffUserId } of lines) {
-    if (staffUserId && !database.selectOne('SELECT 1 FROM users WHERE id = ?', [staffUserId])) {
+    if (staffUserId && !hasRow(database, 'users', staffUserId)) {
       throw notFoundError('Staf');
     }
   }

@@ -2,12 +2,11 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requireActiveAccount } from '../cash/cash-accounts.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { followingEntryId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { fieldError } from './field-error.ts';
@@ -50,9 +49,7 @@ export function payPayable(context: RequestContext, payment: CheckedPayment): Pa
   const { payableId, accountId, drawerId, amount, note } = payment;
   const { database, session } = context;
   requireActiveAccount(database, accountId);
-  const payable =
-    database.selectOne<Row<'payables'>>('SELECT * FROM payables WHERE id = ?', [payableId]) ??
-    fail(notFoundError('Utang'));
+  const payable = findRow(database, 'payables', payableId) ?? fail(notFoundError('Utang'));
   if (payable.status !== 'OPEN') throw invalidError('Utang sudah lunas atau dibatalkan');
   const rest = payable.amount - payable.paid_amount - amount;
   if (amount <= 0 || rest < 0) throw invalidError('Nominal melebihi sisa utang', 'amount');

@@ -1,4 +1,5 @@
 import type { SqlValue } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import { type Debt, withDaysOverdue } from '../core/debts.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
@@ -37,9 +38,7 @@ export const selectReceivables = (
 /** The stored receivable, for who may touch what belongs to its outlet. */
 export function getOwnReceivable(context: RequestContext, receivableId: string): Row<'receivables'> {
   const { database } = context;
-  const receivable =
-    database.selectOne<Row<'receivables'>>('SELECT * FROM receivables WHERE id = ?', [receivableId]) ??
-    fail(notFoundError('Piutang'));
+  const receivable = findRow(database, 'receivables', receivableId) ?? fail(notFoundError('Piutang'));
   const sale = database.selectOne<Pick<Row<'sales'>, 'location_id'>>('SELECT location_id FROM sales WHERE id = ?', [
     receivable.sale_id,
   ]);

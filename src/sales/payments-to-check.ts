@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -22,9 +22,7 @@ export const paymentsToCheck = (database: AppDatabase, saleId: string): PaymentT
 export function markPaymentReceived(context: RequestContext, paymentId: string): void {
   const { database, session } = context;
   runInTransaction(database, () => {
-    const payment =
-      database.selectOne<Row<'payments'>>('SELECT * FROM payments WHERE id = ?', [paymentId]) ??
-      fail(notFoundError('Pembayaran'));
+    const payment = findRow(database, 'payments', paymentId) ?? fail(notFoundError('Pembayaran'));
     const { sale_id: saleId, method, amount, verification_status: before } = payment;
     requireOwnOutletSale(context, saleId);
     const verified = { verification_status: 'VERIFIED', verified_by: session.userId, verified_at: nowIso() };

@@ -1,9 +1,10 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import type { Row } from '../core/schema/contract.ts';
 
 export const findSale = (database: AppDatabase, saleId: string): Row<'sales'> | null =>
-  database.selectOne('SELECT * FROM sales WHERE id = ?', [saleId]);
+  findRow(database, 'sales', saleId);
 
 export const getSale = (database: AppDatabase, saleId: string): Row<'sales'> =>
   findSale(database, saleId) ?? fail(notFoundError('Transaksi'));

@@ -1,5 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { findRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { followingEntryId, voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -70,8 +70,8 @@ function keepOfReturn(
   const amount = keptAmount - all.reduce((sum, part) => sum + part.amount, 0);
 
   const { database } = context;
-  const returned = database.selectOne('SELECT * FROM refunds WHERE id = ?', [line.refund_id]) as Row<'refunds'>;
-  const item = database.selectOne('SELECT * FROM sale_items WHERE id = ?', [line.sale_item_id]) as Row<'sale_items'>;
+  const returned = findRow(database, 'refunds', line.refund_id) as Row<'refunds'>;
+  const item = findRow(database, 'sale_items', line.sale_item_id) as Row<'sale_items'>;
   const sale = getSale(database, item.sale_id);
   const id = followingEntryId(`surplus|${line.id}|${qtyMilli}`, undone);
   const number = `${returned.number}-x${id.slice(-4)}`;

@@ -4,6 +4,7 @@ import { type VariantNames, variantDisplayName, variantNameColumns } from '../ca
 import { hasPermission } from '../core/access.ts';
 import { permissions } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasRow } from '../core/database/rows.ts';
 import { AppError, invalidError, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -192,5 +193,5 @@ function requirePriceRight(
 
 /** People who have left the workshop still count: their work stays theirs. */
 export function requireUserExists(database: AppDatabase, userId: string | null, label = 'Teknisi / petugas'): void {
-  if (userId !== null && !database.selectOne('SELECT 1 FROM users WHERE id = ?', [userId])) throw notFoundError(label);
+  if (userId !== null && !hasRow(database, 'users', userId)) throw notFoundError(label);
 }

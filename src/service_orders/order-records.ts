@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { findRow, insertRow } from '../core/database/rows.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -13,8 +13,7 @@ export type ServiceOrder = Row<'service_orders'>;
 export type OrderLine = Row<'service_order_lines'>;
 
 export const getServiceOrderRow = (database: AppDatabase, orderId: string): ServiceOrder =>
-  database.selectOne<ServiceOrder>('SELECT * FROM service_orders WHERE id = ?', [orderId]) ??
-  fail(notFoundError('Order layanan'));
+  findRow(database, 'service_orders', orderId) ?? fail(notFoundError('Order layanan'));
 
 /** All of them, of every kind, the newest first. Whoever wants a few chooses among these: no vehicle comes every day. */
 export const ordersOfVehicle = (database: AppDatabase, vehicleId: string): ServiceOrder[] =>

@@ -1,11 +1,10 @@
 import { validatePinFormat } from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { requireRightPin } from './sign-in.ts';
 
 /** Gives the signed-in user another PIN. Whoever finds the phone unlocked doesn't know the present one. */
@@ -15,8 +14,7 @@ export async function changeOwnPin(
   newPin: string,
 ): Promise<void> {
   validatePinFormat(newPin);
-  const { username } =
-    database.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId]) ?? fail(notFoundError('Pengguna'));
+  const { username } = findRow(database, 'users', userId) ?? fail(notFoundError('Pengguna'));
   await requireRightPin(database, username, currentPin);
   const pinHash = await hashPinInBackground(newPin);
   runInTransaction(database, () => {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import { addOutlet, addStaff, roleIdOf, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
@@ -39,8 +39,7 @@ const update = (userId: string, change: Partial<StaffChange> = {}) => {
   });
 };
 
-const account = (userId: string) =>
-  store.database.selectOne('SELECT * FROM users WHERE id = ?', [userId]) as Record<string, unknown>;
+const account = (userId: string) => findRow(store.database, 'users', userId) as Record<string, unknown>;
 const lastEntry = () =>
   store.database.selectOne('SELECT action, before_json, after_json FROM audit_logs ORDER BY rowid DESC LIMIT 1') as {
     action: string;

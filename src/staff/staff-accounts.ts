@@ -1,14 +1,13 @@
 import { assignedLocationIds } from '../core/access.ts';
 import { validateOptionalPhone, validatePinFormat, validateUsername } from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import { hashPinInBackground } from '../core/pin.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { currentOutletAccess, givableOutlets } from './outlet-access.ts';
 import { defaultAccessForRole, outletIdsFromForm } from './outlet-access-mode.ts';
@@ -92,8 +91,7 @@ export async function updateStaff(context: RequestContext, userId: string, chang
   const phone = validateOptionalPhone(change.phone);
   const pinHash = newPin === null ? undefined : await hashPinInBackground(validatePinFormat(newPin));
   runInTransaction(database, () => {
-    const user =
-      database.selectOne<Row<'users'>>('SELECT * FROM users WHERE id = ?', [userId]) ?? fail(notFoundError('Pengguna'));
+    const user = findRow(database, 'users', userId) ?? fail(notFoundError('Pengguna'));
     const isSelf = userId === session.userId;
     if (isSelf && !active) throw invalidError('Tidak bisa menonaktifkan akun sendiri');
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { findRow } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import { outletInput } from '../testing/test-outlets.ts';
 import { storedData } from '../testing/test-sales.ts';
@@ -13,7 +14,7 @@ beforeEach(() => {
 
 const save = (change: Partial<OutletInput>, id: string | null = null) =>
   store.call.store.saveOutlet(id, outletInput(change));
-const stored = (id: string) => store.database.selectOne('SELECT * FROM locations WHERE id = ?', [id]);
+const stored = (id: string) => findRow(store.database, 'locations', id);
 
 async function expectRefused(saving: () => Promise<unknown>, code: string, message: string): Promise<void> {
   const before = storedData(store);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { askServer } from '../core/api-client.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, hasCode } from '../core/errors.ts';
 import { filledText, listOf, orNull } from '../core/json.ts';
@@ -120,7 +120,7 @@ function applyRelayResult(
   { status, error }: Omit<RelayResult, 'id'>,
   at: string,
 ): void {
-  const message = database.selectOne<OutgoingMessage>('SELECT * FROM outgoing_messages WHERE id = ?', [id]);
+  const message = findRow(database, 'outgoing_messages', id);
   if (message?.status !== 'PENDING') return;
   const attempts = failedAttempts(message.error) + 1;
   const mayRetry = status === 'RETRY' && attempts < mostAttempts;

@@ -1,5 +1,5 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
-import { insertRow } from '../core/database/rows.ts';
+import { hasRow, insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RowChange } from '../core/schema/contract.ts';
@@ -18,7 +18,7 @@ export function addOrder(store: TestStore, { details = {}, ...change }: OrderCha
   const { database } = store;
   const id = uuidV7();
   const now = nowIso();
-  if (!change.customer_id && !database.selectOne('SELECT 1 FROM customers WHERE id = ?', [walkInCustomer.id])) {
+  if (!change.customer_id && !hasRow(database, 'customers', walkInCustomer.id)) {
     addCustomer(store, walkInCustomer.name, { id: walkInCustomer.id });
   }
   const { count } = database.selectOne('SELECT count(*) AS count FROM service_orders') as { count: number };

@@ -2,10 +2,9 @@ import { requirePermission } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { validationError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { createCustomer } from '../customers/customer-save.ts';
@@ -52,7 +51,7 @@ function findLiveOwner(database: AppDatabase, ownerId: string | null): string | 
 /** The customer of everybody who gives no name; comes back where somebody has deleted it. */
 function ensureWalkInCustomer({ database, session }: RequestContext): string {
   const { id, name } = walkInCustomer;
-  const stored = database.selectOne<Row<'customers'>>('SELECT * FROM customers WHERE id = ?', [id]);
+  const stored = findRow(database, 'customers', id);
   if (stored?.deleted_at === null) return id;
   const now = nowIso();
   if (stored) {

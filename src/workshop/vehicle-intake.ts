@@ -1,5 +1,6 @@
 import { isVehicleType, vehicleModeOfType } from '../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -85,5 +86,4 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
   });
 }
 
-const isOrderThere = (database: AppDatabase, orderId: string): boolean =>
-  database.selectOne('SELECT 1 FROM service_orders WHERE id = ?', [orderId]) !== null;
+const isOrderThere = (database: AppDatabase, orderId: string): boolean => hasRow(database, 'service_orders', orderId);

@@ -1,8 +1,7 @@
-import { hasTable, insertRow, updateWhere } from '../../core/database/rows.ts';
+import { findRow, hasTable, insertRow, updateWhere } from '../../core/database/rows.ts';
 import { notFoundError } from '../../core/errors.ts';
 import { uuidV5 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import type { Row } from '../../core/schema/contract.ts';
 
 /** A tip that a payout hands over, or takes back because its sale was voided after it had been paid. */
 export interface TipLine {
@@ -45,7 +44,7 @@ export function linkTipsToPayout(
   { database }: RequestContext,
   { payoutId, staffUserId, tips, at }: { payoutId: string; staffUserId: string; tips: readonly TipLine[]; at: string },
 ): void {
-  const find = (id: string) => database.selectOne<Row<'sale_tips'>>('SELECT * FROM sale_tips WHERE id = ?', [id]);
+  const find = (id: string) => findRow(database, 'sale_tips', id);
   for (const { tipId, saleId, amount } of tips) {
     if (amount >= 1) {
       if (!find(tipId)) throw notFoundError('Tip');

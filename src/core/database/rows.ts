@@ -1,4 +1,4 @@
-import { allTables, type NewRow, type RowChange, type TableName } from '../schema/contract.ts';
+import { allTables, type NewRow, type Row, type RowChange, type TableName } from '../schema/contract.ts';
 import type { TableDefinition } from '../schema/table.ts';
 import { nowIso } from '../time.ts';
 import type { AppDatabase, SqlValue } from './database.ts';
@@ -59,6 +59,13 @@ function columnsOf(row: object): { columns: string[]; values: SqlValue[] } {
   const given = Object.entries(row).filter(([, value]) => value !== undefined);
   return { columns: given.map(([column]) => column), values: given.map(([, value]) => value as SqlValue) };
 }
+
+/** The row with this id, deleted or not; null when there is none. */
+export const findRow = <Name extends TableName>(
+  database: AppDatabase,
+  table: Name,
+  id: string | null,
+): Row<Name> | null => database.selectOne(`SELECT * FROM ${table} WHERE id = ?`, [id]);
 
 /** Whether a row is there already, such as an entry whose id follows from its cause; a new id never is. */
 export const hasRow = (database: AppDatabase, table: TableName, id: string | undefined): boolean =>

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { findRow } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { storedData } from '../../testing/test-sales.ts';
@@ -10,7 +11,7 @@ beforeEach(() => {
   store = openWorkshop();
 });
 
-const customer = (id: string) => store.database.selectOne('SELECT * FROM customers WHERE id = ?', [id]);
+const customer = (id: string) => findRow(store.database, 'customers', id);
 
 test.each([
   [undefined, /^M\d{8}$/],

@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
+import { hasRow } from '../../core/database/rows.ts';
 import { localDateOf } from '../../core/dates.ts';
 import { stableTextId } from '../../core/ids.ts';
 import type { LongWork } from '../../core/long-work.ts';
@@ -35,7 +36,7 @@ function expirePointsOf(context: RequestContext, customerId: string, before: str
   if (expired < 1) return;
   // Two devices that let the same points expire before they have met make the same booking.
   const id = stableTextId(`loyalty-expiry|${customerId}|${earned}`);
-  if (database.selectOne('SELECT 1 FROM loyalty_ledger WHERE id = ?', [id])) return;
+  if (hasRow(database, 'loyalty_ledger', id)) return;
   addLoyaltyPoints(context, {
     id,
     customerId,

@@ -3,6 +3,7 @@ import { insertHiddenVariant } from '../../catalog/hidden-variant.ts';
 import type { QuoteRequest, SaleLineInput } from '../../catalog/pricing/quote.ts';
 import { quoteCart } from '../../catalog/pricing/quote-cart.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { findRow, hasRow } from '../../core/database/rows.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { groupBy } from '../../core/group-by.ts';
 import { orNull, readList } from '../../core/json.ts';
@@ -66,7 +67,7 @@ const optionShape = v.object({ optionId: v.string(), priceDelta: v.fallback(v.nu
 /** What is still to be paid of a table's order, as a cart with its service charge; null when that is nothing. */
 export function openTableCart(context: RequestContext, orderId: string): QuoteRequest | null {
   const { database } = context;
-  const order = database.selectOne<Row<'fnb_orders'>>('SELECT * FROM fnb_orders WHERE id = ?', [orderId]);
+  const order = findRow(database, 'fnb_orders', orderId);
   const items = database.selectAll<KitchenItem>(
     "SELECT * FROM fnb_order_items WHERE order_id = ? AND status <> 'VOID' AND sale_id IS NULL ORDER BY created_at, rowid",
     [orderId],
@@ -110,7 +111,7 @@ const foodShape = v.looseObject({ serviceChargeVariantId: orNull(v.string()) });
 function serviceChargeVariantId(database: AppDatabase): string {
   const settings = readSetting(database, 'fnb', foodShape);
   const { serviceChargeVariantId: id } = settings;
-  if (id && database.selectOne('SELECT 1 FROM item_variants WHERE id = ?', [id])) return id;
+  if (id && hasRow(database, 'item_variants', id)) return id;
   const made = insertHiddenVariant(database, {
     name: 'Biaya layanan (service charge)',
     sku: 'SYS-SERVICE-CHARGE',

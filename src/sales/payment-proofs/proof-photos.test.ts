@@ -1,9 +1,9 @@
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { insertRow, updateWhere } from '../../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../../core/database/rows.ts';
 import { clearAwayPhotos, sendNewPhotos } from '../../core/photos/photo-housekeeping.ts';
 import { cleanOldPhotos } from '../../core/photos/photo-store.ts';
-import type { NewRow, Row } from '../../core/schema/contract.ts';
+import type { NewRow } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { updateSyncSettings } from '../../core/sync-settings.ts';
 import type { HttpRequest } from '../../platform/http.ts';
@@ -54,8 +54,7 @@ async function addProof(id: string, change: Partial<NewRow<'payment_proofs'>> = 
   await store.photoFiles.write(`${id}.jpg`, photo);
 }
 
-const proof = (id: string) =>
-  store.database.selectOne<Row<'payment_proofs'>>('SELECT * FROM payment_proofs WHERE id = ?', [id]);
+const proof = (id: string) => findRow(store.database, 'payment_proofs', id);
 const storedFiles = () => [...store.photoFiles.files.keys()];
 async function run(): Promise<void> {
   await clearAwayPhotos(store.services, [paymentProofPhotos]);

@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
+import { findRow } from '../../core/database/rows.ts';
 import { notFoundError } from '../../core/errors.ts';
 import { uuidV5 } from '../../core/ids.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -24,7 +25,7 @@ export function getVehicle(database: AppDatabase, vehicleId: string): Vehicle {
 
 /** Also finds a vehicle that was deleted: it keeps its plate, and comes back with it. */
 export const findVehicleRow = (database: AppDatabase, vehicleId: string): Vehicle | null =>
-  database.selectOne('SELECT * FROM vehicles WHERE id = ?', [vehicleId]);
+  findRow(database, 'vehicles', vehicleId);
 
 export const findVehicleByPlate = (database: AppDatabase, plate: string): Vehicle | null =>
   database.selectOne('SELECT * FROM vehicles WHERE plate_key = ? AND deleted_at IS NULL', [plateKey(plate)]);

@@ -1,5 +1,5 @@
 import { ownWorkOf } from '../../core/access.ts';
-import { insertRow, updateWhere } from '../../core/database/rows.ts';
+import { findRow, insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import { stableTextId } from '../../core/ids.ts';
@@ -94,7 +94,7 @@ export function saveInspectionGrades(
       if ((note?.length ?? 0) > 300) throw invalidError('Catatan maksimal 300 karakter', 'note');
       const id = checkRowId(orderId, pointKey);
       const graded = { template, grade, note, user_id: session.userId, at };
-      const known = database.selectOne<InspectionCheck>('SELECT * FROM service_order_checks WHERE id = ?', [id]);
+      const known = findRow(database, 'service_order_checks', id);
       if (!known) {
         const place = { id, order_id: orderId, point_key: pointKey, label: point.label };
         insertRow(database, 'service_order_checks', { ...place, ...graded, created_at: at, updated_at: at });

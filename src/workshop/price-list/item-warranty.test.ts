@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Row } from '../../core/schema/contract.ts';
+import { findRow } from '../../core/database/rows.ts';
 import { addProduct, goods } from '../../testing/test-products.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import { warrantyTermText } from './warranty-term.ts';
@@ -18,7 +18,7 @@ test('a part gets its warranty, and gives it up again', async () => {
   const { loadPartWarranties, setItemWarranty } = store.call.workshop;
   const { itemId } = addProduct(store, goods({ name: 'Aki' }));
   addProduct(store, goods({ name: 'Busi' }));
-  const item = () => store.database.selectOne<Row<'items'>>('SELECT * FROM items WHERE id = ?', [itemId]);
+  const item = () => findRow(store.database, 'items', itemId);
   await setItemWarranty(itemId, { days: 180, km: null });
   expect(item()).toMatchObject({ warranty_days: 180, warranty_km: null, version: 2 });
   expect(await loadPartWarranties({ search: 'ak', limit: 10 })).toEqual([

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { findRow } from '../../core/database/rows.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { addProduct, variantIds, withVariants } from '../../testing/test-products.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
@@ -45,7 +46,7 @@ test('what the price list does not ask for stays as it is', async () => {
   const itemId = addService('');
   const [variantId] = variantIds(store, itemId);
   await store.call.workshop.saveServicePackage({ itemId, name: 'Ganti oli & filter', prices: { MOTOR: 60_000 } });
-  expect(store.database.selectOne<Row<'items'>>('SELECT * FROM items WHERE id = ?', [itemId])).toMatchObject({
+  expect(findRow(store.database, 'items', itemId)).toMatchObject({
     name: 'Ganti oli & filter',
     taxable: 0,
     duration_min: 45,

@@ -1,8 +1,8 @@
 import { findItem } from '../../../catalog/product-records.ts';
 import { pricedVehicleTypes, type VehicleType, vehicleTypeLabels } from '../../../core/config/vehicle-types.ts';
+import { findRow } from '../../../core/database/rows.ts';
 import { formatRupiah } from '../../../core/formats.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
-import type { Row } from '../../../core/schema/contract.ts';
 import { workshopSettings } from '../../../store/workshop-settings.ts';
 import { requirePriceLeft, type ServicePrices, saveServicePackage } from '../../../workshop/price-list/save-service.ts';
 import { vehicleTypeOfVariantName } from '../../../workshop/service-catalog.ts';
@@ -21,7 +21,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
   const types = pricedVehicleTypes(workshopSettings(database).mode);
 
   return ({ row, cells, name: givenName, found }) => {
-    const stored = found && database.selectOne<Row<'items'>>('SELECT * FROM items WHERE id = ?', [found.id]);
+    const stored = found && findRow(database, 'items', found.id);
     const name = givenName ?? stored?.name ?? '';
     // Rows of one service share its name, and each has a price of its own.
     seen.note(row, 'nama', `${name.toLowerCase()} ${found?.variantName ?? ''}`.trim());
