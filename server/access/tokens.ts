@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { fail } from '../../src/core/errors.ts';
 import type { KnownStoreAnswer, TokenAnswer } from '../../src/core/server-api.ts';
-import { daysAgo, isoUtc, nowIso } from '../../src/core/time.ts';
+import { daysAfter, daysAgo, nowIso } from '../../src/core/time.ts';
 import type { Device } from '../context.ts';
 import type { Database, Queries } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
@@ -45,7 +45,7 @@ async function issueToken({ query }: Queries, storeId: string, deviceId: string)
     storeId,
     hashOf(token),
     deviceId,
-    isoUtc(new Date(Date.now() + goodDays * 86_400_000)),
+    daysAfter(new Date(), goodDays),
   ]);
   return { token };
 }

@@ -1,7 +1,7 @@
 import { confirmedTime } from './confirmed-time.ts';
 import type { AppDatabase } from './database/database.ts';
 import type { AppServices } from './services.ts';
-import { isoUtc, nowIso } from './time.ts';
+import { daysAfter, nowIso } from './time.ts';
 
 /** What users have begun and not finished, each for the one who did. It never leaves the device. */
 export const draftsSchema = `
@@ -41,7 +41,7 @@ export function dropDraft({ database, session }: AppServices, name: string): voi
 /** Also those of users whom a store that took the place of this one doesn't know. */
 export function forgetOldDrafts(database: AppDatabase): void {
   const confirmed = confirmedTime(database);
-  const oldestKept = confirmed && isoUtc(new Date(Date.parse(confirmed) - daysKept * 24 * 60 * 60 * 1000));
+  const oldestKept = confirmed && daysAfter(confirmed, -daysKept);
   database.executeQuietly(
     `DELETE FROM drafts WHERE changed_at < ?
        OR user_id NOT IN (SELECT id FROM users) AND EXISTS (SELECT 1 FROM users)`,

@@ -3,4 +3,8 @@ export const isoUtc = (time: Date): string => time.toISOString();
 
 export const nowIso = (): string => isoUtc(new Date());
 
-export const daysAgo = (days: number): string => isoUtc(new Date(Date.now() - days * 86_400_000));
+/** So many times 24 hours after a time, or before it. */
+export const daysAfter = (time: Date | string, days: number): string =>
+  isoUtc(new Date(new Date(time).getTime() + days * 86_400_000));
+
+export const daysAgo = (days: number): string => daysAfter(new Date(), -days);

@@ -3,7 +3,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { stableTextId } from '../core/ids.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
 import { syncDeviceCode, writeSilently } from '../core/sync-settings.ts';
-import { isoUtc } from '../core/time.ts';
+import { daysAgo } from '../core/time.ts';
 import { writeAndRecount } from '../sync/stored-sums.ts';
 import { resolveMergedCustomer } from './merged-customers.ts';
 import { repointOpenRecords } from './open-records.ts';
@@ -69,7 +69,7 @@ function redirectMerged(
 
 /** Every device forgets old repairs by itself, so the deletion isn't sent to the others. */
 export function cleanupChainFixes(database: AppDatabase): void {
-  const cutoff = isoUtc(new Date(Date.now() - daysKept * 86_400_000));
+  const cutoff = daysAgo(daysKept);
   if (!database.selectOne('SELECT id FROM customer_chain_fixes WHERE at < ? LIMIT 1', [cutoff])) return;
   writeSilently(database, () => database.execute('DELETE FROM customer_chain_fixes WHERE at < ?', [cutoff]));
 }

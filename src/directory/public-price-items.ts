@@ -2,7 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isoUtc } from '../core/time.ts';
+import { daysAgo } from '../core/time.ts';
 import { mostPublicPrices } from './publishing/public-prices.ts';
 import { markPublicProfileDue } from './publishing/push-state.ts';
 
@@ -33,13 +33,12 @@ const bestSellers = 5;
 
 /** What most customers have bought in the last 30 days; the first of the list in a shop without sales. */
 export function topSellingItemIds(context: RequestContext): string[] {
-  const since = isoUtc(new Date(Date.now() - 30 * 86_400_000));
   const sold = context.database.selectAll<{ id: string }>(
     `SELECT i.id FROM sales s JOIN sale_items si ON si.sale_id = s.id JOIN item_variants v ON v.id = si.variant_id
        JOIN items i ON i.id = v.item_id
      WHERE s.status = 'COMPLETED' AND s.at >= ? AND i.deleted_at IS NULL AND i.archived = 0
      GROUP BY i.id ORDER BY count(DISTINCT si.sale_id) DESC, i.name COLLATE NOCASE LIMIT ?`,
-    [since, bestSellers],
+    [daysAgo(30), bestSellers],
   );
   const found = sold.length > 0 ? sold : listPublicCatalogItems(context).slice(0, bestSellers);
   return found.map(({ id }) => id);

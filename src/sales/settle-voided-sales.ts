@@ -7,7 +7,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { isoUtc, nowIso } from '../core/time.ts';
+import { daysAgo, nowIso } from '../core/time.ts';
 import { addLoyaltyPoints } from '../customers/loyalty/loyalty-points.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
@@ -43,7 +43,7 @@ export function settleVoidedSales(context: RequestContext): void {
 }
 
 /** What is older is whole: its phones have been in reach since. */
-export const watchedSince = (): string => isoUtc(new Date(Date.now() - 90 * 86_400_000));
+export const watchedSince = (): string => daysAgo(90);
 
 /** Voided sales of which something is still there: money in an account, or goods, balance and points that were taken. */
 const halfVoidedSales = (database: AppDatabase): Row<'sales'>[] =>

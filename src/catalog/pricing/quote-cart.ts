@@ -6,7 +6,7 @@ import { currentLocationId } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
-import { isoUtc } from '../../core/time.ts';
+import { daysAfter } from '../../core/time.ts';
 import { isUndividedSql } from '../../inventory/whole-units.ts';
 import { type VariantNames, variantDisplayName, variantNameColumns } from '../variant-rows.ts';
 import { loadUnitsOfVariants } from '../variant-units.ts';
@@ -122,11 +122,10 @@ function careLevelPrices(database: AppDatabase, lines: readonly SaleLineInput[])
 
 /** Leaves out what ended long ago, since promotions pile up; the exact end is for `promotionEligible` to judge. */
 function activePromotions(database: AppDatabase, locationId: string, at: Date): PromotionRule[] {
-  const yesterday = isoUtc(new Date(at.getTime() - 86_400_000));
   return database
     .selectAll<Row<'promotions'>>(
       'SELECT * FROM promotions WHERE active = 1 AND deleted_at IS NULL AND (ends_at IS NULL OR ends_at >= ?) ORDER BY rowid',
-      [yesterday],
+      [daysAfter(at, -1)],
     )
     .filter((row) => runsAtOutlet(row.location_ids_json, locationId))
     .map(promotionFromRow);

@@ -7,7 +7,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { isoUtc } from '../../core/time.ts';
+import { daysAfter, isoUtc } from '../../core/time.ts';
 import { requireLoyaltyModule, type VoucherTemplate } from './loyalty-settings.ts';
 
 export type LoyaltyVoucher = Row<'loyalty_vouchers'>;
@@ -40,7 +40,7 @@ export function createLoyaltyVoucher(
   }: VoucherIssue,
 ): { id: string; code: string; expiresAt: string } {
   const validFrom = isoUtc(from);
-  const expiresAt = isoUtc(new Date(from.getTime() + template.validDays * 86_400_000));
+  const expiresAt = daysAfter(from, template.validDays);
   insertRow(database, 'loyalty_vouchers', {
     id,
     code,

@@ -2,7 +2,7 @@ import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase, SqlValue } from '../../core/database/database.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import type { LongWork } from '../../core/long-work.ts';
-import { isoUtc } from '../../core/time.ts';
+import { daysAfter } from '../../core/time.ts';
 import { workThroughCustomers } from '../customer-pages.ts';
 import { notStaffDebtSql } from '../customer-search.ts';
 import { type LoyaltySettings, type LoyaltyTier, loadLoyaltySettings } from './loyalty-settings.ts';
@@ -36,14 +36,13 @@ function updateTiers(
   condition: string,
   values: readonly SqlValue[],
 ): (LoyaltyTier | null)[] {
-  const since = isoUtc(new Date(now.getTime() - 365 * 86_400_000));
   const customers = database.selectAll<Spent & { id: string; tier: string | null }>(
     `SELECT c.id, c.tier, coalesce(sum(s.grand_total - s.refunded_total), 0) AS total,
        coalesce(sum((SELECT sum(i.total * 1.0 * (i.qty_milli - i.refunded_qty_milli) / i.qty_milli)
          FROM sale_items i WHERE i.sale_id = s.id AND i.sku = ?2)), 0) AS giftCards
      FROM customers c LEFT JOIN sales s ON s.customer_id = c.id AND s.status = 'COMPLETED' AND s.at >= ?1
      WHERE ${condition} GROUP BY c.rowid`,
-    [since, giftCardSku, ...values],
+    [daysAfter(now, -365), giftCardSku, ...values],
   );
   return customers.map(({ id, tier, ...spent }) => {
     const reached = tierFor(tiers, id, spent);

@@ -7,7 +7,7 @@ import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { uuidV7, voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { isoUtc } from '../../core/time.ts';
+import { daysAfter } from '../../core/time.ts';
 
 /** A package of visits, bought once and used up over time. What is left of it goes when the money goes back. */
 export const visitPackagesHook: SaleHook = {
@@ -70,8 +70,7 @@ function grantVisits(
   }
 }
 
-const expiryAfter = (at: string, days: number): string =>
-  days < 1 ? '9999-12-31T23:59:59.999Z' : isoUtc(new Date(Date.parse(at) + days * 86_400_000));
+const expiryAfter = (at: string, days: number): string => (days < 1 ? '9999-12-31T23:59:59.999Z' : daysAfter(at, days));
 
 /** Visits that were made before the return stay made. */
 function withdrawReturnedVisits(

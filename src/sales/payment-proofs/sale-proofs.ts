@@ -8,7 +8,7 @@ import { deletePhoto, keepPhoto, markPhotoDeleted } from '../../core/photos/keep
 import { readStoredPhoto } from '../../core/photos/photo-store.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { isoUtc, nowIso } from '../../core/time.ts';
+import { daysAfter, nowIso } from '../../core/time.ts';
 import type { PickedPhoto } from '../../platform/photos.ts';
 import { requireOwnOutletSale } from '../document-outlet.ts';
 import { canHaveProof, type PaymentProof } from './payment-proof.ts';
@@ -120,7 +120,7 @@ export async function savePaymentProof(
   });
 }
 
-const proofPurgeAt = (takenAt: string): string => isoUtc(new Date(Date.parse(takenAt) + keptDays * 86_400_000));
+const proofPurgeAt = (takenAt: string): string => daysAfter(takenAt, keptDays);
 
 export async function deletePaymentProof(context: RequestContext, proofId: string): Promise<void> {
   const { database, session, services } = context;

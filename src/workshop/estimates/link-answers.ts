@@ -3,7 +3,7 @@ import { groupBy } from '../../core/group-by.ts';
 import { currentLocationIdOrNull } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { readMetaList, writeMeta } from '../../core/settings.ts';
-import { isoUtc } from '../../core/time.ts';
+import { daysAgo } from '../../core/time.ts';
 import {
   isAwaitingApproval,
   latestApprovalsByLine,
@@ -40,7 +40,7 @@ const recentAnswers = (database: AppDatabase): LinkAnswer[] =>
     `SELECT a.id, a.order_id AS orderId, o.location_id AS locationId, a.decision, a.customer_name AS customerName, a.at
      FROM service_order_approvals a JOIN service_orders o ON o.id = a.order_id
      WHERE a.channel = 'LINK' AND a.deleted_at IS NULL AND a.at >= ? ORDER BY a.at, a.id`,
-    [isoUtc(new Date(Date.now() - daysAnnounced * 24 * 60 * 60 * 1000))],
+    [daysAgo(daysAnnounced)],
   );
 
 /** The newest answer of which this device hasn't told anybody, by its id. Screens watch it. */
