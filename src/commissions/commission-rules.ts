@@ -1,12 +1,13 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { variantLabelSql } from '../inventory/variant-names.ts';
+import { requireUserExists } from '../staff/user-exists.ts';
 import type { CommissionRule } from './best-rule.ts';
 import type { CommissionType } from './rule-value.ts';
 
@@ -59,9 +60,7 @@ export function saveCommissionRule(context: RequestContext, ruleId: string | nul
     if (type === 'PERCENT' && value > 10_000) throw invalidError('Persentase komisi maksimal 100%', 'value');
     const targetId = requireTarget(database, rule);
     const staffUserId = rule.staffUserId || null;
-    if (staffUserId !== null && !hasRow(database, 'users', staffUserId)) {
-      throw notFoundError('Staf');
-    }
+    requireUserExists(database, staffUserId, 'Staf');
     const saved = { staff_user_id: staffUserId, scope, target_id: targetId, type, value, active };
     const after = { staffUserId, scope, targetId, type, value, active };
     if (ruleId === null) {

@@ -1,15 +1,14 @@
 import { requireOpenShift } from '../cash/booking-shift.ts';
-import type { PriceQuote, QuotedLine, QuoteRequest } from '../catalog/pricing/quote.ts';
+import type { PriceQuote, QuoteRequest } from '../catalog/pricing/quote.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
-import type { AppDatabase } from '../core/database/database.ts';
-import { hasRow } from '../core/database/rows.ts';
-import { AppError, notFoundError } from '../core/errors.ts';
+import { AppError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { getLiveCustomer } from '../customers/customer-view.ts';
+import { requireUserExists } from '../staff/user-exists.ts';
 import { type DiscountApproval, requireDiscountRight } from './discount-approval.ts';
 import { quoteSale } from './quote-sale.ts';
 import { checkPayments } from './sale-payments.ts';
@@ -61,7 +60,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const couponCode = trimOrNull(request.couponCode);
   const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys, agreedBefore };
   const quote = quoteSale(context, cart, at);
-  requireKnownStaff(database, quote.lines);
+  for (const { staffUserId } of quote.lines) requireUserExists(database, staffUserId || null, 'Staf');
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
   requireAgreedTotal(quote.grandTotal, request.agreedTotal);
   const discountApprovedBy = requireDiscountRight(context, quote, request);
@@ -92,13 +91,4 @@ export function requireAgreedTotal(total: number, agreedTotal = total): void {
     'PRICE_CHANGED',
     `Belum disimpan: totalnya sekarang ${formatRupiah(total)}. Beri tahu pelanggan, lalu tekan "Pakai total baru".`,
   );
-}
-
-/** People who have left the store still count: the cart may be older than that. */
-function requireKnownStaff(database: AppDatabase, lines: readonly QuotedLine[]): void {
-  for (const { staffUserId } of lines) {
-    if (staffUserId && !hasRow(database, 'users', staffUserId)) {
-      throw notFoundError('Staf');
-    }
-  }
 }

@@ -4,11 +4,11 @@ import { type VariantNames, variantDisplayName, variantNameColumns } from '../ca
 import { hasPermission } from '../core/access.ts';
 import { permissions } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { hasRow } from '../core/database/rows.ts';
-import { AppError, invalidError, notFoundError } from '../core/errors.ts';
+import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
+import { requireUserExists } from '../staff/user-exists.ts';
 import { catchAllVariantIds } from './catch-all-variants.ts';
 import type { OrderLine } from './order-records.ts';
 import { isFixedPricePackage, packageLabourPrice } from './service-packages.ts';
@@ -189,9 +189,4 @@ function requirePriceRight(
   if (isRestOfPackage) return;
   const right = permissions['services.manage'];
   throw new AppError('FORBIDDEN', `Mengubah harga jasa/part memerlukan hak "${right}"`);
-}
-
-/** People who have left the workshop still count: their work stays theirs. */
-export function requireUserExists(database: AppDatabase, userId: string | null, label = 'Teknisi / petugas'): void {
-  if (userId !== null && !hasRow(database, 'users', userId)) throw notFoundError(label);
 }

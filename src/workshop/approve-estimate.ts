@@ -6,7 +6,7 @@ import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { pricingBlockerMessage, requireCashierRight, requireChangeableOrder } from '../service_orders/order-guards.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
-import { type AnswerChannel, recordLineDecisions, requireWorkshopKind } from './estimates/line-decisions.ts';
+import { type AnswerChannel, recordLineDecisions, requireApprovableKind } from './estimates/line-decisions.ts';
 
 /** Notes that the customer agrees to everything that was asked, so that work can begin. */
 export function approveEstimate(context: RequestContext, orderId: string, channel: AnswerChannel = 'IN_STORE'): void {
@@ -15,7 +15,7 @@ export function approveEstimate(context: RequestContext, orderId: string, channe
   runInTransaction(database, () => {
     const order = getServiceOrderRow(database, orderId);
     requireChangeableOrder(context, order);
-    requireWorkshopKind(order);
+    requireApprovableKind(order);
     const { summary } = billableServiceOrderLines(database, order);
     const blocker = pricingBlockerMessage({ ...summary, pending: [] });
     if (blocker !== null) throw invalidError(blocker);

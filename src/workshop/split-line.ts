@@ -7,9 +7,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { changedDetails, workshopDetails } from '../service_orders/order-details.ts';
-import { requireUserExists } from '../service_orders/order-line-input.ts';
 import { addServiceOrderEvent, serviceOrderLines } from '../service_orders/order-records.ts';
 import { staffNames } from '../service_orders/staff-names.ts';
+import { requireUserExists } from '../staff/user-exists.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
 
 /** Gives half of a line to a second mechanic, so that both earn their commission. The customer's word holds for both. */

@@ -51,7 +51,7 @@ export function recordLineDecisions(
   const { database, session } = context;
   runInTransaction(database, () => {
     const order = getServiceOrderRow(database, orderId);
-    requireWorkshopKind(order);
+    requireApprovableKind(order);
     requireChangeableOrder(context, order);
     const lines = serviceOrderLines(database, orderId);
     const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
@@ -95,7 +95,7 @@ export function recordLineDecisions(
   });
 }
 
-export function requireWorkshopKind({ kind }: Pick<ServiceOrder, 'kind'>): void {
+export function requireApprovableKind({ kind }: Pick<ServiceOrder, 'kind'>): void {
   if (kind !== 'WORKSHOP') throw invalidError('Persetujuan per item hanya untuk order bengkel');
 }
 
