@@ -40,10 +40,11 @@ import { readWhatsAppSettings, saveWhatsAppSettings } from './whatsapp/settings.
 
 type ApiEnvironment = { Variables: { device: DeviceContext; support: SupportContext } };
 
+type Api = Hono<ApiEnvironment>;
+
 /** All that devices can ask, in the words of `src/core/server-api.ts`. */
-export function createApi(server: ServerContext): Hono<ApiEnvironment> {
-  const { database, settings } = server;
-  const api = new Hono<ApiEnvironment>().basePath('/api');
+export function createApi(server: ServerContext): Api {
+  const api: Api = new Hono<ApiEnvironment>().basePath('/api');
   api.onError(answerError);
   api.use(requireLength);
   api.use(compress({ contentTypeFilter: /^application\/json/ }), async (context, next) => {
@@ -53,7 +54,7 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   });
 
   api.get('/store/track/v1/config', (context) =>
-    context.json<TrackingConfigAnswer>({ publicBaseUrl: settings.publicUrl }),
+    context.json<TrackingConfigAnswer>({ publicBaseUrl: server.settings.publicUrl }),
   );
 
   api.get('/geo/v1/areas/:id/subareas', async (context) => context.json(await listVillages(context.req.param('id'))));
@@ -63,7 +64,15 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     return context.json(await searchAbroad(country, q));
   });
 
-  // For who has no token yet, or one that has run out. If somebody guesses join codes, then here.
+  const shares = new FairShares(server);
+  letDevicesIn(api, server);
+  answerReporters(api, server, shares);
+  answerDevices(api, server, shares);
+  return api;
+}
+
+/** For who has no token yet, or one that has run out. If somebody guesses join codes, then here. */
+function letDevicesIn(api: Api, { database }: ServerContext): void {
   const strangers = new RateLimit(30, 600);
   api.use('/v1/access/*', limitBody(0.01), async (context, next) => {
     strangers.count(callerNetwork(context));
@@ -77,10 +86,11 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
     context.json(await joinStore(database, await readBody(context, requests.join), bearerToken(context))),
   );
   api.post('/v1/access/token', async (context) => context.json(await renewToken(database, bearerToken(context))));
+}
 
-  const shares = new FairShares(server);
-
-  // Whoever needs help may have no token. Many phones share the address of their network.
+/** Whoever needs help may have no token. */
+function answerReporters(api: Api, server: ServerContext, shares: FairShares): void {
+  // Many phones share the address of their network.
   const helpSeekers = new RateLimit(600, 600);
   const reports = new RateLimit(30, 24 * 3600, tooManyReports);
   const textsOfNetwork = new RateLimit(1000, 24 * 3600, tooManyReports);
@@ -117,11 +127,13 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   api.post(`${tickets}/:number/reopen`, async (context) =>
     context.json(await reopenTicket(context.var.support, context.req.param('number'))),
   );
+}
 
-  // From here on the token says which device asks, and that alone says for which store.
+/** Comes last, as all that follows needs a token: it says which device asks, and that alone says for which store. */
+function answerDevices(api: Api, server: ServerContext, shares: FairShares): void {
   const devices = new RateLimit(400, 20);
   api.use(async (context, next) => {
-    const device = await requireDevice(database, bearerToken(context));
+    const device = await requireDevice(server.database, bearerToken(context));
     devices.count(device.id);
     context.set('device', { ...server, device });
     await next();
@@ -184,7 +196,6 @@ export function createApi(server: ServerContext): Hono<ApiEnvironment> {
   postMuch('/v1/devices/public-profile/synced', requests.nothing, publishSyncedOutlets);
   get('/v1/devices/email', mailStatus);
   post('/v1/devices/email', requests.mail, sendMail);
-  return api;
 }
 
 const tooManyReports = [
