@@ -3,7 +3,7 @@ import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import { etag } from 'hono/etag';
 import type { Shape } from '../src/core/json.ts';
-import type { TrackingConfigAnswer } from '../src/core/server-api.ts';
+import type { TrackingConfigAnswer } from '../src/core/server-api/public.ts';
 import { joinStore, makeJoinCode } from './access/join-codes.ts';
 import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
@@ -42,7 +42,7 @@ type ApiEnvironment = { Variables: { device: DeviceContext; support: SupportCont
 
 type Api = Hono<ApiEnvironment>;
 
-/** All that devices can ask, in the words of `src/core/server-api.ts`. */
+/** All that devices can ask, in the words of `src/core/server-api`. */
 export function createApi(server: ServerContext): Api {
   const api: Api = new Hono<ApiEnvironment>().basePath('/api');
   api.onError(answerError);

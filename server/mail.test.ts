@@ -1,6 +1,6 @@
 import { type AddressInfo, createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { MailRequest } from '../src/core/server-api.ts';
+import type { MailRequest } from '../src/core/server-api/messages.ts';
 import { daysAgo } from '../src/core/time.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';

@@ -1,5 +1,5 @@
 import { createTransport } from 'nodemailer';
-import type { MailRequest, MailStatusAnswer } from '../src/core/server-api.ts';
+import type { MailRequest, MailStatusAnswer } from '../src/core/server-api/messages.ts';
 import { daysAgo } from '../src/core/time.ts';
 import type { Device, DeviceContext } from './context.ts';
 import type { Database } from './database/database.ts';

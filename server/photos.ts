@@ -1,4 +1,4 @@
-import type { PhotoAnswer, PhotoUsageAnswer } from '../src/core/server-api.ts';
+import type { PhotoAnswer, PhotoUsageAnswer } from '../src/core/server-api/photos.ts';
 import { daysAgo, nowIso } from '../src/core/time.ts';
 import { closedStatuses, statusesSql } from '../src/service_orders/order-statuses.ts';
 import type { Device, DeviceContext } from './context.ts';

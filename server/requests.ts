@@ -1,22 +1,16 @@
 import * as v from 'valibot';
 import type { Shape } from '../src/core/json.ts';
+import type { JoinCodeRequest, JoinRequest } from '../src/core/server-api/access.ts';
+import type { PublicProfileRequest } from '../src/core/server-api/directory.ts';
+import type { MailRequest, SendMessagesRequest, WhatsAppRequest } from '../src/core/server-api/messages.ts';
+import type { PushTokenRequest } from '../src/core/server-api/push-messages.ts';
+import type { Contact, DeviceReport, ReplyRequest, TicketRequest } from '../src/core/server-api/support.ts';
 import type {
   ClaimRequest,
-  Contact,
-  DeviceReport,
-  JoinCodeRequest,
-  JoinRequest,
-  MailRequest,
-  PublicProfileRequest,
-  PushTokenRequest,
   RegisterRequest,
   ReleaseRequest,
   RemoveDeviceRequest,
-  ReplyRequest,
-  SendMessagesRequest,
-  TicketRequest,
-  WhatsAppRequest,
-} from '../src/core/server-api.ts';
+} from '../src/core/server-api/sync.ts';
 import { diagnosticsShape } from '../src/support/diagnostics-shape.ts';
 import { readSubscription } from './push-messages/subscription.ts';
 import type { PullRequest } from './sync/pull.ts';

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import type { DeviceReport } from '../src/core/server-api.ts';
+import type { DeviceReport } from '../src/core/server-api/support.ts';
 import { createApi } from './api.ts';
 import { photoPaths } from './photos.ts';
 import { readSettings } from './settings.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api.ts';
+import type { JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api/access.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 
 const now = Date.parse('2026-01-01T08:00:00Z');

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import type { JoinCodeAnswer, JoinCodeRequest, JoinRequest, TokenAnswer } from '../../src/core/server-api.ts';
+import type { JoinCodeAnswer, JoinCodeRequest, JoinRequest, TokenAnswer } from '../../src/core/server-api/access.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 import type { Database, Queries } from '../database/database.ts';

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { fail } from '../../src/core/errors.ts';
-import type { KnownStoreAnswer, TokenAnswer } from '../../src/core/server-api.ts';
+import type { KnownStoreAnswer, TokenAnswer } from '../../src/core/server-api/access.ts';
 import { daysAfter, daysAgo, nowIso } from '../../src/core/time.ts';
 import type { Device } from '../context.ts';
 import type { Database, Queries } from '../database/database.ts';

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import type { PublicProfileAnswer } from '../../src/core/server-api.ts';
+import type { PublicProfileAnswer } from '../../src/core/server-api/directory.ts';
 import type { MapProfile } from '../../src/directory/map-profile.ts';
 import { createRoutes } from '../routes.ts';
 import { readSettings } from '../settings.ts';

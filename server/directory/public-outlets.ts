@@ -4,7 +4,7 @@ import type {
   PublicProfileAnswer,
   PublicProfileRequest,
   PublishedOutlet,
-} from '../../src/core/server-api.ts';
+} from '../../src/core/server-api/directory.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import { type MapProfile, mapProfileFromRow } from '../../src/directory/map-profile.ts';
 import { publicDisplayName } from '../../src/directory/outlet-summary.ts';

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { groupBy } from '../../src/core/group-by.ts';
 import type { Row, TableName } from '../../src/core/schema/contract.ts';
-import type { PublicPrice, PublicProfileAnswer } from '../../src/core/server-api.ts';
+import type { PublicPrice, PublicProfileAnswer } from '../../src/core/server-api/directory.ts';
 import { compareText } from '../../src/core/texts.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { type PublicVariant, publicPriceList } from '../../src/directory/publishing/public-prices.ts';

@@ -1,6 +1,7 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { PushedNews, PushKeyAnswer, TicketAnswer } from '../../src/core/server-api.ts';
+import type { PushedNews, PushKeyAnswer } from '../../src/core/server-api/push-messages.ts';
+import type { TicketAnswer } from '../../src/core/server-api/support.ts';
 import { readSettings } from '../settings.ts';
 import { createSupportDesk } from '../support/desk.ts';
 import { readPushed, subscriptionTo } from '../testing/subscription.ts';

@@ -1,4 +1,4 @@
-import type { PushedNews, PushKeyAnswer } from '../../src/core/server-api.ts';
+import type { PushedNews, PushKeyAnswer } from '../../src/core/server-api/push-messages.ts';
 import type { DeviceContext, ServerContext } from '../context.ts';
 import type { TicketPlace } from '../support/tickets.ts';
 import { encrypt } from './encryption.ts';

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
-import type { FoundRegionsAnswer, KnownRegion, RegionsAnswer } from '../../src/core/server-api.ts';
+import type { FoundRegionsAnswer, KnownRegion, RegionsAnswer } from '../../src/core/server-api/public.ts';
 import { countryName } from '../../src/directory/regions/country-name.ts';
 import { foldForSearch, isSearchable } from '../../src/directory/regions/fold-text.ts';
 import { type RegionEntry, searchRegionsOffline } from '../../src/directory/regions/region-dataset.ts';

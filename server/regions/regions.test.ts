@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, expect, test } from 'vitest';
-import type { FoundRegionsAnswer, RegionsAnswer } from '../../src/core/server-api.ts';
+import type { FoundRegionsAnswer, RegionsAnswer } from '../../src/core/server-api/public.ts';
 import { parseRegionDataset, searchRegionsOffline } from '../../src/directory/regions/region-dataset.ts';
 import { startServer, TestDevice } from '../testing/test-server.ts';
 import { regionFile } from './region-files.ts';

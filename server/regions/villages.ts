@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import type { RegionsAnswer } from '../../src/core/server-api.ts';
+import type { RegionsAnswer } from '../../src/core/server-api/public.ts';
 import { regionIdOf } from '../../src/directory/regions/region-code.ts';
 import { type VillageFile, villageFile } from './region-files.ts';
 

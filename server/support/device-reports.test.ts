@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { DeviceReport, ReportedError } from '../../src/core/server-api.ts';
+import type { DeviceReport, ReportedError } from '../../src/core/server-api/support.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer } from '../testing/test-server.ts';
 

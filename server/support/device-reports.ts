@@ -1,4 +1,4 @@
-import type { DeviceReport } from '../../src/core/server-api.ts';
+import type { DeviceReport } from '../../src/core/server-api/support.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 

@@ -1,4 +1,4 @@
-import type { TicketRequest } from '../../src/core/server-api.ts';
+import type { TicketRequest } from '../../src/core/server-api/support.ts';
 import { canSendMail, deliver } from '../mail.ts';
 import type { SupportContext } from './tickets.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api.ts';
+import type { TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api/support.ts';
 import { daysAgo } from '../../src/core/time.ts';
 import { readSettings } from '../settings.ts';
 import { database } from '../testing/test-database.ts';

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { fail, hasCode } from '../../src/core/errors.ts';
-import type { ReplyRequest, TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api.ts';
+import type { ReplyRequest, TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api/support.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import { hashOf, requireDevice } from '../access/tokens.ts';
 import type { Device, ServerContext } from '../context.ts';

@@ -1,4 +1,4 @@
-import type { Change } from '../../src/core/server-api.ts';
+import type { Change } from '../../src/core/server-api/sync.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { wholeRow } from '../../src/sync/merge-rows.ts';
 import type { Queries } from '../database/database.ts';

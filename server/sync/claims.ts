@@ -1,4 +1,4 @@
-import type { ClaimAnswer, ClaimRequest, ReleaseRequest } from '../../src/core/server-api.ts';
+import type { ClaimAnswer, ClaimRequest, ReleaseRequest } from '../../src/core/server-api/sync.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import type { Change, PullAnswer, PulledChange, PushAnswer, PushRequest } from '../../src/core/server-api.ts';
+import type { Change, PullAnswer, PulledChange, PushAnswer, PushRequest } from '../../src/core/server-api/sync.ts';
 import { isoUtc } from '../../src/core/time.ts';
 import { seededRandom } from '../../src/testing/seeded-random.ts';
 import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';

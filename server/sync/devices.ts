@@ -1,10 +1,10 @@
+import type { PushTokenRequest } from '../../src/core/server-api/push-messages.ts';
 import type {
   DevicesAnswer,
-  PushTokenRequest,
   RegisterAnswer,
   RegisterRequest,
   RemoveDeviceRequest,
-} from '../../src/core/server-api.ts';
+} from '../../src/core/server-api/sync.ts';
 import { daysAgo } from '../../src/core/time.ts';
 import type { Device, DeviceContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';

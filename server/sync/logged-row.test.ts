@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Change } from '../../src/core/server-api.ts';
+import type { Change } from '../../src/core/server-api/sync.ts';
 import { type LoggedRow, takeChange } from './logged-row.ts';
 
 const at = (second: number, millisecond = 0) => `2026-01-01T00:00:0${second}.00${millisecond}Z`;

@@ -1,6 +1,6 @@
 import { allTables } from '../../src/core/schema/contract.ts';
 import type { TableDefinition } from '../../src/core/schema/table.ts';
-import type { Change } from '../../src/core/server-api.ts';
+import type { Change } from '../../src/core/server-api/sync.ts';
 import {
   endingPart,
   hasEnded,

@@ -1,4 +1,4 @@
-import type { PullAnswer } from '../../src/core/server-api.ts';
+import type { PullAnswer } from '../../src/core/server-api/sync.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import { daysRemembered, wholeRow } from '../../src/sync/merge-rows.ts';
 import type { DeviceContext } from '../context.ts';

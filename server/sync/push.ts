@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import type { Change, PushAnswer } from '../../src/core/server-api.ts';
+import type { Change, PushAnswer } from '../../src/core/server-api/sync.ts';
 import { nowIso } from '../../src/core/time.ts';
 import type { Device, DeviceContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';

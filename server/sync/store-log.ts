@@ -1,4 +1,4 @@
-import type { Change } from '../../src/core/server-api.ts';
+import type { Change } from '../../src/core/server-api/sync.ts';
 import type { Queries } from '../database/database.ts';
 import type { LoggedRow } from './logged-row.ts';
 

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { Change, JoinCodeAnswer, PullAnswer, PushAnswer } from '../../src/core/server-api.ts';
+import type { JoinCodeAnswer } from '../../src/core/server-api/access.ts';
+import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api/sync.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';
 

@@ -1,4 +1,4 @@
-import type { PublicProfileRequest } from '../../src/core/server-api.ts';
+import type { PublicProfileRequest } from '../../src/core/server-api/directory.ts';
 import { type MapProfile, mapProfileToColumns } from '../../src/directory/map-profile.ts';
 import { newMapProfile } from '../../src/directory/new-profile.ts';
 

@@ -1,5 +1,5 @@
 import { createDecipheriv, createECDH } from 'node:crypto';
-import type { PushedNews } from '../../src/core/server-api.ts';
+import type { PushedNews } from '../../src/core/server-api/push-messages.ts';
 import { contentKey } from '../push-messages/encryption.ts';
 
 const browser = createECDH('prime256v1');

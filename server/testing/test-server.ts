@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { JoinCodeAnswer, RegisterAnswer, TokenAnswer } from '../../src/core/server-api.ts';
+import type { JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api/access.ts';
+import type { RegisterAnswer } from '../../src/core/server-api/sync.ts';
 import type { SendRequest } from '../../src/platform/http.ts';
 import { createApi } from '../api.ts';
 import type { ServerContext } from '../context.ts';

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { orNull, readJsonObject } from '../../src/core/json.ts';
-import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api.ts';
+import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api/messages.ts';
 
 /** A store's number at WhatsApp, and how it writes. */
 export interface WhatsAppNumber extends Omit<WhatsAppRequest, 'enabled' | 'accessToken'> {

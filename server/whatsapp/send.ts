@@ -1,4 +1,4 @@
-import type { SendMessagesAnswer, SendMessagesRequest } from '../../src/core/server-api.ts';
+import type { SendMessagesAnswer, SendMessagesRequest } from '../../src/core/server-api/messages.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';

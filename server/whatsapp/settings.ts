@@ -1,5 +1,5 @@
 import { validationError } from '../../src/core/errors.ts';
-import type { WhatsAppAnswer, WhatsAppRequest } from '../../src/core/server-api.ts';
+import type { WhatsAppAnswer, WhatsAppRequest } from '../../src/core/server-api/messages.ts';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 import { seal, unseal } from '../sealed.ts';

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api.ts';
+import type { SendMessagesAnswer, WhatsAppRequest } from '../../src/core/server-api/messages.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 
 /** What stands in for WhatsApp: it answers each number its own way and remembers what came. */

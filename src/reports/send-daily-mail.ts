@@ -7,7 +7,7 @@ import { type DayKey, dayBefore } from '../core/dates.ts';
 import { AppError, errorText, fail } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { MailRequest, MailStatusAnswer } from '../core/server-api.ts';
+import type { MailRequest, MailStatusAnswer } from '../core/server-api/messages.ts';
 import type { AppServices } from '../core/services.ts';
 import { nowIso } from '../core/time.ts';
 import { catchUpWithOthers } from '../sync/catch-up.ts';

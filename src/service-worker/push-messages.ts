@@ -1,4 +1,4 @@
-import type { PushedNews } from '../core/server-api.ts';
+import type { PushedNews } from '../core/server-api/push-messages.ts';
 import type { PushMessage } from '../platform/push-messages.ts';
 
 declare const self: ServiceWorkerGlobalScope;

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
 import { listOf, readJson } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
-import type { CustomerContact, StaffContact } from '../core/server-api.ts';
+import type { CustomerContact, StaffContact } from '../core/server-api/support.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { effectivePosition, topPositionCode } from '../staff/positions.ts';
 

@@ -4,7 +4,7 @@ import { type ErrorRecord, errorRecordToJson } from '../core/diagnostics/error-l
 import { redactSensitiveText } from '../core/diagnostics/redact.ts';
 import { errorText } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
-import type { DeviceReport } from '../core/server-api.ts';
+import type { DeviceReport } from '../core/server-api/support.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta } from '../core/settings.ts';
 import { loadSyncSettings, syncDeviceCode, syncEnabled } from '../core/sync-settings.ts';

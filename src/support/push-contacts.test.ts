@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
-import type { Contact, ContactsRequest } from '../core/server-api.ts';
+import type { Contact, ContactsRequest } from '../core/server-api/support.ts';
 import { writeSetting } from '../core/settings.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';

@@ -4,7 +4,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { AppError, hasCode } from '../core/errors.ts';
 import { orNull, readJsonObject, wholeNumber } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
-import type { Contact, ContactsRequest } from '../core/server-api.ts';
+import type { Contact, ContactsRequest } from '../core/server-api/support.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile, readMeta, writeMeta } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';

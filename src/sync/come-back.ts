@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import type { RequestContext } from '../core/request-context.ts';
-import type { KnownStoreAnswer } from '../core/server-api.ts';
+import type { KnownStoreAnswer } from '../core/server-api/access.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { enterStore, openStore } from './server-token.ts';

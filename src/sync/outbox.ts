@@ -4,7 +4,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
 import type { Progress } from '../core/long-work.ts';
-import type { Change } from '../core/server-api.ts';
+import type { Change } from '../core/server-api/sync.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { isoUtc } from '../core/time.ts';
 import { enqueueDeletions } from './deleted-rows.ts';

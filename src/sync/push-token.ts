@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { hasPermission } from '../core/access.ts';
 import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { PushKeyAnswer, PushTokenRequest } from '../core/server-api.ts';
+import type { PushKeyAnswer, PushTokenRequest } from '../core/server-api/push-messages.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { withReregistration } from './registration.ts';

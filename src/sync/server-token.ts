@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { AppError, hasCode } from '../core/errors.ts';
 import { filledText } from '../core/json.ts';
 import type { ServerAccess } from '../core/server-access.ts';
-import type { JoinRequest } from '../core/server-api.ts';
+import type { JoinRequest } from '../core/server-api/access.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadSyncSettings, wasShared } from '../core/sync-settings.ts';
 import { syncRequest } from './sync-request.ts';

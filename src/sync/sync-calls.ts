@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { listOf, orNull, orUndefined } from '../core/json.ts';
 
-/** What the device reads of the server's answers; `core/server-api.ts` says all that is in them. */
+/** What the device reads of the server's answers; `core/server-api` says all that is in them. */
 
 const changeShape = v.object({
   table: v.string(),

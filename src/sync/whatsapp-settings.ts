@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { askServer, type ServerRequest } from '../core/api-client.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { WhatsAppAnswer, WhatsAppRequest } from '../core/server-api.ts';
+import type { WhatsAppAnswer, WhatsAppRequest } from '../core/server-api/messages.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
 import { saveWhatsAppRelayStatus } from './outgoing-messages.ts';

@@ -7,7 +7,7 @@ import { createInterface } from 'node:readline';
 import { serve } from '@hono/node-server';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { serveApp } from '../../server/app.ts';
-import type { PushedNews } from '../../src/core/server-api.ts';
+import type { PushedNews } from '../../src/core/server-api/push-messages.ts';
 import { findBarriers } from './barriers.ts';
 import { findChromium } from './chromium.ts';
 

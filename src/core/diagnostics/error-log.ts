@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../database/database.ts';
 import { AppError, errorText } from '../errors.ts';
 import { listOf, readJson, wholeNumber } from '../json.ts';
-import type { ReportedError } from '../server-api.ts';
+import type { ReportedError } from '../server-api/support.ts';
 import { readMeta, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
 import { redactSensitiveText } from './redact.ts';

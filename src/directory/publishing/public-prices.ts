@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { groupBy } from '../../core/group-by.ts';
-import type { PublicPrice } from '../../core/server-api.ts';
+import type { PublicPrice } from '../../core/server-api/directory.ts';
 import { servicePrices } from '../../service_orders/service-price.ts';
 
 /** So many prices an outlet can show. */

@@ -3,7 +3,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { readJson } from '../../core/json.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import type { PublicOutlet, PublicPrice, PublicProfileRequest } from '../../core/server-api.ts';
+import type { PublicOutlet, PublicPrice, PublicProfileRequest } from '../../core/server-api/directory.ts';
 import { outletPhone } from '../outlet-summary.ts';
 import { publicPricesOf } from './public-prices.ts';
 

@@ -6,7 +6,7 @@ import { database as serverDatabase } from '../../../server/testing/test-databas
 import { startServer } from '../../../server/testing/test-server.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
-import type { PublicProfileRequest } from '../../core/server-api.ts';
+import type { PublicProfileRequest } from '../../core/server-api/directory.ts';
 import { type Answers, answerWith } from '../../testing/scripted-server.ts';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { addProduct, goods, unitId, withVariants } from '../../testing/test-products.ts';

@@ -27,7 +27,7 @@ import { useMay, useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLongAction } from '../../core/screens/use-long-action.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import type { DevicesAnswer } from '../../core/server-api.ts';
+import type { DevicesAnswer } from '../../core/server-api/sync.ts';
 import type { SyncStatus } from '../sync-run.ts';
 import { EnableSyncDialog, type EnableSyncOutcome } from './enable-sync-dialog.tsx';
 import { EnterStoreScreen } from './enter-store-screen.tsx';

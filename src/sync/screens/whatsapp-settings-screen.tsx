@@ -15,7 +15,7 @@ import { useAction } from '../../core/screens/use-action.ts';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useServerRead } from '../../core/screens/use-server-read.ts';
-import type { WhatsAppAnswer } from '../../core/server-api.ts';
+import type { WhatsAppAnswer } from '../../core/server-api/messages.ts';
 import { ManagedSettings } from '../../store/screens/managers-only.tsx';
 
 const title = 'WhatsApp otomatis';
