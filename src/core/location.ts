@@ -56,10 +56,11 @@ function liveManagedOutlet(database: AppDatabase): string | null {
 
 /** The default outlet, or else the oldest. */
 function mainLocationId(database: AppDatabase): string | null {
-  // Asked by nearly every operation: with a parameter the statement stays prepared.
+  // Asked by nearly every operation, so the statement stays prepared.
   const row = database.selectOne<{ id: string }>(
-    'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY is_default DESC, created_at LIMIT ?',
-    [1],
+    'SELECT id FROM locations WHERE deleted_at IS NULL ORDER BY is_default DESC, created_at LIMIT 1',
+    [],
+    true,
   );
   return row?.id ?? null;
 }

@@ -45,10 +45,10 @@ export function hasBusinessProfile(database: AppDatabase): boolean {
 
 /** The store's tax, rounding and stock policy; whoever needs them can't work before the store is set up. */
 export function requireBusinessProfile({ database }: RequestContext): Row<'business_profile'> {
-  // With a parameter the statement stays prepared.
   const profile = database.selectOne<Row<'business_profile'>>(
-    'SELECT * FROM business_profile ORDER BY created_at LIMIT ?',
-    [1],
+    'SELECT * FROM business_profile ORDER BY created_at LIMIT 1',
+    [],
+    true,
   );
   if (!profile) throw new AppError('SETUP_REQUIRED', 'Profil usaha belum diatur');
   return profile;
