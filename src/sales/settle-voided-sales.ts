@@ -72,51 +72,83 @@ interface VoidedRefund extends Row<'refunds'> {
   voidedAt: string | null;
 }
 
+/** What is booked by the same document that undoes it. */
+interface Cause {
+  refType: 'sale_void';
+  refId: string;
+  note: string;
+  at: string;
+}
+
+type EntryTable = 'account_transactions' | 'customer_credits' | 'stock_movements';
+
+const entriesOf = <Name extends EntryTable>(database: AppDatabase, table: Name, refund: VoidedRefund): Row<Name>[] =>
+  database.selectAll(`SELECT * FROM ${table} WHERE ref_type = 'refund' AND ref_id = ? ORDER BY id`, [refund.id]);
+
 function undoRefund(context: RequestContext, refund: VoidedRefund): void {
   const { database } = context;
-  const { id: refundId, number, sale_id: saleId, user_id: userId } = refund;
-  const entriesOf = <Name extends 'account_transactions' | 'customer_credits' | 'stock_movements'>(table: Name) =>
-    database.selectAll<Row<Name>>(`SELECT * FROM ${table} WHERE ref_type = 'refund' AND ref_id = ? ORDER BY id`, [
-      refundId,
-    ]);
+  const { id, number, sale_id: saleId } = refund;
   const at = nowIso();
   const note = `Batal ${number}: transaksi sudah di-void`;
-  writeAuditLog(database, null, 'VOID', 'refunds', { id: voidEntryId(refundId), entityId: refundId, at, note });
+  writeAuditLog(database, null, 'VOID', 'refunds', { id: voidEntryId(id), entityId: id, at, note });
   const cause = { refType: 'sale_void', refId: saleId, note, at } as const;
-  for (const { id, account_id: accountId, amount, direction, location_id: locationId } of entriesOf(
-    'account_transactions',
-  )) {
-    const booking = { id: voidEntryId(id), accountId, amount, userId, locationId, ...cause };
+  takeMoneyBack(context, refund, cause);
+  for (const { id: entryId, customer_id: customerId, amount } of entriesOf(database, 'customer_credits', refund)) {
+    addCustomerCredit(context, { id: voidEntryId(entryId), customerId, amount: -amount, kind: 'REFUND', ...cause });
+  }
+  takeGoodsOut(database, refund, cause);
+  if (refund.customerId !== null) takePointsBack(context, saleId, refund.customerId, cause);
+}
+
+function takeMoneyBack(context: RequestContext, refund: VoidedRefund, cause: Cause): void {
+  const { database } = context;
+  const { id: refundId, user_id: userId, shift_id: shiftId } = refund;
+  for (const entry of entriesOf(database, 'account_transactions', refund)) {
+    const { account_id: accountId, amount, location_id: locationId } = entry;
+    const booking = { id: voidEntryId(entry.id), accountId, amount, userId, locationId, ...cause };
     if (hasRow(database, 'account_transactions', booking.id)) continue;
-    if (direction === 'OUT') {
+    if (entry.direction === 'OUT') {
       recordAccountTransaction(database, { ...booking, direction: 'IN', category: 'REFUND' });
-      returnToDrawer(context, { ...refund, account_id: accountId, amount }, at);
+      returnToDrawer(context, { ...refund, account_id: accountId, amount }, cause.at);
       continue;
     }
     // What undid a surplus is undone with it.
     recordAccountTransaction(database, { ...booking, direction: 'OUT', category: 'REFUND' });
-    if (refund.shift_id === null) continue;
-    const cash = { id: voidEntryId(refundId, 'drawer'), shiftId: refund.shift_id, amount, at, reason: note };
+    if (shiftId === null) continue;
+    const cash = { id: voidEntryId(refundId, 'drawer'), shiftId, amount, at: cause.at, reason: cause.note };
     recordCashMovement(context, { ...cash, type: 'OUT' });
   }
-  for (const { id, customer_id: customerId, amount } of entriesOf('customer_credits')) {
-    addCustomerCredit(context, { id: voidEntryId(id), customerId, amount: -amount, kind: 'REFUND', ...cause });
+}
+
+/** They came back once. Who has counted them since has found them so. */
+function takeGoodsOut(database: AppDatabase, refund: VoidedRefund, cause: Cause): void {
+  const at = refund.voidedAt && refund.voidedAt > refund.at ? refund.voidedAt : refund.at;
+  for (const moved of entriesOf(database, 'stock_movements', refund)) {
+    recordStockMovement(database, {
+      ...cause,
+      id: voidEntryId(moved.id),
+      variantId: moved.variant_id,
+      locationId: moved.location_id,
+      type: 'VOID',
+      qtyMilli: -moved.qty_milli,
+      unitCost: moved.unit_cost,
+      userId: refund.user_id,
+      reason: cause.note,
+      at,
+    });
   }
-  // The goods came back once. Who has counted them since has found them so.
-  const backAt = refund.voidedAt && refund.voidedAt > refund.at ? refund.voidedAt : refund.at;
-  for (const { id, variant_id: variantId, location_id: locationId, ...moved } of entriesOf('stock_movements')) {
-    const movement = { id: voidEntryId(id), variantId, locationId, type: 'VOID', userId, reason: note } as const;
-    const [qtyMilli, unitCost] = [-moved.qty_milli, moved.unit_cost];
-    recordStockMovement(database, { ...movement, qtyMilli, unitCost, ...cause, at: backAt });
-  }
-  if (refund.customerId === null) return;
+}
+
+function takePointsBack(context: RequestContext, saleId: string, customerId: string, cause: Cause): void {
+  const { database } = context;
   const points = database.selectAll<Row<'loyalty_ledger'>>(
     `SELECT * FROM loyalty_ledger WHERE customer_id IN (SELECT value FROM json_each(?2))
        AND (ref_type = 'sale_refund' AND ref_id = ?1 OR ref_type = 'reward_redemption_refund'
          AND ref_id IN (SELECT id FROM reward_redemptions WHERE sale_id = ?1)) ORDER BY id`,
-    [saleId, JSON.stringify(mergedCustomerIds(database, refund.customerId))],
+    [saleId, JSON.stringify(mergedCustomerIds(database, customerId))],
   );
-  for (const { id, customer_id: customerId, points: booked } of points) {
-    addLoyaltyPoints(context, { id: voidEntryId(id), customerId, points: -booked, kind: 'REVERSAL', ...cause });
+  for (const { id, customer_id, points: booked } of points) {
+    const entry = { id: voidEntryId(id), customerId: customer_id, points: -booked, kind: 'REVERSAL' } as const;
+    addLoyaltyPoints(context, { ...entry, ...cause });
   }
 }
