@@ -61,29 +61,7 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
   if (!(Date.parse(periodFrom) <= Date.parse(periodTo))) throw invalidError('Periode tidak valid');
   const { database, session } = context;
   return runInTransaction(database, () => {
-    const staff =
-      database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]) ??
-      fail(notFoundError('Staf'));
-    requirePayingAccount(database, accountId);
-    const lines = commissionSaleItems(context, periodFrom, periodTo, staffUserId);
-    const due = earnedWith(lines.filter(isUnpaid));
-    const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
-    const paid = overlappingPayouts(database, staffUserId, periodFrom, periodTo).map(({ number }) => number);
-    if (due === 0 && tips.length === 0 && paid.length > 0) {
-      const text = `Komisi ${staff.name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
-      throw new AppError('PAYOUT_OVERLAP', text);
-    }
-    if (payment.due !== undefined && payment.due !== due) {
-      const text = `Komisi ${staff.name} sekarang ${formatRupiah(due)}. Periksa nominalnya, lalu bayar lagi.`;
-      throw new AppError('COMMISSION_CHANGED', text);
-    }
-    const tipTotal = sumOf(tips.map(({ amount }) => amount));
-    const total = amount + tipTotal;
-    if (amount < 0 || (amount === 0 && tips.length === 0)) {
-      throw invalidError('Nominal komisi harus lebih dari 0', 'amount');
-    }
-    if (total <= 0) throw invalidError('Total yang diserahkan harus lebih dari 0', 'amount');
-
+    const { staffName, lines, due, tips, tipTotal } = checkPayout(context, payment);
     const work_json = JSON.stringify(settledWith(amount, lines).map(({ id }) => id));
     // Two phones may note the same payment for the same work: it was made once.
     const before = database.selectAll<{ id: string }>('SELECT id FROM commission_payouts WHERE staff_user_id = ?', [
@@ -105,8 +83,8 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
         at: now,
         accountId,
         drawerId,
-        payee: staff.name,
-        note: withNote(`Komisi ${staff.name} ${period} (${payoutNumber})`),
+        payee: staffName,
+        note: withNote(`Komisi ${staffName} ${period} (${payoutNumber})`),
         locationId: null,
         isPrive: false,
       });
@@ -126,7 +104,7 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
       updated_at: now,
       work_json,
     });
-    const handover = { payoutId, payoutNumber, accountId, drawerId, at: now, staffUserId, staffName: staff.name };
+    const handover = { payoutId, payoutNumber, accountId, drawerId, at: now, staffUserId, staffName };
     handOverTips(context, tips, handover);
     writeAuditLog(database, session.userId, 'CREATE', 'commission_payouts', {
       entityId: payoutId,
@@ -135,8 +113,45 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
         ...(tips.length > 0 && { tipAmount: tipTotal }),
       },
     });
-    return { payoutId, payoutNumber, expenseId, expenseNumber, amount, tipTotal, total };
+    return { payoutId, payoutNumber, expenseId, expenseNumber, amount, tipTotal, total: amount + tipTotal };
   });
+}
+
+interface DuePayout {
+  staffName: string;
+  /** The work of the period, paid or not. */
+  lines: CommissionLine[];
+  due: number;
+  tips: TipLine[];
+  tipTotal: number;
+}
+
+/** What can be paid, when nothing speaks against the payment. */
+function checkPayout(context: RequestContext, payment: CommissionPayment): DuePayout {
+  const { staffUserId, periodFrom, periodTo, accountId, amount } = payment;
+  const { database } = context;
+  const staff =
+    database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]) ??
+    fail(notFoundError('Staf'));
+  requirePayingAccount(database, accountId);
+  const lines = commissionSaleItems(context, periodFrom, periodTo, staffUserId);
+  const due = earnedWith(lines.filter(isUnpaid));
+  const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
+  const paid = overlappingPayouts(database, staffUserId, periodFrom, periodTo).map(({ number }) => number);
+  if (due === 0 && tips.length === 0 && paid.length > 0) {
+    const text = `Komisi ${staff.name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
+    throw new AppError('PAYOUT_OVERLAP', text);
+  }
+  if (payment.due !== undefined && payment.due !== due) {
+    const text = `Komisi ${staff.name} sekarang ${formatRupiah(due)}. Periksa nominalnya, lalu bayar lagi.`;
+    throw new AppError('COMMISSION_CHANGED', text);
+  }
+  const tipTotal = sumOf(tips.map((tip) => tip.amount));
+  if (amount < 0 || (amount === 0 && tips.length === 0)) {
+    throw invalidError('Nominal komisi harus lebih dari 0', 'amount');
+  }
+  if (amount + tipTotal <= 0) throw invalidError('Total yang diserahkan harus lebih dari 0', 'amount');
+  return { staffName: staff.name, lines, due, tips, tipTotal };
 }
 
 /**
