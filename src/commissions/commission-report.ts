@@ -5,7 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { type CommissionSum, commissionSums } from './commission-lines.ts';
 import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';
 
-export type CommissionPayoutRef = Pick<CommissionPayout, 'id' | 'number' | 'amount'>;
+type CommissionPayoutRef = Pick<CommissionPayout, 'id' | 'number' | 'amount'>;
 
 /** What somebody was paid for a period, and what they still wait for. */
 export interface PaidCommission {

@@ -41,7 +41,7 @@ export function loadStaffCommission(context: RequestContext, wanted: StaffCommis
   };
 }
 
-export interface PayoutAccount {
+interface PayoutAccount {
   id: string;
   name: string;
   isDefault: boolean;

@@ -41,7 +41,7 @@ export interface ProfileFields extends Pick<MapProfile, ChosenFields> {
   tempClosedNote: string;
 }
 
-export interface ServedArea {
+interface ServedArea {
   /** The code of an Indonesian place, the id of any other. */
   place: string;
   /** Null until somebody knows its name. */

@@ -36,7 +36,7 @@ interface MovedMoney {
   count: number;
 }
 
-export interface CashBookUserTotal extends MovedMoney {
+interface CashBookUserTotal extends MovedMoney {
   /** Null for what the app booked by itself. */
   userId: string | null;
   name: string | null;

@@ -10,7 +10,7 @@ export interface DownloadFiles {
   remove(name: string): Promise<void>;
 }
 
-export interface OpenDownload {
+interface OpenDownload {
   write(piece: Uint8Array<ArrayBuffer>): Promise<void>;
   close(): Promise<void>;
 }

@@ -3,7 +3,7 @@
  */
 export type GpsProblem = 'denied' | 'deniedForever' | 'serviceOff' | 'timeout' | 'failed';
 
-export interface GpsPosition {
+interface GpsPosition {
   /** In degrees. */
   latitude: number;
   longitude: number;

@@ -15,7 +15,7 @@ export interface PayableDetail {
   mayOpenReceipt: boolean;
 }
 
-export interface PayablePaymentRow extends DebtPayment {
+interface PayablePaymentRow extends DebtPayment {
   kind: string;
 }
 

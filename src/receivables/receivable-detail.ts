@@ -20,11 +20,11 @@ export interface ReceivableDetail {
   paymentMethods: DebtPaymentMethod[];
 }
 
-export interface ReceivablePaymentRow extends DebtPayment {
+interface ReceivablePaymentRow extends DebtPayment {
   method: string;
 }
 
-export interface ReceivableNote {
+interface ReceivableNote {
   id: string;
   at: string;
   note: string;

@@ -77,7 +77,7 @@ interface LowStockRow extends Pick<InventoryVariantRow, 'variantId' | 'onHandMil
 }
 
 /** What a customer didn't want to have done, this time. */
-export interface DeclinedWorkRow {
+interface DeclinedWorkRow {
   lineId: string;
   orderNumber: string;
   plate: string;

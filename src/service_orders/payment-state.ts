@@ -32,7 +32,7 @@ export const saleRefOf = ({ id, number, grand_total }: Row<'sales'>): PrepaidSal
 });
 
 /** Something that was paid beforehand and has left the order since. */
-export interface PrepaidReduction {
+interface PrepaidReduction {
   saleItemId: string;
   name: string;
   qtyMilli: number;

@@ -14,7 +14,7 @@ import {
 import { listRoles, type RoleRecord } from './roles.ts';
 import { listUsers, type UserListEntry } from './staff-directory.ts';
 
-export interface StaffFormValues extends OutletAccess {
+interface StaffFormValues extends OutletAccess {
   name: string;
   username: string;
   phone: string;

@@ -23,7 +23,7 @@ export const releaseFeed = (changes: object = {}): string =>
   JSON.stringify({ app: appIdentity.appId, version: '1.3.0', build: 130, files: [releaseFile], ...changes });
 
 /** A folder for downloads in memory. */
-export class MemoryDownloadFiles implements DownloadFiles {
+class MemoryDownloadFiles implements DownloadFiles {
   readonly contents = new Map<string, Uint8Array<ArrayBuffer>>();
 
   names = async () => [...this.contents.keys()];

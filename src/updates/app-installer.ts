@@ -9,7 +9,7 @@ export interface InstalledAppInfo {
 }
 
 /** What a downloaded file says of the build in it. */
-export interface PackageFacts {
+interface PackageFacts {
   package: string;
   versionCode: number;
   signers: readonly string[];

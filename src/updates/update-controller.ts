@@ -10,7 +10,7 @@ import { isBrokenFile, resultText } from './install-result.ts';
 import { prefsOfChannel, type UpdatePrefs } from './update-prefs.ts';
 import { verifyUpdatePackage } from './verify-package.ts';
 
-export type UpdatePhase = 'idle' | 'checking' | 'downloading' | 'verifying' | 'installing' | 'needPermission';
+type UpdatePhase = 'idle' | 'checking' | 'downloading' | 'verifying' | 'installing' | 'needPermission';
 
 /** What the app does about an update at this moment. */
 export type UpdateAction = 'nothing' | 'wait' | 'block' | 'offer';

@@ -23,7 +23,7 @@ export interface TableDefinition {
 }
 
 /** What becomes of a row that several devices have changed before they heard of each other. */
-export interface MergeRule {
+interface MergeRule {
   /**
    * The row has parts, and the latest change of each counts: several people work on it at once. Each column is one, but
    * for those that only make sense together, and for JSON in which each key is one. Missing: the latest version of the

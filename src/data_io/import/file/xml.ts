@@ -49,7 +49,7 @@ export function parseXmlAttributes(xml: string, { start, end }: XmlTag): Map<str
 
 const namedEntities: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
-export const decodeXmlEntities = (text: string): string =>
+const decodeXmlEntities = (text: string): string =>
   text.includes('&')
     ? text.replace(/&(?:#x([0-9a-f]{1,6})|#(\d{1,7})|(amp|lt|gt|quot|apos));/gi, (whole, hex, decimal, name) => {
         if (name) return namedEntities[name] ?? whole;
