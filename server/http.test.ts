@@ -1,5 +1,5 @@
 import { Hono } from 'hono';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createApi } from './api.ts';
 import { callerNetwork, logRequest } from './http.ts';
 import { readSettings } from './settings.ts';
@@ -15,10 +15,6 @@ test.each([
   const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
   const answer = await pages.request('/', { headers: { 'x-forwarded-for': `made-up, ${address}` } }, connection);
   expect(await answer.text()).toBe(network);
-});
-
-afterEach(() => {
-  vi.restoreAllMocks();
 });
 
 test('the log tells which call failed and where, and nothing of a shop', async () => {

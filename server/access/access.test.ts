@@ -1,14 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { JoinCodeAnswer, TokenAnswer } from '../../src/core/server-api/access.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 
 const now = Date.parse('2026-01-01T08:00:00Z');
 const minute = 60_000;
 const month = 31 * 24 * 60 * minute;
-
-afterEach(() => {
-  vi.useRealTimers();
-});
 
 test('a token that has run out gives way to the next, also when an answer gets lost', async () => {
   vi.setSystemTime(now);

@@ -61,12 +61,11 @@ test('who hides the exact place is found by the district alone', async () => {
 });
 
 test('a closed outlet opens again when it is morning there, not in London', async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T16:59:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-05T16:59:00Z');
   const address = await publish('Bengkel Ani', { tempClosedUntil: '2026-03-05', tempClosedNote: 'Mudik' });
   expect(await read(address)).toContain('Tutup sementara sampai Kamis 5 Mar 2026. Mudik');
   vi.setSystemTime('2026-03-05T17:00:00Z');
   expect(await read(address)).not.toContain('Tutup sementara');
-  vi.useRealTimers();
 });
 
 test('a link outlives another name, but not the listing', async () => {
@@ -80,7 +79,7 @@ test('a link outlives another name, but not the listing', async () => {
 });
 
 test('a shop that says nothing for weeks is hidden until it is heard of again', async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-05T03:00:00Z');
   const address = await publish('Bengkel Ani');
   const day = 86_400_000;
   vi.setSystemTime(Date.now() + 27 * day);
@@ -89,7 +88,6 @@ test('a shop that says nothing for weeks is hidden until it is heard of again', 
   expect((await visit(address)).status).toBe(404);
   expect(await publish('Bengkel Ani')).toBe(address);
   expect((await visit(address)).status).toBe(200);
-  vi.useRealTimers();
 });
 
 test('who reads page after page has to wait, and nobody else', async () => {

@@ -32,10 +32,6 @@ beforeEach(async () => {
   brakes = addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
   await store.call.workshop.prepareEstimateSending(order, true);
   await devices.sync(counter);
-  return () => {
-    vi.useRealTimers();
-    vi.restoreAllMocks();
-  };
 });
 
 const code = () => getServiceOrderRow(counter.store.database, order).track_code;

@@ -23,7 +23,6 @@ beforeEach(() => {
     sent.push({ to, news: readPushed(request?.body as Buffer), headers: request?.headers as Record<string, string> });
     return new Response(null, { status: gone.has(to) ? 410 : 201 });
   });
-  return () => vi.restoreAllMocks();
 });
 
 async function subscribe(device: TestDevice, name: string, cashier = true): Promise<TestDevice> {

@@ -1,9 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DeviceReport, ReportedError } from '../../src/core/server-api/support.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer } from '../testing/test-server.ts';
-
-afterEach(() => void vi.useRealTimers());
 
 const error: ReportedError = {
   hash: 'e1',

@@ -1,12 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api/support.ts';
 import { daysAgo } from '../../src/core/time.ts';
 import { readSettings } from '../settings.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, TestDevice } from '../testing/test-server.ts';
 import { createSupportDesk } from './desk.ts';
-
-afterEach(() => void vi.useRealTimers());
 
 const report: TicketRequest = {
   clientId: 'c1',

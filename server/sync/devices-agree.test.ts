@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { Change, PullAnswer, PulledChange, PushAnswer, PushRequest } from '../../src/core/server-api/sync.ts';
 import { isoUtc } from '../../src/core/time.ts';
 import { seededRandom } from '../../src/testing/seeded-random.ts';
@@ -108,10 +108,6 @@ class Phone {
 }
 
 const timeOf = (text: unknown): number => Date.parse(String(text)) || 0;
-
-afterEach(() => {
-  vi.useRealTimers();
-});
 
 test.each(Array.from({ length: Number(process.env.RUNS ?? 10) }, (_, seed) => seed + 1))(
   'phones with wrong clocks, lost answers and a restored backup end with the same rows: %i',

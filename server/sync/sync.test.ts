@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { JoinCodeAnswer } from '../../src/core/server-api/access.ts';
 import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api/sync.ts';
 import { database } from '../testing/test-database.ts';
@@ -11,10 +11,6 @@ beforeEach(async () => {
   first = await openStore(startServer());
   second = await first.invite();
   await second.register('H2');
-});
-
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const updatedAt = '2026-01-01T00:00:00.000Z';

@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { AppDatabase } from '../core/database/database.ts';
 import { loadUserSession } from '../core/session.ts';
 import { buildPushBatch } from '../sync/outbox.ts';
@@ -13,7 +13,6 @@ import { openFreshDevice, startOnFile } from '../testing/test-store.ts';
 const versions = keptVersions();
 // The next run will open it: the server of this one still knows its devices.
 await keepStoreOfThisVersion();
-afterAll(() => void vi.useRealTimers());
 
 /** All that a store can hold, in whichever order it came there. */
 const schemaOf = (database: AppDatabase) => ({

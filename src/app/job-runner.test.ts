@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { AppView, keepRunning } from './job-runner.ts';
 import type { Job } from './jobs.ts';
 
 beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
 
 const after = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 

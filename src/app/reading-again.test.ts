@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { TableName } from '../core/schema/contract.ts';
 import type { Reading } from '../core/worker-protocol.ts';
 import { dailyWork } from '../testing/daily-work.ts';
@@ -6,10 +6,6 @@ import { seededRandom } from '../testing/seeded-random.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { doors, runReading } from './operations.ts';
-
-afterEach(() => {
-  vi.useRealTimers();
-});
 
 const namesOfReadings = Object.entries(doors).flatMap(([room, door]) =>
   Object.keys(door)

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import * as v from 'valibot';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
@@ -15,7 +15,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const shifts = () => store.database.selectAll<Row<'shifts'>>('SELECT * FROM shifts ORDER BY rowid');
 const bookedOn = () => requireOpenShift(store.context).number;

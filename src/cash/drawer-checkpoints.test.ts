@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -11,8 +11,6 @@ import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.t
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { autoDrawerChain, cashAtChainEnd, drawerCash } from './drawer-chain.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
-
-afterEach(() => vi.useRealTimers());
 
 /** Whatever another device can send that changes the cash of some day. */
 const changes = {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { Row } from '../core/schema/contract.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -12,7 +12,6 @@ beforeEach(() => {
   store = openWorkshop();
   cashier = addStaff(store, 'Budi', 'CASHIER');
 });
-afterEach(() => vi.useRealTimers());
 
 const bookings = () =>
   store.database.selectAll<Row<'account_transactions'>>(

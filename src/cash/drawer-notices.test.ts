@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -8,7 +8,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T10:40:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const isCountDue = async () => (await store.call.cash.loadDrawerNotices()).isCountDue;
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addReceivable } from '../testing/test-debts.ts';
@@ -15,7 +15,6 @@ beforeEach(async () => {
   budi = await devices.join();
   await devices.meet();
 });
-afterEach(() => vi.useRealTimers());
 
 const sellFor = (device: Device, amount: number) => devices.on(device, (store) => takePayment(store, { CASH: amount }));
 

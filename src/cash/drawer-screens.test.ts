@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 
@@ -7,7 +7,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 test('the drawer screen shows today and the days before', async () => {
   const { call } = store;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
@@ -8,7 +8,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const asked = async () => (await store.call.cash.loadDailyDrawerScreen()).firstCashToConfirm;
 const cashInDrawer = async () => (await store.call.cash.loadDrawerToday()).cashInDrawer;

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -10,7 +10,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-03-03T14:10:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const changes = () => store.database.selectAll("SELECT * FROM audit_logs WHERE action = 'CASH_MODE_CHANGE'");
 

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
 import { customPeriod } from '../core/periods.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -19,8 +19,6 @@ import { autoDrawerChain, cashAtChainEnd } from './drawer-chain.ts';
 import { keepDrawerCheckpoints } from './drawer-checkpoints.ts';
 import { listOpenShifts } from './mode-change.ts';
 import { openDrawerOf } from './shifts.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no money (%i)', async (seed) => {
   vi.setSystemTime('2026-01-05T01:00:00Z');

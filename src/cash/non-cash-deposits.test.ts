@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
@@ -6,8 +6,6 @@ import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test("today's deposits by transfer are told apart from cash, other days and other outlets", async () => {
   vi.setSystemTime('2026-01-05T03:00:00Z');

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { payBack, takeDebtPayment, takePayment } from '../testing/test-takings.ts';
 
@@ -7,7 +7,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T01:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const recapOf = async (shiftId: string) => (await store.call.cash.loadShiftRecap(shiftId)).text;
 

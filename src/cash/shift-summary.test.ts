@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { findRow } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -12,7 +12,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const summaryOf = (shiftId: string): ShiftSummary =>
   summarizeShift(store.database, findRow(store.database, 'shifts', shiftId) as Row<'shifts'>);

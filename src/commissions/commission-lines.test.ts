@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { finishWork } from '../core/long-work.ts';
 import { writeSetting } from '../core/settings.ts';
@@ -22,7 +22,6 @@ beforeEach(async () => {
   joko = addStaff(store, 'Joko', 'PETUGAS');
   await store.call.commissions.saveCommissionRule(null, commissionRule());
 });
-afterEach(() => vi.useRealTimers());
 
 const linesOfJoko = () => commissionSaleItems(store.context, from, to, joko);
 const earned = () => linesOfJoko().map(({ itemName, base, commission }) => [itemName, base, commission]);

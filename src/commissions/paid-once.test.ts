@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { customPeriod } from '../core/periods.ts';
 import { oneOf } from '../testing/pulled-rows.ts';
@@ -10,7 +10,6 @@ import { addStaff } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
-afterEach(() => vi.useRealTimers());
 
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
 const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);

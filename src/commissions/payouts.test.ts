@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -27,7 +27,6 @@ beforeEach(async () => {
   await store.call.commissions.saveCommissionRule(null, commissionRule());
   await sellWorkOf(store, joko, tuneUp);
 });
-afterEach(() => vi.useRealTimers());
 
 const payment = (change = {}) => ({
   ...{ staffUserId: joko, periodFrom, periodTo, accountId: drawer, amount: 100_000, note: '' },

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { forgetOldDrafts } from './drafts.ts';
@@ -6,11 +6,9 @@ import { forgetOldDrafts } from './drafts.ts';
 let store: TestStore;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-10T03:00:00Z');
   store = openWorkshop();
 });
-
-afterEach(() => void vi.useRealTimers());
 
 const cart = () => store.call.app.loadDraft('cart');
 

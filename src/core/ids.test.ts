@@ -1,9 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { uuidV5, uuidV7 } from './ids.ts';
-
-afterEach(() => {
-  vi.useRealTimers();
-});
 
 test('ids sort in the order in which they were made, whatever the clock does', () => {
   vi.useFakeTimers();

@@ -1,10 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { customPeriod, type PeriodPreset, periodLabel, periodTimes, selectPeriodPreset } from './periods.ts';
 import { isoUtc } from './time.ts';
-
-afterEach(() => {
-  vi.useRealTimers();
-});
 
 test.each<[PeriodPreset, string, string, string]>([
   ['today', 'Hari ini', '2026-03-01', '2026-03-01'],
@@ -12,7 +8,7 @@ test.each<[PeriodPreset, string, string, string]>([
   ['week', '7 hari terakhir', '2026-02-23', '2026-03-01'],
   ['month', 'Bulan ini', '2026-03-01', '2026-03-01'],
 ])('on 1 March, %s is "%s", from %s to %s', (preset, label, first, last) => {
-  vi.useFakeTimers({ now: new Date('2026-03-01T20:00:00+07:00') });
+  vi.setSystemTime('2026-03-01T20:00:00+07:00');
   const period = selectPeriodPreset(preset);
   expect(periodLabel(period)).toBe(label);
   expect(isoUtc(period.start)).toBe(isoUtc(new Date(`${first}T00:00:00.000+07:00`)));
@@ -28,7 +24,7 @@ test('picked days are named by their dates and count in full', () => {
 });
 
 test('on a screen that stays open over midnight, today goes on and a picked day stays', () => {
-  vi.useFakeTimers({ now: new Date('2026-03-01T23:59:00+07:00') });
+  vi.setSystemTime('2026-03-01T23:59:00+07:00');
   const [today, day] = [selectPeriodPreset('today'), customPeriod(new Date(), new Date())];
   vi.setSystemTime('2026-03-02T00:01:00+07:00');
   expect(periodTimes(today)).toEqual(['2026-03-01T17:00:00.000Z', '2026-03-02T16:59:59.999Z']);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { findRow, insertRow, updateKeepingTime } from '../core/database/rows.ts';
 import { schemaContract } from '../core/schema/contract.ts';
 import { readSyncFlag, setSyncFlag } from '../core/sync-settings.ts';
@@ -12,11 +12,8 @@ const stamps = { created_at: '2026-01-01', updated_at: '2026-01-01' };
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
+  vi.setSystemTime(now);
   store = openWorkshop();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 /** Days of January 2026 tell which record is older and which was edited last. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods } from '../testing/test-products.ts';
@@ -8,11 +8,8 @@ import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -6,11 +6,8 @@ import type { CustomerInput } from './customer-save.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const customerRows = () => store.database.selectAll('SELECT * FROM customers');

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { findRow, insertRow } from '../core/database/rows.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
@@ -11,11 +11,8 @@ import { addCustomerCredit } from './store-credit.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const customer = (id: string) => findRow(store.database, 'customers', id);

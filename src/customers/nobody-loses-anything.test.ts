@@ -134,5 +134,4 @@ test.each([1, 2, 3, 4])('whatever is merged, everybody keeps their balance and p
       expect(shown).toMatchObject({ customer: { credit }, member: { points } });
     }
   }
-  vi.useRealTimers();
 });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { writeSetting } from '../core/settings.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -9,16 +9,13 @@ let store: TestStore;
 let ani: string;
 let asked: string[];
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
   ani = addCustomer(store, 'Ani');
   addLoyaltyPoints(store.context, { customerId: ani, points: 100, kind: 'EARN', refType: 'sale', note: '' });
   writeSetting(store.database, 'loyalty', { enabled: true });
   updateSyncSettings(store.database, { enabled: true, deviceId: 'd1', deviceCode: 'H1' });
   asked = [];
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 /** A server that answers each path in its way, and everything else with an error. */

@@ -9,11 +9,10 @@ import { updatePublicProfilePushState } from './publishing/push-state.ts';
 let store: TestStore;
 let outletId: string;
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-05T03:00:00Z');
   store = openWorkshop();
   outletId = currentLocationId(store.database);
   await store.call.directory.saveMapProfile(outletId, { ...listedProfile, listed: true });
-  return () => vi.useRealTimers();
 });
 
 const status = () => store.call.directory.loadListingStatus(outletId);

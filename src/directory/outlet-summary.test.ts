@@ -34,7 +34,6 @@ test('from the day after a closing on the hours count again, also before seven i
   expect(hoursSummary({ tempClosedUntil: '2026-01-06' }, hours)).toBe('Tutup sementara s/d 2026-01-06');
   expect(hoursSummary({ tempClosedUntil: '2026-01-05' }, hours)).toBe('Jam buka 08:00–17:00');
   expect(hoursSummary({ tempClosedUntil: null }, null)).toBe('Jam buka belum diatur');
-  vi.useRealTimers();
 });
 
 test.each([null, '', '{}', '{"mon":null}', '{"mon":{"open":"8:00","close":"17:00"}}'])('%s are no hours', (hours) => {

@@ -14,13 +14,12 @@ let outletId: string;
 let ownerId: string;
 let cashierId: string;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-05T03:00:00Z');
   store = openWorkshop();
   outletId = currentLocationId(store.database);
   ownerId = store.context.session.userId;
   cashierId = addStaff(store, 'Budi', 'CASHIER');
   workAs(store, cashierId);
-  return () => vi.useRealTimers();
 });
 
 const outletRow = () => findRow(store.database, 'locations', outletId) as Row<'locations'>;

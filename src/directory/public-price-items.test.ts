@@ -6,7 +6,6 @@ import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 let store: TestStore;
 beforeEach(() => {
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const add = (name: string) => addProduct(store, goods({ name, sellPrice: 10_000 }));
@@ -35,7 +34,7 @@ test('the owner chooses whose prices are shown, and in which order', async () =>
 });
 
 test('what most customers buy is offered first', async () => {
-  vi.useFakeTimers({ now: new Date('2026-01-05T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-01-05T03:00:00Z');
   const [oil, plug, wash] = ['Oli', 'Busi', 'Cuci'].map(add) as [
     ReturnType<typeof add>,
     ReturnType<typeof add>,

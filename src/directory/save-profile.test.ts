@@ -25,11 +25,10 @@ let store: TestStore;
 let outletId: string;
 let ownerId: string;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-05T03:00:00Z');
   store = openWorkshop();
   outletId = currentLocationId(store.database);
   ownerId = store.context.session.userId;
-  return () => vi.useRealTimers();
 });
 
 const outletRow = () => findRow(store.database, 'locations', outletId) as Row<'locations'>;

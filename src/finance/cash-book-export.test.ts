@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -22,7 +22,6 @@ beforeEach(async () => {
     category: 'Hadiah undian bank',
   });
 });
-afterEach(() => vi.useRealTimers());
 
 async function fileAs(format: 'csv' | 'xlsx' | 'pdf') {
   const wanted = { period: selectPeriodPreset('today'), branch: 'ALL', accountId: null, userId: null, direction: null };

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
@@ -22,7 +22,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const today = (change: Partial<CashBookSearch> = {}): CashBookSearch => ({
   period: selectPeriodPreset('today'),

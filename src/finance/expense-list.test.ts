@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { payExpense } from '../testing/test-expenses.ts';
@@ -11,7 +11,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const spend = (category: string, amount: number, at = '2026-01-05T02:07:00.000Z', isPrive = false) =>
   payExpense(store, { category, amount, at, isPrive });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
@@ -11,7 +11,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const cashInDrawer = async () => (await store.call.cash.loadDrawerToday()).cashInDrawer;
 const rows = (table: string) => store.database.selectAll(`SELECT * FROM ${table} ORDER BY rowid`);

@@ -12,7 +12,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
   oil = addGoods(store, { sellPrice: 50_000, initialStockMilli: 100_000 });
-  return () => vi.useRealTimers();
 });
 
 const today = (outlet?: string) => salesSummary(store.context, periodTimes(selectPeriodPreset('today')), outlet);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { nowIso } from '../core/time.ts';
@@ -12,7 +12,6 @@ beforeEach(async () => {
   store = openWorkshop();
   await store.call.cash.recordDrawerCash('IN', 50_000, 'Modal');
 });
-afterEach(() => vi.useRealTimers());
 
 const cashInDrawer = async () => (await store.call.cash.loadDrawerToday()).cashInDrawer;
 const noteOf = (id: string) => store.database.selectOne('SELECT note FROM expenses WHERE id = ?', [id]);

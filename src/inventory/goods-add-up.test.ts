@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { postStockAdjustment } from '../catalog/stock-adjustment.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { voidSale } from '../sales/void-sale.ts';
@@ -9,8 +9,6 @@ import { sell } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { recordStockMovement } from './ledger.ts';
-
-afterEach(() => vi.useRealTimers());
 
 /** Some goods, and what a unit of them cost. */
 interface Amount {

@@ -7,7 +7,6 @@ import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
-  return () => vi.useRealTimers();
 });
 
 const onCredit = { paymentType: 'CREDIT', accountId: null } as const;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -28,8 +28,6 @@ beforeEach(() => {
   oil = addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), costPrice, initialStockMilli: 10_000, categoryId });
   plugs = addGoods(store, { unitId: unitId(store, 'pcs'), costPrice, initialStockMilli: 10_000 });
 });
-
-afterEach(() => vi.useRealTimers());
 
 const start = (change: Partial<OpnameStart> = {}) =>
   store.call.inventory.createStockOpname({ scope: 'ALL', categoryId: null, variantIds: [], note: '', ...change });

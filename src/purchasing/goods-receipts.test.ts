@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { loadVariantUnits } from '../catalog/variant-units.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -17,7 +17,6 @@ beforeEach(() => {
   const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, barcode: null, sellPrice: null }];
   oil = addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), units });
 });
-afterEach(() => vi.useRealTimers());
 
 test('the deliveries of a period are listed and added up, to each user those of the own outlets', async () => {
   const { call, database } = store;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { debtStatusLabel } from '../core/debts.ts';
 import { currentLocationId } from '../core/location.ts';
 import { addGoods } from '../testing/test-products.ts';
@@ -18,7 +18,6 @@ beforeEach(() => {
   oil = addGoods(store, { name: 'Oli' });
   maju = addSupplier(store, { name: 'Maju' });
 });
-afterEach(() => vi.useRealTimers());
 
 const buy = (supplierId: string, amount: number, dueDate: string) => {
   const credit = { paymentType: 'CREDIT', dueDate } as const;

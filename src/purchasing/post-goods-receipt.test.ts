@@ -23,10 +23,7 @@ beforeEach(() => {
   oil = addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), units });
   box = String(loadVariantUnits(store.context, oil)[0]?.id);
 });
-afterEach(() => {
-  vi.useRealTimers();
-  registerArrivalHook(null);
-});
+afterEach(() => registerArrivalHook(null));
 
 const post = (input: GoodsReceiptInput) => store.call.purchasing.postGoodsReceipt(input);
 const rowsOf = (table: string) => store.database.selectAll(`SELECT * FROM ${table} ORDER BY rowid`);

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { listOpenShifts } from '../cash/mode-change.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
@@ -10,8 +10,6 @@ import { addGoods, unitId } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-
-afterEach(() => vi.useRealTimers());
 
 interface Sold extends TestSale {
   /** What the customer still has of the goods, in rupiah as well as in thousandths: each costs 1000. */

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
@@ -7,8 +7,6 @@ import { addReceivable } from '../testing/test-debts.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { copyDevice, openWorkshop, type TestStore } from '../testing/test-store.ts';
-
-afterEach(() => vi.useRealTimers());
 
 type Work = (store: TestStore, sale: TestSale) => unknown;
 

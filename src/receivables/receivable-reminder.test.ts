@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -14,7 +14,6 @@ beforeEach(() => {
   store = openWorkshop();
   tono = addCustomer(store, 'Tono', { phone: '0812-3456-7890' });
 });
-afterEach(() => vi.useRealTimers());
 
 const remind = (debt: string, inQuietHours = false) =>
   store.call.receivables.prepareReceivableReminder(debt, inQuietHours);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { debtStatusLabel } from '../core/debts.ts';
 import { currentLocationId } from '../core/location.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -18,7 +18,6 @@ beforeEach(() => {
   store = openWorkshop();
   tono = addCustomer(store, 'Tono', { phone: '0812-3456-7890' });
 });
-afterEach(() => vi.useRealTimers());
 
 const list = (change: Partial<ReceivableSearch> = {}) =>
   store.call.receivables.listReceivables({ tab: 'OPEN', search: '', branch: null, limit: 100, ...change });

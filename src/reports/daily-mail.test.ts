@@ -18,7 +18,6 @@ beforeEach(() => {
   store = openWorkshop();
   mails = [];
   store.server.answer = deliver;
-  return () => vi.useRealTimers();
 });
 
 const deliver: SendRequest = async (url, { body }) => {

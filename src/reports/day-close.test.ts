@@ -9,7 +9,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T01:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const recapOf = async (day: string) => `\n${(await store.call.reports.printDayClose(day)).text}\n`;

@@ -9,7 +9,6 @@ beforeEach(() => {
   // Half past six in the morning: in London it is still the day before.
   vi.setSystemTime('2026-01-04T23:30:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const week = (branch: string | null = null) => ({ period: selectPeriodPreset('week'), branch });

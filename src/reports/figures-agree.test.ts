@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -100,6 +100,7 @@ async function workForAMonth(): Promise<void> {
 }
 
 let figures: DailyFigures[];
+let endOfMonth: number;
 beforeAll(async () => {
   vi.setSystemTime('2026-01-01T01:00:00Z');
   store = openWorkshop();
@@ -118,8 +119,9 @@ beforeAll(async () => {
   await workForAMonth();
   const closes = await Promise.all(days.map((day) => call.reports.loadDayClose(day)));
   figures = closes.map((close) => close.figures);
+  endOfMonth = Date.now();
 }, 300_000);
-afterAll(() => void vi.useRealTimers());
+beforeEach(() => void vi.setSystemTime(endOfMonth));
 
 const month = () => selectPeriodPreset('month');
 const ofAll = (figure: (day: DailyFigures) => number | null) => sumOf(figures, figure);

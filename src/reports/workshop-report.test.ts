@@ -14,7 +14,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T09:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const report = () => store.call.reports.buildWorkshopReport(selectPeriodPreset('today'));

@@ -1,16 +1,12 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, testPin } from '../testing/test-store.ts';
 
-afterEach(() => {
-  vi.useRealTimers();
-});
-
 test('the note tells what came back, what was paid and who approved it', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 8, 5) });
+  vi.setSystemTime(new Date(2026, 4, 9, 8, 5));
   const store = openWorkshop();
   const { call, database } = store;
   const box = { id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, sellPrice: 60_000, barcode: null };

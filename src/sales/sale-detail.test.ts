@@ -68,7 +68,7 @@ test('money that nobody has seen arrive can be checked off', async () => {
 });
 
 test('returns are listed with all that was taken back', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 8, 5) });
+  vi.setSystemTime(new Date(2026, 4, 9, 8, 5));
   store.database.execute('UPDATE receivables SET paid_amount = 60000');
   const first = await takeBack(store, sale, { 0: 500 });
   await takeBack(store, sale, { 0: 1_500 }, { restock: false });

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { writeSetting } from '../core/settings.ts';
 import { loyaltyPointsBalance } from '../customers/loyalty/loyalty-points.ts';
@@ -24,7 +24,6 @@ beforeEach(async () => {
   await devices.join();
   await devices.join();
 });
-afterEach(() => vi.useRealTimers());
 
 const figuresOf = async ({ store: { database, call } }: Device) => ({
   stock: database.selectOne('SELECT on_hand_milli / 1000 AS pieces FROM stock_levels')?.pieces,

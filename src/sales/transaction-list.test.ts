@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { customPeriod, type PeriodPreset, selectPeriodPreset } from '../core/periods.ts';
 import type { SaleCheckoutRequest } from '../pos/sale-check.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -12,12 +12,9 @@ import { transactionDetails } from './transaction-text.ts';
 let store: TestStore;
 let oil: string;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 10, 9) });
+  vi.setSystemTime(new Date(2026, 4, 10, 9));
   store = openWorkshop();
   oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const salesOf = (preset: PeriodPreset, change?: Partial<TransactionSearch>): TransactionSearch => ({

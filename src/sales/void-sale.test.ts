@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -222,8 +222,6 @@ test('who may not void asks the owner, once', async () => {
 });
 
 test('a cashier who asks the owner to void a sale gets an answer, from one phone to the other', async () => {
-  vi.useFakeTimers({ toFake: ['Date'] });
-  onTestFinished(() => void vi.useRealTimers());
   const devices = new SyncedDevices();
   const counter = await devices.begin();
   const office = await devices.join();

@@ -21,7 +21,6 @@ beforeEach(() => {
   store = openWorkshop();
   order = addOrder(store);
   service = addService(store, 'Tune up', 75_000);
-  return () => vi.useRealTimers();
 });
 
 const change = (changes: Parameters<TestStore['call']['serviceOrders']['changeOrderLines']>[1]) =>

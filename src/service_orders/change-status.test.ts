@@ -18,7 +18,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-08-31T03:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const move = (orderId: string, status: OrderStatus, note?: string) =>

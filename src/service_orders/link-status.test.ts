@@ -1,9 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine } from '../testing/test-orders.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test('whatever the page of an order shows is on the server before its customer gets the link', async () => {
   const devices = new SyncedDevices();

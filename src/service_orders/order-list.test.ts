@@ -12,7 +12,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const [yesterday, tomorrow] = ['2026-01-04T03:00:00.000Z', '2026-01-06T03:00:00.000Z'];

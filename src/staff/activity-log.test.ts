@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { ActivityAction } from '../core/activity-labels.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
@@ -13,13 +13,10 @@ let owner: string;
 
 beforeEach(() => {
   // Half past six in the morning in Jakarta, when it is still yesterday in UTC.
-  vi.useFakeTimers({ now: new Date('2026-03-01T23:30:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-01T23:30:00Z');
   store = openWorkshop();
   owner = store.context.session.userId;
   store.database.execute('DELETE FROM audit_logs');
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const everything: ActivitySearch = { days: 1, userId: null, locationId: null, loginsOnly: false, limit: 100 };

@@ -1,11 +1,9 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { SystemRole } from '../core/config/roles.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addStaff, roleIdOf, workAs } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
 import { listOwners } from './forgotten-pin.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test.each<[what: string, role: SystemRole, active: boolean]>([
   ['switch each other off', 'OWNER', false],

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { allPermissions } from '../core/config/roles.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { addStaff, roleIdOf, workAs } from '../testing/test-staff.ts';
@@ -7,11 +7,8 @@ import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 let store: TestStore;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const roleNamed = async (name: string) => (await store.call.staff.listRoles()).find((role) => role.name === name);

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { addOutlet, addStaff } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
@@ -9,9 +9,6 @@ beforeEach(async () => {
   vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
   store = openWorkshop();
   await store.call.staff.signOut();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const wrongPin = '9999';

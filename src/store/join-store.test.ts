@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { syncedTables } from '../sync/synced-tables.ts';
@@ -14,10 +14,6 @@ let first: TestStore;
 beforeEach(async () => {
   devices = new SyncedDevices();
   first = (await devices.begin()).store;
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
 });
 
 const newPhone = async () => (await devices.letIn()).store;

@@ -1,9 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { OutletRow } from './outlet-list.ts';
 import { outletDetails, publicMapStatusText } from './outlet-text.ts';
 
-beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-10-19T06:30:00+07:00'), toFake: ['Date'] }));
-afterEach(() => void vi.useRealTimers());
+beforeEach(() => void vi.setSystemTime('2026-10-19T06:30:00+07:00'));
 
 const listed = {
   type: 'STORE',

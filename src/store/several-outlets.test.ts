@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { outletInput, syncAs } from '../testing/test-outlets.ts';
 import { addGoods } from '../testing/test-products.ts';
@@ -8,10 +8,9 @@ import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts'
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-10-19T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-10-19T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => void vi.useRealTimers());
 
 test('a second outlet opens, sells under its own code, and closes for good', async () => {
   const { call } = store;

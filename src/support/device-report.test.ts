@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { writeSetting } from '../core/settings.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import { answerWith } from '../testing/scripted-server.ts';
@@ -11,7 +11,6 @@ beforeEach(() => {
   store = openWorkshop();
   writeSetting(store.database, 'server.access', { token: 'secret' });
 });
-afterEach(() => void vi.useRealTimers());
 
 const noteErrors = (count: number) => {
   for (let index = 0; index < count; index++) {

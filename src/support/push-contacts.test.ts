@@ -63,7 +63,6 @@ test('a new name reaches the server, though somebody else came in between', asyn
   await store.call.staff.updateStaff(joko, { ...values, roleId, name: 'Joko S', newPin: null });
   await pushContacts(store.services);
   expect(pages.at(-1)).toEqual(['Joko S']);
-  vi.useRealTimers();
 });
 
 test('a contact that the server refuses by name is left out, the others arrive', async () => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { database as testDatabase } from '../../server/testing/test-database.ts';
 import { startServer } from '../../server/testing/test-server.ts';
 import type { AppServices } from '../core/services.ts';
@@ -14,8 +14,6 @@ let store: TestStore;
 beforeEach(() => {
   store = openWorkshop();
 });
-
-afterEach(() => void vi.useRealTimers());
 
 const jpeg = new Uint8Array([0xff, 0xd8, 0xff, 0xd9]);
 const report = (change: Partial<ProblemReport> = {}): ProblemReport => ({

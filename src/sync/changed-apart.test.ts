@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { backUpStore } from '../../server/testing/lost-store.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { vehicleIdFromPlate } from '../service_orders/vehicles/vehicle-records.ts';
@@ -33,7 +33,6 @@ beforeEach(async () => {
   await devices.sync(mechanic);
   counter = await devices.join(5 * 60_000);
 });
-afterEach(() => vi.useRealTimers());
 
 const addLine = ({ call }: TestStore) =>
   call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description: 'Busi', unitPrice: 20_000 })] });

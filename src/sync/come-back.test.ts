@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { sharedRows } from '../testing/shared-rows.ts';
@@ -21,7 +21,6 @@ beforeEach(async () => {
   oil = addGoods(ani.store, { name: 'Oli', sellPrice: 50_000, initialStockMilli: 100_000 });
   storeId = String(loadSyncSettings(ani.store.database).storeId);
 });
-afterEach(() => vi.useRealTimers());
 
 async function switchOffAndOn(device: Device, code: string): Promise<void> {
   await device.store.call.sync.disableSync();

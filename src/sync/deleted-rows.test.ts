@@ -1,9 +1,7 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addService } from '../testing/test-products.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test('what is taken off an order while sync is off is off on all phones when it is on again', async () => {
   const devices = new SyncedDevices();

@@ -10,11 +10,7 @@ import { sharedRows } from '../testing/shared-rows.ts';
 import { SharedShop } from '../testing/shared-shop.ts';
 import { writeAndRecount } from './stored-sums.ts';
 
-afterEach(() => {
-  closeStores();
-  vi.restoreAllMocks();
-  vi.useRealTimers();
-});
+afterEach(closeStores);
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
 const { RUNS: runs = 3, FIRST: first = 1 } = process.env;

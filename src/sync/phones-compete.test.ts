@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { PaymentMethod } from '../cash/payment-methods.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
@@ -29,7 +29,6 @@ beforeEach(async () => {
   await devices.sync(first);
   second = await devices.join();
 });
-afterEach(() => vi.useRealTimers());
 
 let attempts = 0;
 const sellCart = ({ call }: TestStore, cart: Partial<Cart>, method: PaymentMethod, amount: number) =>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
@@ -30,7 +30,6 @@ beforeEach(async () => {
   await devices.sync(ani);
   budi = await devices.join(-5 * 60_000);
 });
-afterEach(() => vi.useRealTimers());
 
 const both = <Row extends object>(sql: string) =>
   devices.all.map(({ store }) => store.database.selectAll<Row>(sql)) as [Row[], Row[]];

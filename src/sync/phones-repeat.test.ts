@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { nowIso } from '../core/time.ts';
@@ -21,7 +21,6 @@ beforeEach(async () => {
   ani = await devices.begin();
   budi = await devices.join(-5 * 60_000);
 });
-afterEach(() => vi.useRealTimers());
 
 /** Something that happens on the first phone, and of which both hear before they lose their connection. */
 async function known<Result>(work: (store: TestStore) => Result): Promise<Awaited<Result>> {

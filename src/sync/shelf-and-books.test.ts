@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { oneOf } from '../testing/pulled-rows.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
@@ -10,7 +10,6 @@ import { addOutlet } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
-afterEach(() => void vi.useRealTimers());
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;

@@ -17,10 +17,7 @@ beforeEach(() => {
   updateSyncSettings(store.database, { enabled: true, deviceId: 'd1', deviceCode: 'H1', cursor: 5, ownMark: 3 });
   setSyncFlag(store.database, 'enabled', '1');
 });
-afterEach(() => {
-  registerSyncHooks([]);
-  vi.useRealTimers();
-});
+afterEach(() => registerSyncHooks([]));
 
 const ordinary: Answers = { push: () => ({ ownMark: 7, ignored: [] }), pull: () => ({ nextCursor: 9, ownMark: 8 }) };
 const sync = (answers: Answers) => {
@@ -83,7 +80,7 @@ test('a run without news lets screens rest, but for who reads the status or has 
 });
 
 test('what has waited for an hour is told while the device keeps trying in vain', async () => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-02T01:00:00Z') });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   const { call } = store;
   const countAfter = async (minutes: number, answers?: Answers) => {
     vi.setSystemTime(Date.now() + minutes * 60_000);

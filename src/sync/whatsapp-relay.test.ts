@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { requireRequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -13,7 +13,7 @@ let store: TestStore;
 let answer: ((body: string) => Result | undefined) | { code: string } | undefined;
 let sent: string[];
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
   sent = [];
   writeSetting(store.database, 'server.access', { token: 'secret' });
@@ -30,7 +30,6 @@ beforeEach(() => {
     return Response.json({ results });
   };
 });
-afterEach(() => vi.useRealTimers());
 
 const write = (...bodies: string[]) =>
   enqueueOutgoingMessages(

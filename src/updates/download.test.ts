@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openWorkshop } from '../testing/test-store.ts';
 import { refuseWith, releaseContent, releaseFile, sendFrom, updateTools } from '../testing/test-updates.ts';
 import { downloadUpdateFile } from './download.ts';
@@ -15,8 +15,6 @@ beforeEach(() => {
   cancel = new AbortController();
   progress = [];
 });
-
-afterEach(() => void vi.useRealTimers());
 
 /** Lets the pauses between attempts pass, and gives how long they were together. */
 async function download(): Promise<{ content?: Uint8Array; error?: Error; seconds: number }> {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { writeSetting } from '../core/settings.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import {
@@ -17,12 +17,10 @@ let device: ReturnType<typeof updateTools>['device'];
 let controller: UpdateController;
 
 beforeEach(async () => {
-  vi.useFakeTimers({ now: new Date('2026-03-10T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-10T03:00:00Z');
   store = openWorkshop();
   await startOn(store);
 });
-
-afterEach(() => void vi.useRealTimers());
 
 async function startOn({ call }: TestStore): Promise<void> {
   const world = updateTools(call.updates);

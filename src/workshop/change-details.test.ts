@@ -76,7 +76,6 @@ test('what follows from a mistyped reading is right with the right one', async (
   expect(known?.vehicle).toMatchObject({ odometer: 12_000, next_service_km: 14_000 });
   await serviceOrders.pickUpOrder(order, pickup(50_000));
   expect(serviceOrderLines(store.database, order)).toMatchObject([{ warranty_until_km: 12_500 }]);
-  vi.useRealTimers();
 });
 
 test('a vehicle that turns out to be a car costs what cars do, and its customer is asked again', async () => {

@@ -10,7 +10,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
   order = addOrder(store, { status: 'ESTIMATE' });
-  return () => vi.useRealTimers();
 });
 
 /** As the server hears it from the page of the order, a minute later. */

@@ -10,7 +10,6 @@ beforeEach(() => {
   // Ten in the morning in Jakarta.
   vi.setSystemTime('2026-01-05T03:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const numbers = (cards: readonly BoardCard[]) => cards.map(({ number }) => number);

@@ -10,7 +10,7 @@ import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 let store: TestStore;
 let order: string;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 5, 9) });
+  vi.setSystemTime(new Date(2026, 0, 5, 9));
   store = openWorkshop();
   const staff_user_id = addStaff(store, 'Joko', 'PETUGAS');
   const nextService = { date: '2026-03-05', km: 14_000, advice: 'Ganti ban' };
@@ -25,7 +25,6 @@ beforeEach(() => {
   const pads = { variant_id: addGoods(store, {}), description: 'Kampas rem', unit_price: 80_000, staff_user_id };
   for (const line of [brakes, pads]) addLineApproval(store, addOrderLine(store, order, line), 'APPROVED');
   addLineApproval(store, addOrderLine(store, order, { description: 'Ban' }), 'DECLINED');
-  return () => vi.useRealTimers();
 });
 
 const head = (title: string) => [

@@ -15,7 +15,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-03-10T03:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const details = (order: string) => workshopDetails(getServiceOrderRow(store.database, order));

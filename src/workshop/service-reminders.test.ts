@@ -13,7 +13,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-01-31T03:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const list = async (includeAll = false) => (await store.call.workshop.dueServiceReminders({ includeAll })).reminders;

@@ -22,7 +22,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T02:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 /** Takes a vehicle in and gives its order. */

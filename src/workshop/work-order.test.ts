@@ -12,7 +12,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-01-05T02:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 /** The code of the customer's page is another one each time. */

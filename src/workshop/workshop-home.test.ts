@@ -9,7 +9,6 @@ beforeEach(() => {
   // One in the morning in Jakarta.
   vi.setSystemTime('2026-01-04T18:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const home = () => store.call.workshop.loadWorkshopHome();

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { type Device, SyncedDevices } from '../../testing/synced-devices.ts';
 import { addGoods, addService, unitId } from '../../testing/test-products.ts';
 import type { TestStore } from '../../testing/test-store.ts';
@@ -26,7 +26,6 @@ beforeEach(async () => {
   await devices.sync(ani);
   budi = await devices.join();
 });
-afterEach(() => vi.useRealTimers());
 
 const itemNamed = ({ database }: TestStore, name: string) =>
   database.selectOne<{ id: string }>('SELECT id FROM items WHERE name = ?', [name])?.id as string;

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openFreshDevice } from '../../testing/test-store.ts';
 import type { AppDatabase } from '../database/database.ts';
 import { runInTransaction } from '../database/transaction.ts';
@@ -11,9 +11,6 @@ let log: ErrorLog;
 beforeEach(() => {
   ({ database } = openFreshDevice());
   log = new ErrorLog(database);
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const record = (message: string, stack: string | null = null) => log.recordError(new Error(message), stack, 'app');

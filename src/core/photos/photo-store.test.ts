@@ -1,8 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openFreshDevice } from '../../testing/test-store.ts';
 import { cleanOldPhotos, storePhoto } from './photo-store.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test('photos are kept for 180 days, and until the next day', async () => {
   const { services, photoFiles } = openFreshDevice();

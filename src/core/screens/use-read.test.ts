@@ -2,10 +2,7 @@ import { QueryObserver } from '@tanstack/react-query';
 import { afterEach, expect, test, vi } from 'vitest';
 import { readAgain, readings } from './use-read.ts';
 
-afterEach(() => {
-  readings.clear();
-  vi.useRealTimers();
-});
+afterEach(() => readings.clear());
 
 test('what was read yesterday is read again today', async () => {
   vi.setSystemTime('2026-01-05T20:00:00+07:00');

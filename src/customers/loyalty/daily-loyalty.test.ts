@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { finishWork } from '../../core/long-work.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { updateSyncSettings } from '../../core/sync-settings.ts';
@@ -11,12 +11,9 @@ import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
   writeSetting(store.database, 'loyalty', { enabled: true, expiryMonths: 12, tiers });
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const birthdayVoucher = { kind: 'AMOUNT', value: 20_000, minSpend: 0, validDays: 7, maxDiscount: null };

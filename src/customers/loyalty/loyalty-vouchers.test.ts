@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
@@ -7,13 +7,9 @@ import { createLoyaltyVoucher, voucherDescription } from './loyalty-vouchers.ts'
 let store: TestStore;
 let budi: string;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-09T03:00:00Z') });
+  vi.setSystemTime('2026-05-09T03:00:00Z');
   store = openWorkshop();
   budi = addCustomer(store, 'Budi');
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
 });
 
 const issue = (from: string) =>

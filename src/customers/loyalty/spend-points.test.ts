@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
 import { writeSetting } from '../../core/settings.ts';
@@ -12,14 +12,11 @@ import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 let store: TestStore;
 let ani: string;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
   ani = addCustomer(store, 'Ani');
   earn(100);
   writeSetting(store.database, 'loyalty', { enabled: true, redeemValue: 100, minRedeem: 10 });
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const earn = (points: number) =>

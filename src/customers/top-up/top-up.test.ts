@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../../cash/cash-accounts.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
@@ -12,7 +12,7 @@ import type { TopupRequest } from './top-up.ts';
 let store: TestStore;
 let ani: string;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
   ani = addCustomer(store, 'Ani');
   const products = [
@@ -24,9 +24,6 @@ beforeEach(() => {
   ];
   writeSetting(store.database, 'credit.topups', { products });
   writeSetting(store.database, 'cash', { mode: 'NO_SHIFT' });
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const topUp = (change: Partial<TopupRequest>) =>

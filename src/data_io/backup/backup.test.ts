@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { SqlRow } from '../../core/database/statement.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { continueCrc } from '../../core/files/zip.ts';
@@ -19,7 +19,6 @@ beforeEach(() => {
   vi.setSystemTime('2026-03-07T02:05:03Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const backupNames = async ({ call }: TestStore) => (await call.dataIo.loadBackups()).files.map(({ name }) => name);
 const nameOfStore = ({ database }: TestStore) => database.selectOne('SELECT name FROM business_profile')?.name;

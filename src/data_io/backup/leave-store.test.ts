@@ -1,8 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { SyncedDevices } from '../../testing/synced-devices.ts';
 import { openFreshDevice, startRestored } from '../../testing/test-store.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test('who has begun a store by mistake joins the right one, and keeps a backup of the first', async () => {
   const devices = new SyncedDevices();

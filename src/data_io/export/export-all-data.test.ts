@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addGoods, unitId } from '../../testing/test-products.ts';
@@ -6,8 +6,6 @@ import { sell } from '../../testing/test-sales.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import { readZip } from '../../testing/written-files.ts';
 import { exportAllData } from './export-all-data.ts';
-
-afterEach(() => vi.useRealTimers());
 
 test('all data leaves as sheets to read and as plain tables, without passwords', async () => {
   vi.setSystemTime('2026-03-07T02:05:03Z');

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { finishWork } from '../../core/long-work.ts';
 import { customerCreditBalance } from '../../customers/store-credit.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
@@ -8,11 +8,8 @@ import { saveImport } from './import-run.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-02T01:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-02T01:00:00Z');
   store = openWorkshop();
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const customers = () => store.database.selectAll('SELECT * FROM customers ORDER BY created_at, rowid');

@@ -21,10 +21,9 @@ const hour = 3_600_000;
 let store: TestStore;
 let outletId: string;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-05T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-05T03:00:00Z');
   store = openWorkshop();
   outletId = currentLocationId(store.database);
-  return () => vi.useRealTimers();
 });
 
 const list = (listed = true) => store.call.directory.saveMapProfile(outletId, { ...listedProfile, listed });

@@ -1,7 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { locateDevice } from './geolocation.ts';
-
-afterEach(() => vi.unstubAllGlobals());
 
 test.each([
   ['the user closed the question', 1, 'prompt', 'denied'],

@@ -1,7 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { BrowserPrinterPort } from './printer.ts';
-
-afterEach(() => vi.unstubAllGlobals());
 
 const connectTo = (address: string) => ({
   address,

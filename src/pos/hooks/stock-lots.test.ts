@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import { addGoods, unitId } from '../../testing/test-products.ts';
@@ -10,7 +10,7 @@ let store: TestStore;
 let feed: string;
 beforeEach(() => {
   // Past midnight here, and still the day before in UTC.
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 1) });
+  vi.setSystemTime(new Date(2026, 4, 9, 1));
   store = openWorkshop();
   const { database } = store;
   addTables(store, 'stock_lots', 'sale_item_lots');
@@ -26,9 +26,6 @@ beforeEach(() => {
   for (const [id, expires_at, qty_milli] of lots) {
     insertRow(database, 'stock_lots', { ...lot, id, expires_at, qty_milli, created_at: '', updated_at: '' });
   }
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 const lots = () =>

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import { writeSetting } from '../../core/settings.ts';
@@ -12,10 +12,7 @@ import { addTables } from '../../testing/test-tables.ts';
 const stamps = { created_at: '2026-01-01T00:00:00.000Z', updated_at: '2026-01-01T00:00:00.000Z' };
 
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 4, 9, 10) });
-});
-afterEach(() => {
-  vi.useRealTimers();
+  vi.setSystemTime(new Date(2026, 4, 9, 10));
 });
 
 /** Sells something to a member with all that can take part in a sale. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addService } from '../../testing/test-products.ts';
@@ -12,14 +12,11 @@ let store: TestStore;
 let wash: string;
 let budi: string;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-05-09T03:00:00Z') });
+  vi.setSystemTime('2026-05-09T03:00:00Z');
   store = openWorkshop();
   addTables(store, 'laundry_packages', 'laundry_quota_txns');
   wash = addPackage('Cuci 5x', { quota_milli: 5_000, unit: 'sesi' });
   budi = addCustomer(store, 'Budi');
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 function addPackage(name: string, change: { quota_milli: number; unit: string; valid_days?: number }): string {

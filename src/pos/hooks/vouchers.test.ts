@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
 import { addGoods } from '../../testing/test-products.ts';
@@ -15,8 +15,6 @@ beforeEach(() => {
   oil = addGoods(store, { name: 'Oli', sellPrice: 10_005 });
   bolt = addGoods(store, { name: 'Baut', sellPrice: 5_000 });
 });
-
-afterEach(() => vi.useRealTimers());
 
 const stamps = { created_at: '', updated_at: '' };
 function addVoucher(change: RowChange<'loyalty_vouchers'> = {}): void {

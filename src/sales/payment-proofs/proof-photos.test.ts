@@ -1,5 +1,5 @@
 import { hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { findRow, insertRow, updateWhere } from '../../core/database/rows.ts';
 import { clearAwayPhotos, sendNewPhotos } from '../../core/photos/photo-housekeeping.ts';
 import { cleanOldPhotos } from '../../core/photos/photo-store.ts';
@@ -22,7 +22,7 @@ let lastRequest: HttpRequest;
 let refusals: Record<string, string>;
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date(now), toFake: ['Date'] });
+  vi.setSystemTime(now);
   store = openWorkshop();
   writeSetting(store.database, 'server.access', { token: 'secret' });
   updateSyncSettings(store.database, { enabled: true });
@@ -36,7 +36,6 @@ beforeEach(() => {
     return code === undefined ? Response.json({ uploadedAt: earlier }) : Response.json({ code }, { status: 400 });
   };
 });
-afterEach(() => vi.useRealTimers());
 
 async function addProof(id: string, change: Partial<NewRow<'payment_proofs'>> = {}, photo = utf8ToBytes(id)) {
   insertRow(store.database, 'payment_proofs', {

@@ -1,5 +1,5 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
 import { clearAwayPhotos } from '../../core/photos/photo-housekeeping.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -13,10 +13,9 @@ import { paymentProofPhotos } from './proof-photos.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-01-31T23:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-01-31T23:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const photo = (text: string): PickedPhoto => ({ bytes: utf8ToBytes(text), source: 'CAMERA' });
 const proofs = () => store.database.selectAll<Row<'payment_proofs'>>('SELECT * FROM payment_proofs ORDER BY id');

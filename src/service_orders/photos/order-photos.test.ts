@@ -1,5 +1,5 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
 import { sendNewPhotos } from '../../core/photos/photo-housekeeping.ts';
 import { cleanOldPhotos } from '../../core/photos/photo-store.ts';
@@ -14,10 +14,9 @@ import { orderPhotoKind } from './order-photo-kind.ts';
 
 let store: TestStore;
 beforeEach(() => {
-  vi.useFakeTimers({ now: new Date('2026-03-01T03:00:00Z'), toFake: ['Date'] });
+  vi.setSystemTime('2026-03-01T03:00:00Z');
   store = openWorkshop();
 });
-afterEach(() => vi.useRealTimers());
 
 const photo = utf8ToBytes('photo');
 const photos = () => store.database.selectAll<Row<'service_order_photos'>>('SELECT * FROM service_order_photos');

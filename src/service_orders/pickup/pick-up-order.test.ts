@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { requireOpenShift } from '../../cash/booking-shift.ts';
 import { accountBalance, accountForPaymentMethod } from '../../cash/cash-accounts.ts';
 import { expectedCashOf } from '../../cash/drawer-chain.ts';
@@ -22,12 +22,9 @@ import type { PickupRequest } from './pick-up-order.ts';
 let store: TestStore;
 let siti: string;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 0, 31, 10) });
+  vi.setSystemTime(new Date(2026, 0, 31, 10));
   store = openWorkshop();
   siti = addCustomer(store, 'Siti');
-});
-afterEach(() => {
-  vi.useRealTimers();
 });
 
 /** A vehicle that stands ready, with one line of work and money that was paid beforehand. */

@@ -8,7 +8,6 @@ let store: TestStore;
 beforeEach(() => {
   vi.setSystemTime('2026-03-10T03:00:00Z');
   store = openWorkshop();
-  return () => vi.useRealTimers();
 });
 
 const answer = (line: string, decision: 'APPROVED' | 'DECLINED', at: string, customer_name: string | null = 'Siti') =>

@@ -21,7 +21,6 @@ beforeEach(() => {
   order = addOrder(store, { status: 'IN_PROGRESS', customer_id: addCustomer(store, 'Siti', { phone: '0812345678' }) });
   pads = addGoods(store, { name: 'Kampas rem' });
   line = addOrderLine(store, order, { description: 'Kampas rem', variant_id: pads });
-  return () => vi.useRealTimers();
 });
 
 const nowhere = { supplierId: null, eta: null };

@@ -27,10 +27,9 @@ test.each<[until: [string | null, number | null], km: number | null, reason: str
 let store: TestStore;
 let vehicleId: string;
 beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 1, 10) });
+  vi.setSystemTime(new Date(2026, 2, 1, 10));
   store = openWorkshop();
   vehicleId = addVehicle(store, { plate: 'B 1 A', customerId: addCustomer(store, 'Siti'), odometer: 10_000 });
-  return () => vi.useRealTimers();
 });
 
 const addDoneOrder = (change: RowChange<'service_orders'> = {}) =>
