@@ -86,6 +86,13 @@ export function requireActiveAccount(database: AppDatabase, accountId: string): 
   return account;
 }
 
+/** The same for a form in which somebody pays: the refusal stands at its field. */
+export function requirePayingAccount(database: AppDatabase, accountId: string): void {
+  const usable = 'SELECT 1 FROM cash_accounts WHERE id = ? AND active = 1 AND deleted_at IS NULL';
+  if (database.selectOne(usable, [accountId])) return;
+  throw invalidError('Akun kas/bank tidak ditemukan atau nonaktif', 'accountId');
+}
+
 export interface CashAccountOption {
   id: string;
   name: string;

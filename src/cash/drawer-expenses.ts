@@ -4,6 +4,7 @@ import { invalidError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { staffName } from '../staff/staff-names.ts';
 import { cashBookingShift } from './booking-shift.ts';
 import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { recordCashMovement } from './cash-movements.ts';
@@ -72,7 +73,7 @@ export function loadDrawersInUse(context: RequestContext, accountId: string | nu
   if (locationId === null) return [];
   const cashiers = cashierDrawers(context, locationId).map(({ shift, cash }) => ({
     id: shift.id,
-    name: database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [shift.user_id])?.name ?? null,
+    name: staffName(database, shift.user_id),
     cash,
   }));
   if (cashiers.length > 0 || cashRecordingMode(database) === 'SHIFT') return cashiers;

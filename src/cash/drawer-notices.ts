@@ -4,6 +4,7 @@ import { localDateOf, weekdayNames, weekdayOf } from '../core/dates.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { staffName } from '../staff/staff-names.ts';
 import { type OpeningDayKey, openingDays, parseOpeningHours, usualOpeningDay } from '../store/opening-hours.ts';
 import { canBookCashNow } from './booking-shift.ts';
 import { businessDateOf, dayAndTimeLabel, minutesIntoBusinessDay, timeOfDayLabel } from './business-day.ts';
@@ -48,9 +49,8 @@ export function loadDrawerNotices(context: RequestContext): DrawerNotices {
 function cashModeChangeNotice(database: AppDatabase): string | null {
   const { mode, changedAt, changedBy } = cashSettings(database);
   if (!mode || !changedAt || !changedBy || readCashDeviceSettings(database).seenChange === changedAt) return null;
-  const user = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [changedBy]);
   const weekday = weekdayNames[weekdayOf(localDateOf(changedAt))];
-  return `${user?.name ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${dayAndTimeLabel(changedAt)}).`;
+  return `${staffName(database, changedBy) ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${dayAndTimeLabel(changedAt)}).`;
 }
 
 export function markCashModeChangeSeen({ database }: RequestContext): void {

@@ -2,6 +2,7 @@ import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import type { Progress } from '../core/long-work.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { staffName } from '../staff/staff-names.ts';
 import { type CommissionSum, commissionSums } from './commission-lines.ts';
 import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';
 
@@ -40,11 +41,10 @@ export function* loadCommissionReport(
   const [from, to] = periodTimes(period);
   const sums = yield* commissionSums(context, from, to);
   const summaries = Array.from(sums, ([staffUserId, sum]) => {
-    const user = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]);
     const payouts = overlappingPayouts(database, staffUserId, from, to);
     const { settledTotal = 0, repeatedPayouts = [], ...earned } = sum;
     return {
-      ...{ staffUserId, name: user?.name ?? '-', ...earned },
+      ...{ staffUserId, name: staffName(database, staffUserId) ?? '-', ...earned },
       ...paidCommission(payouts, earned.commissionTotal - settledTotal, repeatedPayouts),
     };
   });

@@ -1,6 +1,6 @@
+import { requirePayingAccount } from '../cash/cash-accounts.ts';
 import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { localDateOf } from '../core/dates.ts';
@@ -12,6 +12,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { bookExpense } from '../finance/book-expense.ts';
 import { recordTipPayoutTransaction } from '../finance/tip-payouts.ts';
+import { staffName } from '../staff/staff-names.ts';
 import { underClaims } from '../sync/claims.ts';
 import { type CommissionLine, commissionSaleItems, earnedWith, isUnpaid } from './commission-lines.ts';
 import { linkTipsToPayout, type TipLine, tipsToHandOver } from './other-trades/tips.ts';
@@ -130,20 +131,18 @@ interface DuePayout {
 function checkPayout(context: RequestContext, payment: CommissionPayment): DuePayout {
   const { staffUserId, periodFrom, periodTo, accountId, amount } = payment;
   const { database } = context;
-  const staff =
-    database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [staffUserId]) ??
-    fail(notFoundError('Staf'));
+  const name = staffName(database, staffUserId) ?? fail(notFoundError('Staf'));
   requirePayingAccount(database, accountId);
   const lines = commissionSaleItems(context, periodFrom, periodTo, staffUserId);
   const due = earnedWith(lines.filter(isUnpaid));
   const tips = tipsToHandOver(context, staffUserId, periodFrom, periodTo);
   const paid = overlappingPayouts(database, staffUserId, periodFrom, periodTo).map(({ number }) => number);
   if (due === 0 && tips.length === 0 && paid.length > 0) {
-    const text = `Komisi ${staff.name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
+    const text = `Komisi ${name} untuk periode ini sudah dibayar (${paid.join(', ')})`;
     throw new AppError('PAYOUT_OVERLAP', text);
   }
   if (payment.due !== undefined && payment.due !== due) {
-    const text = `Komisi ${staff.name} sekarang ${formatRupiah(due)}. Periksa nominalnya, lalu bayar lagi.`;
+    const text = `Komisi ${name} sekarang ${formatRupiah(due)}. Periksa nominalnya, lalu bayar lagi.`;
     throw new AppError('COMMISSION_CHANGED', text);
   }
   const tipTotal = sumOf(tips.map((tip) => tip.amount));
@@ -151,7 +150,7 @@ function checkPayout(context: RequestContext, payment: CommissionPayment): DuePa
     throw invalidError('Nominal komisi harus lebih dari 0', 'amount');
   }
   if (amount + tipTotal <= 0) throw invalidError('Total yang diserahkan harus lebih dari 0', 'amount');
-  return { staffName: staff.name, lines, due, tips, tipTotal };
+  return { staffName: name, lines, due, tips, tipTotal };
 }
 
 /**
@@ -170,13 +169,6 @@ function settledWith(amount: number, lines: readonly CommissionLine[]): Commissi
     left -= earnedWith(gap);
     return getsSomething ? gap : [];
   });
-}
-
-function requirePayingAccount(database: AppDatabase, accountId: string): void {
-  const usable = 'SELECT 1 FROM cash_accounts WHERE id = ? AND deleted_at IS NULL AND active = 1';
-  if (!database.selectOne(usable, [accountId])) {
-    throw invalidError('Akun kas/bank tidak ditemukan atau nonaktif', 'accountId');
-  }
 }
 
 interface TipHandover {

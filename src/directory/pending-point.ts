@@ -5,6 +5,7 @@ import { AppError, fail } from '../core/errors.ts';
 import type { GpsPoint } from '../core/places/geo-point.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { staffName } from '../staff/staff-names.ts';
 import { findOutletRow, requireOutletRow } from '../store/outlet-row.ts';
 import { type MapProfile, mapProfileFromRow } from './map-profile.ts';
 import { mapProfileDenial, requireMapProfileAccess } from './map-profile-access.ts';
@@ -25,7 +26,6 @@ export interface PendingPoint extends GpsPoint {
 export function pendingPointOf(database: AppDatabase, outlet: Row<'locations'>): PendingPoint | null {
   const { pending_point_lat_e6: latE6, pending_point_lng_e6: lngE6, pending_point_by: senderId } = outlet;
   if (!isWhole(latE6) || !isWhole(lngE6)) return null;
-  const sender = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [senderId]);
   return {
     locationId: outlet.id,
     outletName: outlet.name,
@@ -33,7 +33,7 @@ export function pendingPointOf(database: AppDatabase, outlet: Row<'locations'>):
     lngE6,
     accuracyM: outlet.pending_point_accuracy_m ?? 0,
     senderId,
-    senderName: sender?.name ?? 'Staf',
+    senderName: staffName(database, senderId) ?? 'Staf',
     sentAt: outlet.pending_point_at ?? '',
   };
 }

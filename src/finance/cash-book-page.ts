@@ -1,5 +1,6 @@
 import { listCashAccounts } from '../cash/cash-accounts.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { staffToChoose } from '../staff/staff-names.ts';
 import { type CashBook, type CashBookSearch, cashBook } from './cash-book.ts';
 
 interface Choice {
@@ -20,5 +21,5 @@ const shownEntries = 500;
 export const loadCashBook = (context: RequestContext, wanted: CashBookSearch): CashBookPage => ({
   book: cashBook(context, wanted, shownEntries),
   accounts: listCashAccounts(context).map(({ id, name }) => ({ id, name })),
-  staff: context.database.selectAll('SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name'),
+  staff: staffToChoose(context.database),
 });

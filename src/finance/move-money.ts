@@ -17,6 +17,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
+import { staffName } from '../staff/staff-names.ts';
 
 interface Transfer {
   fromAccountId: string;
@@ -101,7 +102,6 @@ export function receiveCourierDeposit(
     if (accountBalance(database, from) < amount) {
       throw invalidError('Nominal melebihi uang yang dibawa kurir', 'amount');
     }
-    const courier = database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [courierUserId]);
     const to = ensureOutletDrawerAccount(database, currentLocationId(database));
     const groupId = moveMoney(context, {
       fromAccountId: from,
@@ -109,7 +109,7 @@ export function receiveCourierDeposit(
       amount,
       toDrawerId: drawerId,
       refType: 'courier_deposit',
-      note: withNote(`Setoran kurir ${courier?.name ?? 'kurir'}`, note),
+      note: withNote(`Setoran kurir ${staffName(database, courierUserId) ?? 'kurir'}`, note),
     });
     writeAuditLog(database, session.userId, 'CREATE', 'courier_deposits', {
       entityId: groupId,

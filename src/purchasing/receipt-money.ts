@@ -1,4 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
+import { requirePayingAccount } from '../cash/cash-accounts.ts';
 import { bookExpenseOnDrawer } from '../cash/drawer-expenses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
@@ -13,10 +14,7 @@ import type { PostedReceipt } from './receipt-stock.ts';
 
 export function requirePaymentAccount(database: AppDatabase, accountId: string | null): string {
   if (!accountId) throw invalidError('Pilih akun kas/bank', 'accountId');
-  const account = database.selectOne('SELECT 1 FROM cash_accounts WHERE id = ? AND active = 1 AND deleted_at IS NULL', [
-    accountId,
-  ]);
-  if (!account) throw invalidError('Akun kas/bank tidak ditemukan atau nonaktif', 'accountId');
+  requirePayingAccount(database, accountId);
   return accountId;
 }
 

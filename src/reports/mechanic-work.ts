@@ -1,7 +1,7 @@
 import type { SqlPart } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { compareText } from '../core/texts.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import type { SoldOnOrder } from './picked-up-work.ts';
 
 /** What somebody did on the vehicles that were fetched, and earned in the same time with whatever was sold. */

@@ -3,6 +3,7 @@ import type { LocationRecord } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isoUtc } from '../core/time.ts';
 import { accessibleOutlets } from './outlet-access.ts';
+import { staffToChoose } from './staff-names.ts';
 
 export interface ActivityFilter {
   /** Today alone is 1. */
@@ -53,7 +54,7 @@ export function loadActivityLog(context: RequestContext, search: ActivitySearch)
       [...params, search.limit],
     ),
     ...(database.selectOne(`SELECT count(*) AS count FROM audit_logs a WHERE ${sql}`, params) as { count: number }),
-    staff: database.selectAll('SELECT id, name FROM users WHERE deleted_at IS NULL ORDER BY name'),
+    staff: staffToChoose(database),
     outlets: accessibleOutlets(context),
   };
 }

@@ -13,7 +13,7 @@ import {
 import { listServiceOrders, type ServiceOrderListItem } from '../service_orders/order-list.ts';
 import type { OrderListFilter } from '../service_orders/order-list-filters.ts';
 import { linesOfOrders } from '../service_orders/order-records.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
 import { answerText, lastMoves } from './customer-answer.ts';
 import { queuedStatuses, queuePositions } from './queue.ts';

@@ -5,7 +5,7 @@ import { formatNumericDateTime, type ReceiptLine, receiptLayout, receiptLine } f
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import { orderLocationHeaderLines, queueTicketLines, vehicleBlockLines } from './order-papers.ts';
 
 /** What lies on the vehicle while somebody works on it: what to do, with room for what is found. */

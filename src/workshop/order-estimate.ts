@@ -14,7 +14,7 @@ import {
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
 import { type OrderLineRow, orderLineRows } from './order-line-row.ts';

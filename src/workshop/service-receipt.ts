@@ -17,7 +17,7 @@ import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
 import type { ServiceOrderPaymentState } from '../service_orders/payment-state.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { partsAmong } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines } from './order-papers.ts';

@@ -8,7 +8,7 @@ import { nowIso } from '../core/time.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { changedDetails, workshopDetails } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent, serviceOrderLines } from '../service_orders/order-records.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import { requireUserExists } from '../staff/user-exists.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
 

@@ -16,7 +16,7 @@ import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_order
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
 import { orderStatusLabel } from '../service_orders/order-statuses.ts';
-import { staffNames } from '../service_orders/staff-names.ts';
+import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines, vehicleBlockLines } from './order-papers.ts';

@@ -1,3 +1,4 @@
+import { liveVariant } from '../../catalog/product-records.ts';
 /** One sheet of the export that people read, with a row for each row of its first table. */
 export interface DataSheet {
   file: `${string}.xlsx`;
@@ -41,7 +42,7 @@ export const dataSheets: readonly DataSheet[] = [
     row: 'v',
     from: `item_variants v JOIN items i ON i.id = v.item_id
       LEFT JOIN categories k ON k.id = i.category_id LEFT JOIN units u ON u.id = i.unit_id`,
-    where: 'i.deleted_at IS NULL AND v.deleted_at IS NULL',
+    where: liveVariant,
     columns: {
       Nama: 'i.name',
       Varian: 'v.name',

@@ -6,6 +6,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { authorizeDiscount } from '../../pos/discount-approval.ts';
 import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment.ts';
+import { staffName } from '../../staff/staff-names.ts';
 import type { OrderBill } from '../order-bill.ts';
 import type { StoredDiscount } from '../order-discount.ts';
 import { addServiceOrderEvent, type ServiceOrder } from '../order-records.ts';
@@ -41,11 +42,9 @@ export function recordPickupDiscount(
   at: string,
 ): void {
   const { database, session } = context;
-  const supervisor =
-    approvedBy !== session.userId &&
-    database.selectOne<{ name: string }>('SELECT name FROM users WHERE id = ?', [approvedBy]);
+  const supervisor = approvedBy === session.userId ? null : staffName(database, approvedBy);
   const why = `Diskon Rp ${groupThousands(amount)}: ${reason?.trim()}`;
-  addServiceOrderEvent(context, order.id, { at, note: supervisor ? `${why} (disetujui ${supervisor.name})` : why });
+  addServiceOrderEvent(context, order.id, { at, note: supervisor !== null ? `${why} (disetujui ${supervisor})` : why });
   writeAuditLog(database, session.userId, 'DISCOUNT', 'service_orders', {
     entityId: order.id,
     after: { ...discount, amount, reason: reason?.trim(), approvedBy },

@@ -3,10 +3,10 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { StampProgress } from '../../core/stamp-progress.ts';
 import { shownPhone } from '../../customers/customer-view.ts';
+import { staffNames } from '../../staff/staff-names.ts';
 import { totalsOfOrders } from '../estimate-bill.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
-import { staffNames } from '../staff-names.ts';
 import { getVehicle, type Vehicle } from './vehicle-records.ts';
 
 export interface VehicleHistory {
