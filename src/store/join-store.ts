@@ -1,7 +1,7 @@
 import { isServerBusy } from '../core/api-client.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { runInTransaction } from '../core/database/transaction.ts';
+import { runInTransaction, runWithoutForeignKeys } from '../core/database/transaction.ts';
 import { AppError, errorText, hasCode } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { Progress } from '../core/long-work.ts';
@@ -153,32 +153,26 @@ const isGap = (error: unknown): boolean => hasCode(error, 'SYNC_UNREACHABLE', 'B
  * token: for the server it is still the same one.
  */
 function wipeBeforeJoin(database: AppDatabase): void {
-  // Inside a transaction this would do nothing.
-  database.execute('PRAGMA foreign_keys = OFF');
-  try {
-    runInTransaction(database, () => {
-      // Nobody is to hear of these deletions, and the stock levels go with their movements.
-      setSyncFlag(database, 'applying', '1');
-      for (const { name, filter } of syncedTables(database).values()) {
-        if (!filter) database.execute(`DELETE FROM "${name}"`);
-        else {
-          database.execute(`DELETE FROM "${name}" WHERE "${filter.column}" IN (SELECT value FROM json_each(?))`, [
-            JSON.stringify(filter.values),
-          ]);
-        }
+  runWithoutForeignKeys(database, () => {
+    // Nobody is to hear of these deletions, and the stock levels go with their movements.
+    setSyncFlag(database, 'applying', '1');
+    for (const { name, filter } of syncedTables(database).values()) {
+      if (!filter) database.execute(`DELETE FROM "${name}"`);
+      else {
+        database.execute(`DELETE FROM "${name}" WHERE "${filter.column}" IN (SELECT value FROM json_each(?))`, [
+          JSON.stringify(filter.values),
+        ]);
       }
-      database.execute(`
-        DELETE FROM settings WHERE key IN ('sync', 'permissions.known', 'serviceOrders.miscVariantId');
-        DELETE FROM counters;
-        DELETE FROM deleted_rows;
-        DELETE FROM part_changes;
-        DELETE FROM sync_row_extras;`);
-      clearOutbox(database);
-      clearRepull(database);
-      setSyncFlag(database, 'enabled', '0');
-      setSyncFlag(database, 'applying', '0');
-    });
-  } finally {
-    database.execute('PRAGMA foreign_keys = ON');
-  }
+    }
+    database.execute(`
+      DELETE FROM settings WHERE key IN ('sync', 'permissions.known', 'serviceOrders.miscVariantId');
+      DELETE FROM counters;
+      DELETE FROM deleted_rows;
+      DELETE FROM part_changes;
+      DELETE FROM sync_row_extras;`);
+    clearOutbox(database);
+    clearRepull(database);
+    setSyncFlag(database, 'enabled', '0');
+    setSyncFlag(database, 'applying', '0');
+  });
 }

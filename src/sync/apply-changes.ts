@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import type { SqlRow } from '../core/database/statement.ts';
-import { runInTransaction } from '../core/database/transaction.ts';
+import { runWithoutForeignKeys } from '../core/database/transaction.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import {
   endingPart,
@@ -28,25 +28,16 @@ export interface ApplyCounts {
   refused: number;
 }
 
-/**
- * Writes what other devices have changed: all of it or nothing. The rows come in any order, so nobody asks meanwhile
- * whether those that they refer to are there.
- */
+/** Writes what other devices have changed: all of it or nothing. */
 export function applyPulledChanges(database: AppDatabase, changes: readonly PulledChange[]): ApplyCounts {
   const counts: ApplyCounts = { applied: 0, skipped: 0, refused: 0 };
   if (changes.length === 0) return counts;
-  // Inside a transaction this would do nothing.
-  database.execute('PRAGMA foreign_keys = OFF');
-  try {
-    const applyAll = () => {
-      for (const change of changes) counts[applyChange(database, change)]++;
-    };
-    runInTransaction(database, () =>
-      writeSilently(database, () => writeAndRecount(database, idsByTable(changes), applyAll)),
-    );
-  } finally {
-    database.execute('PRAGMA foreign_keys = ON');
-  }
+  const applyAll = () => {
+    for (const change of changes) counts[applyChange(database, change)]++;
+  };
+  runWithoutForeignKeys(database, () =>
+    writeSilently(database, () => writeAndRecount(database, idsByTable(changes), applyAll)),
+  );
   return counts;
 }
 

@@ -22,6 +22,17 @@ export function runInTransaction<Result>(
   }
 }
 
+/** The same for rows that come in any order: nobody asks meanwhile whether those that they refer to are there. */
+export function runWithoutForeignKeys(database: AppDatabase, body: () => void): void {
+  // Inside a transaction this would do nothing.
+  database.execute('PRAGMA foreign_keys = OFF');
+  try {
+    runInTransaction(database, body);
+  } finally {
+    database.execute('PRAGMA foreign_keys = ON');
+  }
+}
+
 /** Does something that stays whatever becomes of the transaction that is open now: right after it, or else at once. */
 export function afterTransaction(database: AppDatabase, work: () => void): void {
   if (database.transactionDepth > 0) database.waitingWork.push(work);
