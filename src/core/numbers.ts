@@ -60,6 +60,13 @@ function locationCodeForNumbers(database: AppDatabase): string | null {
   return row?.code?.trim().toUpperCase() || null;
 }
 
+/** The numbers up to this one are given. */
+export const raiseCounter = (database: AppDatabase, key: string, value: number): void =>
+  database.execute(
+    'INSERT INTO counters(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = max(value, excluded.value)',
+    [key, value],
+  );
+
 export function nextCounterValue(database: AppDatabase, key: string): number {
   database.execute('INSERT INTO counters(key, value) VALUES(?, 1) ON CONFLICT(key) DO UPDATE SET value = value + 1', [
     key,

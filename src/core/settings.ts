@@ -15,6 +15,9 @@ export function readSetting<Value>(database: AppDatabase, key: string, shape: Sh
   return stored ?? readJson('{}', shape) ?? fail(new TypeError(`setting ${key} has no fallback`));
 }
 
+export const hasSetting = (database: AppDatabase, key: string): boolean =>
+  database.selectOne('SELECT 1 FROM settings WHERE key = ?', [key]) !== null;
+
 export function writeSetting(database: AppDatabase, key: string, value: unknown, updatedAt = nowIso()): void {
   database.execute(
     'INSERT INTO settings(key, value_json, updated_at) VALUES(?, ?, ?) ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at',
@@ -37,6 +40,9 @@ export function writeMeta(database: AppDatabase, key: string, value: string): vo
     false,
   );
 }
+
+export const deleteMeta = (database: AppDatabase, key: string): void =>
+  database.execute('DELETE FROM mobile_meta WHERE key = ?', [key], false);
 
 /** True once the store has been set up on this device. */
 export function hasBusinessProfile(database: AppDatabase): boolean {

@@ -1,5 +1,5 @@
 import type { Progress } from '../long-work.ts';
-import { readMeta, writeMeta } from '../settings.ts';
+import { deleteMeta, readMeta, writeMeta } from '../settings.ts';
 import type { AppDatabase } from './database.ts';
 import { quoted } from './rows.ts';
 import { runInTransaction } from './transaction.ts';
@@ -45,7 +45,7 @@ export function* dropTextIndexes(database: AppDatabase): Generator<Progress, voi
   );
   for (const [done, { name }] of found.entries()) {
     database.execute(`DROP TABLE ${quoted(name)}`);
-    database.execute('DELETE FROM mobile_meta WHERE key = ?', [filledTo(name)]);
+    deleteMeta(database, filledTo(name));
     yield { done, total: found.length };
   }
 }
@@ -71,7 +71,7 @@ export function* fillTextIndexes(
       });
       yield { done, total: total ?? 0 };
     }
-    database.execute('DELETE FROM mobile_meta WHERE key = ?', [filledTo(name)]);
+    deleteMeta(database, filledTo(name));
   }
 }
 

@@ -3,10 +3,11 @@ import { schemaNoteKey } from '../../core/database/indexes-and-triggers.ts';
 import { openDatabase } from '../../core/database/open.ts';
 import { insertRow, quoted } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
+import { raiseCounter } from '../../core/numbers.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
-import { readMeta, writeMeta } from '../../core/settings.ts';
+import { deleteMeta, readMeta, writeMeta } from '../../core/settings.ts';
 import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
@@ -73,10 +74,7 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   setSyncFlag(copy, 'joining', '0');
   // Numbers that were given since the backup may stand on paper, or have reached other devices.
   for (const { key, value } of own?.selectAll<Row<'counters'>>('SELECT * FROM counters') ?? []) {
-    copy.execute(
-      'INSERT INTO counters(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = max(value, excluded.value)',
-      [key, value],
-    );
+    raiseCounter(copy, key, value);
   }
   // They have gone out since then; no customer shall get them twice.
   copy.execute("DELETE FROM outgoing_messages WHERE status = 'PENDING'");
@@ -107,7 +105,7 @@ function takeSetting(copy: AppDatabase, key: string, from: AppDatabase | null): 
 
 function takeMeta(copy: AppDatabase, key: string, from: AppDatabase | null): void {
   const value = from && readMeta(from, key);
-  copy.execute('DELETE FROM mobile_meta WHERE key = ?', [key]);
+  deleteMeta(copy, key);
   if (value !== null) writeMeta(copy, key, value);
 }
 

@@ -4,7 +4,7 @@ import { dropTextIndexes } from '../../core/database/text-index.ts';
 import { AppError } from '../../core/errors.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
-import { writeMeta } from '../../core/settings.ts';
+import { deleteMeta, writeMeta } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import type { BackupFiles } from '../../platform/backup-files.ts';
 import { type BackupKind, type BackupName, backupName, newestFirst } from './backup-names.ts';
@@ -55,8 +55,7 @@ const writeBackup = ({ database, storeFile, backupFiles, device }: AppServices, 
     return name;
   });
 
-const forgetFailures = (database: AppDatabase): void =>
-  database.execute('DELETE FROM mobile_meta WHERE key = ?', [failingSinceKey]);
+const forgetFailures = (database: AppDatabase): void => deleteMeta(database, failingSinceKey);
 
 /** What must never leave the device. */
 function removeSecrets(copy: AppDatabase): void {

@@ -5,9 +5,10 @@ import type { AppDatabase, SqlValue } from '../../core/database/database.ts';
 import { hasTable, insertRow } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { AppError } from '../../core/errors.ts';
+import { raiseCounter } from '../../core/numbers.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { NewRow, TableName } from '../../core/schema/contract.ts';
-import { writeMeta, writeSetting } from '../../core/settings.ts';
+import { hasSetting, writeMeta, writeSetting } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import { debtBookConfig } from './debt-book-config.ts';
 import { type DebtMovePlan, freeMovedNumber, moveFilePlan } from './move-file.ts';
@@ -69,9 +70,6 @@ export function importDebtBookMove(
 const isFilledObject = (value: unknown): boolean =>
   typeof value === 'object' && value !== null && !Array.isArray(value) && Object.keys(value).length > 0;
 
-const hasSetting = (database: AppDatabase, key: string): boolean =>
-  database.selectOne('SELECT 1 FROM settings WHERE key = ?', [key]) !== null;
-
 /** Gives the ids of the rows that are new here. */
 function moveRows(
   database: AppDatabase,
@@ -120,10 +118,7 @@ function takeNumber(database: AppDatabase, table: 'receivables' | 'payables', nu
   );
   const [, prefix, year, month, day, count] = /^(.+)-(\d{4})(\d{2})(\d{2})-(\d+)$/.exec(number) ?? [];
   if (prefix !== undefined) {
-    database.execute(
-      'INSERT INTO counters(key, value) VALUES(?, ?) ON CONFLICT(key) DO UPDATE SET value = max(value, excluded.value)',
-      [`${prefix}:${year}-${month}-${day}`, Number(count)],
-    );
+    raiseCounter(database, `${prefix}:${year}-${month}-${day}`, Number(count));
   }
   return freeMovedNumber(number, new Set(similar.map((document) => document.number)));
 }

@@ -5,7 +5,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { readSetting, writeSetting } from '../../core/settings.ts';
+import { hasSetting, readSetting, writeSetting } from '../../core/settings.ts';
 import type { Upgrade } from '../../core/upgrades.ts';
 
 /** When customers pay for their laundry. */
@@ -76,7 +76,6 @@ export const workshopPaymentUpgrade: Upgrade = {
   key: 'upgrade_workshop_payment',
   needsStore: true,
   run: (database) => {
-    const isSet = database.selectOne('SELECT 1 FROM settings WHERE key = ?', [settingKey]);
-    if (!isSet) writeSetting(database, settingKey, workshopPayment);
+    if (!hasSetting(database, settingKey)) writeSetting(database, settingKey, workshopPayment);
   },
 };
