@@ -1,7 +1,7 @@
 import { html } from 'hono/html';
 import { dayLabel, weekdayNames } from '../../src/core/dates.ts';
 import { formatRupiah } from '../../src/core/formats.ts';
-import { degreesText } from '../../src/core/places/geo-point.ts';
+import { mapAddress } from '../../src/core/places/geo-point.ts';
 import { categoryLabel, storeCategoryLabels } from '../../src/directory/categories/categories.ts';
 import { regionSummaryText } from '../../src/directory/outlet-summary.ts';
 import { normaliseWhatsapp } from '../../src/directory/whatsapp-number.ts';
@@ -49,10 +49,7 @@ export function outletPage(outlet: OutletPage, now = new Date()) {
     outlet.phone && ['Telepon', `tel:${outlet.phone.replace(/[^\d+]/g, '')}`],
     !profile.hideExact &&
       latitudeE6 !== null &&
-      longitudeE6 !== null && [
-        'Buka peta',
-        `https://www.google.com/maps/search/?api=1&query=${degreesText(latitudeE6)},${degreesText(longitudeE6)}`,
-      ],
+      longitudeE6 !== null && ['Buka peta', mapAddress(latitudeE6, longitudeE6)],
     profile.social?.instagram && ['Instagram', `https://www.instagram.com/${profile.social.instagram}`],
     profile.social?.tiktok && ['TikTok', `https://www.tiktok.com/@${profile.social.tiktok}`],
     profile.social?.website && ['Website', profile.social.website],

@@ -32,12 +32,11 @@ export function getCustomer(context: RequestContext, customerId: string): Custom
 }
 
 /** The stored customer, for rooms that need more of it than screens show. Merged customers are found too. */
-export function getLiveCustomer(database: AppDatabase, customerId: string): Row<'customers'> {
-  const customer = database.selectOne<Row<'customers'>>('SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL', [
-    customerId,
-  ]);
-  return customer ?? fail(notFoundError('Pelanggan'));
-}
+export const findLiveCustomer = (database: AppDatabase, customerId: string): Row<'customers'> | null =>
+  database.selectOne('SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL', [customerId]);
+
+export const getLiveCustomer = (database: AppDatabase, customerId: string): Row<'customers'> =>
+  findLiveCustomer(database, customerId) ?? fail(notFoundError('Pelanggan'));
 
 /** For whoever changes a customer: what is written on a merged record, nobody would find again. */
 export function requireUnmerged({ merged_into }: Row<'customers'>): void {

@@ -29,4 +29,8 @@ export const pointInIndonesia = ({ latE6, lngE6 }: GeoPoint): boolean =>
 /** "-6.914744, 107.609810", as map apps take it. */
 export const pointText = ({ latE6, lngE6 }: GeoPoint): string => `${degreesText(latE6)}, ${degreesText(lngE6)}`;
 
+/** Android hands it to its map app, and any browser shows it. */
+export const mapAddress = (latE6: number, lngE6: number): string =>
+  `https://www.google.com/maps/search/?api=1&query=${degreesText(latE6)},${degreesText(lngE6)}`;
+
 export const degreesText = (valueE6: number): string => (valueE6 / 1_000_000).toFixed(6);

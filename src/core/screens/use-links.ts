@@ -1,7 +1,7 @@
 import { openLink } from '../../platform/browser/links.ts';
 import { whatsAppLink } from '../contact-links.ts';
 import { AppError } from '../errors.ts';
-import { degreesText, type GeoPoint } from '../places/geo-point.ts';
+import { type GeoPoint, mapAddress } from '../places/geo-point.ts';
 import { useFeedback } from './feedback.tsx';
 
 /** Ways out of the app. Each tells the user when the device can't follow them. */
@@ -24,8 +24,7 @@ export function useLinks() {
     },
     /** Android hands the address to its map app. A "geo:" link would spend the tap, and elsewhere lead nowhere. */
     openMapPoint: async ({ latE6, lngE6 }: GeoPoint) => {
-      const place = `${degreesText(latE6)},${degreesText(lngE6)}`;
-      if (await openLink(`https://www.google.com/maps/search/?api=1&query=${place}`)) return;
+      if (await openLink(mapAddress(latE6, lngE6))) return;
       showError(new AppError('NO_MAP', 'Tidak ada aplikasi peta atau browser untuk membuka titik ini'));
     },
   };

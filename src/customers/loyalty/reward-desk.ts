@@ -16,7 +16,13 @@ import { resolveMergedCustomer } from '../merged-customers.ts';
 import { pointsClaim } from '../spending-claims.ts';
 import { requireLoyaltyActive } from './loyalty-settings.ts';
 import { createLoyaltyVoucher } from './loyalty-vouchers.ts';
-import { createRewardRedemption, type LoyaltyReward, rewardBlocker, rewardUnitsLeft } from './reward-redemptions.ts';
+import {
+  createRewardRedemption,
+  findReward,
+  type LoyaltyReward,
+  rewardBlocker,
+  rewardUnitsLeft,
+} from './reward-redemptions.ts';
 
 /** What points can be traded for, as one member sees it. */
 export interface RewardOffer {
@@ -74,10 +80,7 @@ export const redeemReward = (context: RequestContext, customerId: string, reward
 function handOver(context: RequestContext, customerId: string, rewardId: string): RedeemedReward {
   const { database, session } = context;
   requireLoyaltyActive(database);
-  const reward =
-    database.selectOne<LoyaltyReward>('SELECT * FROM loyalty_rewards WHERE id = ? AND deleted_at IS NULL', [
-      rewardId,
-    ]) ?? fail(notFoundError('Hadiah'));
+  const reward = findReward(database, rewardId) ?? fail(notFoundError('Hadiah'));
   const member = getLiveCustomer(database, resolveMergedCustomer(database, customerId));
   const at = nowIso();
   const blocker = rewardBlocker(database, reward, member, 1, new Date(at));

@@ -10,6 +10,9 @@ import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 
 export type LoyaltyReward = Row<'loyalty_rewards'>;
 
+export const findReward = (database: AppDatabase, rewardId: string): LoyaltyReward | null =>
+  database.selectOne('SELECT * FROM loyalty_rewards WHERE id = ? AND deleted_at IS NULL', [rewardId]);
+
 /** Why a member can't have a reward, with the code under which it is refused. */
 interface RewardBlocker {
   code: 'INSUFFICIENT_POINTS' | 'REWARD_UNAVAILABLE';

@@ -8,7 +8,7 @@ import type {
 } from '../../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
-import { AppError, invalidError, notFoundError } from '../../core/errors.ts';
+import { AppError, fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -18,6 +18,7 @@ import { addLoyaltyPoints, loyaltyPointsByRef } from '../../customers/loyalty/lo
 import { isLoyaltyEnabled } from '../../customers/loyalty/loyalty-settings.ts';
 import {
   createRewardRedemption,
+  findReward,
   type LoyaltyReward,
   rewardBlocker,
 } from '../../customers/loyalty/reward-redemptions.ts';
@@ -68,12 +69,7 @@ function groupRewardLines(database: AppDatabase, { lines }: QuoteRequest): Rewar
   const groups = new Map<string, RewardLines>();
   for (const { key, rewardId, variantId, qtyMilli, uomId, modifierOptionIds = [], discount } of lines) {
     if (!rewardId) continue;
-    const reward =
-      groups.get(rewardId)?.reward ??
-      database.selectOne<LoyaltyReward>('SELECT * FROM loyalty_rewards WHERE id = ? AND deleted_at IS NULL', [
-        rewardId,
-      ]);
-    if (!reward) throw notFoundError('Hadiah');
+    const reward = groups.get(rewardId)?.reward ?? findReward(database, rewardId) ?? fail(notFoundError('Hadiah'));
     const line = `Baris hadiah "${reward.name}"`;
     if (reward.type !== 'FREE_PRODUCT' || reward.variant_id !== variantId) throw invalidError(`${line} tidak sesuai`);
     if (discount || uomId || modifierOptionIds.length > 0) {

@@ -9,7 +9,7 @@ import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { nowIso } from '../../../core/time.ts';
 import { autoMergeCustomers } from '../../../customers/auto-merge.ts';
-import { getLiveCustomer } from '../../../customers/customer-view.ts';
+import { findLiveCustomer, getLiveCustomer } from '../../../customers/customer-view.ts';
 import { loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { findPhoneOwner } from '../../../customers/same-phone.ts';
@@ -62,7 +62,7 @@ export function customerImporter(context: RequestContext): Importer {
   const mergedAway = phonesMergedAway(context);
 
   const check = (row: ImportRow, cells: RowCells) => {
-    const own = cells.ownId === null ? null : findCustomer(database, cells.ownId);
+    const own = cells.ownId === null ? null : findLiveCustomer(database, cells.ownId);
     if (!own) cells.require('telepon');
     const phone = cells.read('telepon', parsePhone);
     const values = readValues(cells);
@@ -152,14 +152,11 @@ function phonesMergedAway({ database }: RequestContext): Map<string, string> {
   return new Map(merged.map(({ phone, mainName }) => [toLocalPhone(phone), mainName]));
 }
 
-const findCustomer = (database: AppDatabase, id: string): Customer | null =>
-  database.selectOne<Customer>('SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL', [id]);
-
 /** What has become of a customer since the export, where no file may change that any more. */
 function whyKept(database: AppDatabase, { id, name, merged_into: mainId }: Customer): string | null {
   if (isWalkInCustomer(id)) return 'pelanggan ini dipakai untuk semua yang tanpa nama';
   if (name === debtBookConfig.erasedName) return 'data pelanggan ini sudah dihapus atas permintaannya';
-  return mainId && `pelanggan ini sudah digabung ke "${findCustomer(database, mainId)?.name}"`;
+  return mainId && `pelanggan ini sudah digabung ke "${findLiveCustomer(database, mainId)?.name}"`;
 }
 
 function readOpening(
