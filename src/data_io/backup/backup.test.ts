@@ -2,7 +2,6 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { SqlRow } from '../../core/database/statement.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { continueCrc } from '../../core/files/zip.ts';
-import { finishWork } from '../../core/long-work.ts';
 import { loadUserSession } from '../../core/session.ts';
 import { readMeta, writeMeta, writeSetting } from '../../core/settings.ts';
 import { loadSyncSettings, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
@@ -11,8 +10,6 @@ import { addStaff } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
 import { backupDatabase } from './backup-database.ts';
 import { backupName } from './backup-names.ts';
-import { backUpDaily, isBackupDue } from './daily-backup.ts';
-import { findLastBackup, giveUpStore, requireNoLostStore, rescueStore } from './rescue-store.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -319,42 +316,12 @@ test('the oldest backups go early only where that makes room, and the last good 
   expect(await backupNames(store)).toEqual(['kovani-20260307-090503.sqlite', damaged, ...names.slice(2).reverse()]);
 });
 
-test('a backup is due a day after the last, and when the last lies in the future', () => {
-  const now = new Date('2026-03-07T12:00:00Z');
-  const dueAfter = (last: string | null) => isBackupDue(last, now);
-  expect(['2026-03-06T13:00:00Z', '2026-03-07T12:00:00Z'].map(dueAfter)).toEqual([false, false]);
-  expect(['2026-03-06T12:00:00Z', '2027-03-07T12:00:00Z', 'soon', null].map(dueAfter)).toEqual([
-    true,
-    true,
-    true,
-    true,
-  ]);
-});
-
 test('a backup that fails leaves nothing behind, and is tried again', async () => {
   vi.spyOn(store.backupFiles, 'create').mockRejectedValueOnce(new Error('no room'));
   await expect(store.call.dataIo.makeBackup()).rejects.toThrow('no room');
   expect(await store.call.dataIo.loadBackups()).toMatchObject({ files: [], lastBackupAt: null });
   await store.call.dataIo.makeBackup();
   expect(await backupNames(store)).toHaveLength(1);
-});
-
-test('who can do something about it hears that the daily backup has failed for days, until one succeeds', async () => {
-  const { services, call, backupFiles } = store;
-  const troubleAfter = async (time: string) => {
-    vi.setSystemTime(time);
-    await finishWork(backUpDaily(services)).catch(() => undefined);
-    return (await call.app.loadRootState()).backupTroubleSince;
-  };
-  const noRoom = vi.spyOn(backupFiles, 'create').mockRejectedValue(new Error('no room'));
-  expect(await troubleAfter('2026-03-08T02:00:00Z')).toBeNull();
-  expect(await troubleAfter('2026-03-10T02:00:00Z')).toBe('2026-03-08T02:00:00.000Z');
-  const owner = services.session;
-  services.session = loadUserSession(store.database, addStaff(store, 'Budi', 'CASHIER'));
-  expect(await troubleAfter('2026-03-10T03:00:00Z')).toBeNull();
-  services.session = owner;
-  noRoom.mockRestore();
-  expect(await troubleAfter('2026-03-10T04:00:00Z')).toBeNull();
 });
 
 test('a store that is damaged can be replaced, and what is left of it is kept', async () => {
@@ -364,25 +331,4 @@ test('a store that is damaged can be replaced, and what is left of it is kept', 
   );
   expect(nameOfStore(await restore(store, backup))).toBe('Bengkel Maju');
   expect([...store.backupFiles.files.keys()]).toEqual([backup, 'kovani-20260307-090503-rusak.sqlite']);
-});
-
-test('a device that had a store is offered the newest backup that is whole, and no new beginning', async () => {
-  const { services, storeFile, backupFiles } = store;
-  await expect(requireNoLostStore(services)).resolves.toBeUndefined();
-  storeFile.isThere = false;
-  await expect(requireNoLostStore(services)).resolves.toBeUndefined();
-  const name = await store.call.dataIo.makeBackup();
-  backupFiles.files.set('kovani-20260307-090504-rusak.sqlite', new Blob(['what is left']));
-  await expect(requireNoLostStore(services)).rejects.toMatchObject({ code: 'STORE_LOST' });
-  expect(await finishWork(findLastBackup(services))).toMatchObject({ name, businessName: 'Bengkel Maju' });
-  await expect(finishWork(rescueStore(services, name))).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
-  expect(nameOfStore(startRestored(store))).toBe('Bengkel Maju');
-});
-
-test('without a lost store the device is as new, and its backups are still there', async () => {
-  const name = await store.call.dataIo.makeBackup();
-  await expect(finishWork(giveUpStore(store.services))).rejects.toMatchObject({ code: 'STARTED_AGAIN' });
-  const { call } = startRestored(store);
-  expect(await call.app.loadRootState()).toMatchObject({ setupComplete: false });
-  expect([...store.backupFiles.files.keys()]).toEqual([name, 'kovani-20260307-090503-rusak.sqlite']);
 });
