@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { oneOf, pullRow } from '../testing/pulled-rows.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { pullRow } from '../testing/pulled-rows.ts';
+import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 
 test('whatever a sync changes, each account has the sum of its entries', () => {

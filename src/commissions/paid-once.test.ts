@@ -1,8 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { customPeriod } from '../core/periods.ts';
-import { oneOf } from '../testing/pulled-rows.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addService } from '../testing/test-products.ts';

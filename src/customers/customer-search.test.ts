@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { oneOf, pullRow, randomText } from '../testing/pulled-rows.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { pullRow, randomText } from '../testing/pulled-rows.ts';
+import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountBalance } from '../cash/cash-accounts.ts';
 import { loadVariantUnits } from '../catalog/variant-units.ts';
-import { oneOf } from '../testing/pulled-rows.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';

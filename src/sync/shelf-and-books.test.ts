@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
-import { oneOf } from '../testing/pulled-rows.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';

@@ -1,10 +1,7 @@
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { TableName } from '../core/schema/contract.ts';
-
-type Random = (limit: number) => number;
-
-export const oneOf = <Value>(random: Random, values: readonly Value[]): Value => values[random(values.length)] as Value;
+import { oneOf, type Random } from './seeded-random.ts';
 
 /** A short text of the kind that searches stumble over. */
 export function randomText(random: Random): string {

@@ -2,7 +2,7 @@ import { backUpStore } from '../../server/testing/lost-store.ts';
 import { writeSetting } from '../core/settings.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { dailyWork } from './daily-work.ts';
-import { oneOf } from './pulled-rows.ts';
+import { oneOf } from './seeded-random.ts';
 import { ShopBook } from './shop-book.ts';
 import { type Device, SyncedDevices } from './synced-devices.ts';
 import { addGoods, addService } from './test-products.ts';

@@ -9,14 +9,11 @@ import { workshopDetails } from '../service_orders/order-details.ts';
 import { serviceOrderPaymentState } from '../service_orders/order-payment.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
 import { nextStatuses } from '../service_orders/order-statuses.ts';
-import { oneOf } from '../testing/pulled-rows.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { oneOf, type Random, seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-
-type Random = (limit: number) => number;
 
 /** What somebody with a pencil would know of a shop. */
 interface Books {
