@@ -22,6 +22,13 @@ export const findDefaultVariant = (database: AppDatabase, itemId: string): Row<'
     [itemId],
   );
 
+/** The default one first, without those that were taken out of sale. */
+export const offeredVariants = (database: AppDatabase, itemId: string): Row<'item_variants'>[] =>
+  database.selectAll(
+    `SELECT * FROM item_variants v WHERE item_id = ? AND deleted_at IS NULL AND archived = 0 ORDER BY ${defaultVariantFirst}`,
+    [itemId],
+  );
+
 export const findUnit = (database: AppDatabase, unitId: string): Row<'units'> | null =>
   database.selectOne('SELECT * FROM units WHERE id = ? AND deleted_at IS NULL', [unitId]);
 

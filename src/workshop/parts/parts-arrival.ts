@@ -3,10 +3,10 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { GoodsArrival, PartsArrivedNotice } from '../../purchasing/goods-arrival.ts';
-import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type OrderLine } from '../../service_orders/order-records.ts';
+import { isWaitedForSql } from './waiting-parts.ts';
 
 /**
  * Hands the parts of a delivery to the customers who wait for them, the oldest order first. Who is next in line and needs
@@ -37,9 +37,7 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
 const waitingLines = (database: AppDatabase, variantId: string, locationId: string): OrderLine[] =>
   database.selectAll(
     `SELECT l.* FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id
-     WHERE l.variant_id = ? AND l.special_order = 1 AND l.part_arrived_at IS NULL
-       AND o.status NOT IN ('PICKED_UP', 'CANCELLED') AND (o.location_id = ? OR o.location_id IS NULL)
-       AND NOT ${isDeclinedSql}
+     WHERE l.variant_id = ? AND ${isWaitedForSql} AND (o.location_id = ? OR o.location_id IS NULL)
      ORDER BY o.received_at, l.created_at, l.id`,
     [variantId, locationId],
   );

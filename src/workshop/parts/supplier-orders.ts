@@ -2,7 +2,7 @@ import { businessInfoFor } from '../../core/business-info.ts';
 import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { formatQtyMilliText } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
+import { isWaitedForSql } from './waiting-parts.ts';
 
 /** A part that a customer waits for. */
 export interface WaitingPartLine {
@@ -18,15 +18,14 @@ export interface WaitingPartLine {
   qtyMilli: number;
 }
 
-/** Of all outlets: whoever buys, buys for all. What the customer has declined needn't come any more. */
+/** Of all outlets: whoever buys, buys for all. */
 export const waitingSpecialOrderLines = ({ database }: RequestContext): WaitingPartLine[] =>
   database.selectAll(
     `SELECT l.id, o.id AS orderId, o.number AS orderNumber, l.description,
        json_extract(o.details_json, '$.plate') AS plate, l.supplier_id AS supplierId, s.name AS supplierName,
        l.part_eta AS eta, l.qty_milli AS qtyMilli
      FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id LEFT JOIN suppliers s ON s.id = l.supplier_id
-     WHERE l.special_order = 1 AND l.part_arrived_at IS NULL AND o.status NOT IN ('PICKED_UP', 'CANCELLED')
-       AND NOT ${isDeclinedSql}
+     WHERE ${isWaitedForSql}
      ORDER BY l.part_eta, o.received_at, l.created_at, l.id`,
   );
 

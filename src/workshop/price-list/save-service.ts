@@ -1,6 +1,6 @@
 import { setItemArchived } from '../../catalog/item-archive.ts';
 import type { VariantInput } from '../../catalog/product-input.ts';
-import { defaultVariantFirst, findItem } from '../../catalog/product-records.ts';
+import { findItem, offeredVariants } from '../../catalog/product-records.ts';
 import { saveProduct } from '../../catalog/product-save.ts';
 import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
@@ -39,7 +39,7 @@ function saveService(context: RequestContext, service: ServiceInput): string {
   const { itemId, name, prices, favorite, categoryId } = service;
   const { database } = context;
   const item = itemId === null ? null : (findItem(database, itemId) ?? fail(notFoundError('Produk')));
-  const stored = item ? variantsOf(database, item.id) : [];
+  const stored = item ? offeredVariants(database, item.id) : [];
   return saveProduct(context, {
     id: itemId,
     name,
@@ -59,13 +59,7 @@ const variantsWith = (stored: readonly Row<'item_variants'>[], prices: ServicePr
 
 /** Refuses prices that would leave a service without any. */
 export const requirePriceLeft = (database: AppDatabase, itemId: string, prices: ServicePrices): void =>
-  void variantsWith(variantsOf(database, itemId), prices);
-
-const variantsOf = (database: AppDatabase, itemId: string): Row<'item_variants'>[] =>
-  database.selectAll(
-    `SELECT * FROM item_variants v WHERE item_id = ? AND deleted_at IS NULL AND archived = 0 ORDER BY ${defaultVariantFirst}`,
-    [itemId],
-  );
+  void variantsWith(offeredVariants(database, itemId), prices);
 
 const idOf = (database: AppDatabase, source: string): string | null =>
   database.selectOne<{ id: string }>(`SELECT id FROM ${source} AND deleted_at IS NULL`)?.id ?? null;

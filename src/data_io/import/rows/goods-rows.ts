@@ -1,6 +1,6 @@
 import { requireFreeCodes } from '../../../catalog/product-codes.ts';
 import type { ProductWithVariants, VariantInput } from '../../../catalog/product-input.ts';
-import { defaultVariantFirst, findItem, hasStockHistory } from '../../../catalog/product-records.ts';
+import { findItem, hasStockHistory, offeredVariants } from '../../../catalog/product-records.ts';
 import { saveProduct } from '../../../catalog/product-save.ts';
 import { hasRow } from '../../../core/database/rows.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
@@ -114,10 +114,7 @@ const newDraft = (names: CatalogueNames): Draft => ({
 
 function storedDraft({ database }: RequestContext, names: CatalogueNames, itemId: string): Draft {
   const item = findItem(database, itemId) as Row<'items'>;
-  const variants = database.selectAll<Row<'item_variants'>>(
-    `SELECT * FROM item_variants v WHERE item_id = ? AND deleted_at IS NULL AND archived = 0 ORDER BY ${defaultVariantFirst}`,
-    [itemId],
-  );
+  const variants = offeredVariants(database, itemId);
   return {
     ...newDraft(names),
     category: names.categoryOfId(item.category_id),
