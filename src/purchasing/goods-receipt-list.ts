@@ -1,5 +1,4 @@
-import { liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
-import type { SqlValue } from '../core/database/database.ts';
+import { allOf, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
@@ -34,31 +33,32 @@ export interface GoodsReceiptList {
 
 /** The deliveries of a period, the newest first. */
 export function listGoodsReceipts(context: RequestContext, wanted: GoodsReceiptSearch): GoodsReceiptList {
-  const { database, session } = context;
-  const { period, search, supplierId, limit } = wanted;
-  const conditions = ['g.at >= ? AND g.at <= ?'];
-  const params: SqlValue[] = [...periodTimes(period)];
-  const restrict = (condition: string, ...values: SqlValue[]) => {
-    conditions.push(condition);
-    params.push(...values);
-  };
-  if (supplierId !== null) restrict('g.supplier_id = ?', supplierId);
-  const text = `%${search.trim()}%`;
-  if (text !== '%%') {
-    restrict('(g.number LIKE ? OR g.supplier_invoice_no LIKE ? OR su.name LIKE ?)', text, text, text);
-  }
-  const outlets = locationFilterSql('g.location_id', liveAllowedLocationIds(database, session.userId));
-  if (outlets) restrict(outlets.sql, ...outlets.params);
-  const source = `FROM goods_receipts g JOIN suppliers su ON su.id = g.supplier_id WHERE ${conditions.join(' AND ')}`;
+  const { database } = context;
+  const { sql, params } = matchingReceipts(context, wanted);
+  const source = `FROM goods_receipts g JOIN suppliers su ON su.id = g.supplier_id WHERE ${sql}`;
   const totals = database.selectOne(`SELECT count(*) AS count, coalesce(sum(g.total), 0) AS total ${source}`, params);
   return {
     receipts: database.selectAll(
       `SELECT g.id, g.number, g.at, su.name AS supplierName, g.supplier_invoice_no AS supplierInvoiceNo, g.total,
          g.payment_type AS paymentType, g.due_date AS dueDate
        ${source} ORDER BY g.at DESC LIMIT ?`,
-      [...params, limit],
+      [...params, wanted.limit],
     ),
     ...(totals as Pick<GoodsReceiptList, 'count' | 'total'>),
     mayAdd: canManagePurchasing(context),
   };
+}
+
+function matchingReceipts(
+  { database, session }: RequestContext,
+  { period, search, supplierId }: GoodsReceiptSearch,
+): SqlPart {
+  const text = `%${search.trim()}%`;
+  const isFound = '(g.number LIKE ? OR g.supplier_invoice_no LIKE ? OR su.name LIKE ?)';
+  return allOf(
+    { sql: 'g.at >= ? AND g.at <= ?', params: periodTimes(period) },
+    supplierId === null ? null : { sql: 'g.supplier_id = ?', params: [supplierId] },
+    text === '%%' ? null : { sql: isFound, params: [text, text, text] },
+    locationFilterSql('g.location_id', liveAllowedLocationIds(database, session.userId)),
+  );
 }

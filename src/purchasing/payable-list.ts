@@ -1,4 +1,5 @@
-import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import { allOf, type SqlPart } from '../core/access.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import type { DebtTab } from '../core/debts.ts';
 import { daysOverdue, todayIsoDate } from '../core/due-dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -28,32 +29,25 @@ export interface PayableList extends PayableTotals {
 
 /** What is owed, the earliest due first, and then what no longer is. */
 export function listPayables(context: RequestContext, wanted: PayableSearch): PayableList {
-  const { tab, search, supplierId, limit } = wanted;
-  const conditions = ['1'];
-  const params: SqlValue[] = [];
-  const restrict = (condition: string, ...values: SqlValue[]) => {
-    conditions.push(condition);
-    params.push(...values);
-  };
-  if (tab !== 'ALL') restrict('p.status = ?', tab === 'PAID' ? 'PAID' : 'OPEN');
-  if (tab === 'OVERDUE') restrict('substr(p.due_date, 1, 10) < ?', todayIsoDate());
-  if (supplierId !== null) restrict('p.supplier_id = ?', supplierId);
-  const text = `%${search.trim()}%`;
-  if (text !== '%%') {
-    restrict(
-      '(p.number LIKE ? OR su.name LIKE ? OR g.number LIKE ? OR g.supplier_invoice_no LIKE ?)',
-      text,
-      text,
-      text,
-      text,
-    );
-  }
+  const { sql, params } = matchingPayables(wanted);
   const payables = selectPayables(
     context,
-    `${conditions.join(' AND ')} ORDER BY p.status <> 'OPEN', coalesce(p.due_date, '9999'), p.at DESC LIMIT ?`,
-    [...params, limit],
+    `${sql} ORDER BY p.status <> 'OPEN', coalesce(p.due_date, '9999'), p.at DESC LIMIT ?`,
+    [...params, wanted.limit],
   );
-  return { payables, ...payableTotals(context.database, supplierId) };
+  return { payables, ...payableTotals(context.database, wanted.supplierId) };
+}
+
+function matchingPayables({ tab, search, supplierId }: PayableSearch): SqlPart {
+  const text = `%${search.trim()}%`;
+  const isFound = '(p.number LIKE ? OR su.name LIKE ? OR g.number LIKE ? OR g.supplier_invoice_no LIKE ?)';
+  return allOf(
+    { sql: '1', params: [] },
+    tab === 'ALL' ? null : { sql: 'p.status = ?', params: [tab === 'PAID' ? 'PAID' : 'OPEN'] },
+    tab === 'OVERDUE' ? { sql: 'substr(p.due_date, 1, 10) < ?', params: [todayIsoDate()] } : null,
+    supplierId === null ? null : { sql: 'p.supplier_id = ?', params: [supplierId] },
+    text === '%%' ? null : { sql: isFound, params: [text, text, text, text] },
+  );
 }
 
 function payableTotals(database: AppDatabase, supplierId: string | null): PayableTotals {

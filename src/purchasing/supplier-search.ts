@@ -1,4 +1,4 @@
-import type { SqlValue } from '../core/database/database.ts';
+import { allOf } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { FormSupplier } from './goods-receipt-form.ts';
 import { canManagePurchasing } from './purchasing-access.ts';
@@ -24,18 +24,17 @@ export function searchSuppliers(
   { database }: RequestContext,
   { query = '', includeInactive = true }: SupplierSearch = {},
 ): SupplierEntry[] {
-  const conditions = ['s.deleted_at IS NULL'];
-  const params: SqlValue[] = [];
   const text = query.trim();
-  if (text !== '') {
-    conditions.push('(s.name LIKE ?1 OR s.code LIKE ?1 OR s.phone LIKE ?1 OR s.contact_name LIKE ?1)');
-    params.push(`%${text}%`);
-  }
-  if (!includeInactive) conditions.push('s.active = 1');
+  const isFound = '(s.name LIKE ?1 OR s.code LIKE ?1 OR s.phone LIKE ?1 OR s.contact_name LIKE ?1)';
+  const { sql, params } = allOf(
+    { sql: 's.deleted_at IS NULL', params: [] },
+    text === '' ? null : { sql: isFound, params: [`%${text}%`] },
+    includeInactive ? null : { sql: 's.active = 1', params: [] },
+  );
   return database.selectAll(
     `SELECT s.id, s.code, s.name, s.payment_term_days AS paymentTermDays, s.contact_name AS contactName, s.phone,
        s.active = 1 AS isActive, ${openPayablesSql} AS payableBalance
-     FROM suppliers s WHERE ${conditions.join(' AND ')} ORDER BY s.active DESC, s.name`,
+     FROM suppliers s WHERE ${sql} ORDER BY s.active DESC, s.name`,
     params,
   );
 }

@@ -1,5 +1,4 @@
-import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
-import type { SqlValue } from '../core/database/database.ts';
+import { allOf, branchScopeFor, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isToCheck } from './payments-to-check.ts';
@@ -74,25 +73,15 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
 type StoredTransaction = Omit<TransactionRow, 'methods'> & { methods: string | null };
 
 /** The condition on the sales "s". */
-function matchingSales(
-  context: RequestContext,
-  { period, search, branch }: TransactionSearch,
-): { sql: string; params: SqlValue[] } {
+function matchingSales(context: RequestContext, { period, search, branch }: TransactionSearch): SqlPart {
   const { database, session } = context;
-  const conditions = ['s.at >= ? AND s.at <= ?'];
-  const params: SqlValue[] = [...periodTimes(period)];
   const text = search.trim();
-  if (text !== '') {
-    conditions.push('(s.number LIKE ? OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?))');
-    params.push(`%${text}%`, `%${text}%`);
-  }
-  for (const scope of [liveAllowedLocationIds(database, session.userId), branchScopeFor(context, branch)]) {
+  const isFound = '(s.number LIKE ? OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?))';
+  const scopes = [liveAllowedLocationIds(database, session.userId), branchScopeFor(context, branch)];
+  return allOf(
+    { sql: 's.at >= ? AND s.at <= ?', params: periodTimes(period) },
+    text === '' ? null : { sql: isFound, params: [`%${text}%`, `%${text}%`] },
     // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
-    const outlets = locationFilterSql('+s.location_id', scope);
-    if (outlets) {
-      conditions.push(outlets.sql);
-      params.push(...outlets.params);
-    }
-  }
-  return { sql: conditions.join(' AND '), params };
+    ...scopes.map((scope) => locationFilterSql('+s.location_id', scope)),
+  );
 }

@@ -1,4 +1,5 @@
-import type { SqlValue } from '../../core/database/database.ts';
+import { allOf, type SqlPart } from '../../core/access.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
 import { rowsWithText } from '../../core/database/text-index.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -31,27 +32,28 @@ export function searchVehicles(
 ): VehicleSearchResult {
   const words = search.trim();
   const key = plateKey(words);
-  const conditions = ['v.deleted_at IS NULL'];
-  const params: SqlValue[] = [];
-  const add = (sql: string, ...values: SqlValue[]) => {
-    conditions.push(sql);
-    params.push(...values);
-  };
-  if (customerId !== null) add('v.customer_id = ?', customerId);
-  if (words !== '') {
-    const rows = rowsWithText(database, vehicleTexts, key === '' ? [words] : [key, words]);
-    if (rows !== null) add('v.rowid IN (SELECT value FROM json_each(?))', rows);
-    // A plate without any letter or digit would be part of every other.
-    const plate = key === '' ? null : `%${key}%`;
-    add('(v.plate_key LIKE ? OR c.name LIKE ? OR v.brand LIKE ?)', plate, `%${words}%`, `%${words}%`);
-  }
-  const found = `FROM vehicles v LEFT JOIN customers c ON c.id = v.customer_id WHERE ${conditions.join(' AND ')}`;
+  const { sql, params } = allOf(
+    { sql: 'v.deleted_at IS NULL', params: [] },
+    customerId === null ? null : { sql: 'v.customer_id = ?', params: [customerId] },
+    words === '' ? null : matching(database, words, key),
+  );
+  const found = `FROM vehicles v LEFT JOIN customers c ON c.id = v.customer_id WHERE ${sql}`;
   const { count } = database.selectOne(`SELECT count(*) AS count ${found}`, params) as { count: number };
   const vehicles = database.selectAll<FoundVehicle>(
     `${foundColumns} ${found} ORDER BY ${key === '' ? '' : 'v.plate_key NOT LIKE ?, '}v.plate_key LIMIT ?`,
     [...params, ...(key === '' ? [] : [`${key}%`]), limit],
   );
   return { vehicles, count };
+}
+
+function matching(database: AppDatabase, words: string, key: string): SqlPart {
+  const rows = rowsWithText(database, vehicleTexts, key === '' ? [words] : [key, words]);
+  // A plate without any letter or digit would be part of every other.
+  const plate = key === '' ? null : `%${key}%`;
+  return allOf(rows === null ? null : { sql: 'v.rowid IN (SELECT value FROM json_each(?))', params: [rows] }, {
+    sql: '(v.plate_key LIKE ? OR c.name LIKE ? OR v.brand LIKE ?)',
+    params: [plate, `%${words}%`, `%${words}%`],
+  });
 }
 
 const foundColumns = `SELECT v.id, v.plate_key AS plateKey, v.plate, v.type, v.brand, v.model, v.color, c.name AS ownerName`;
