@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { justAfterSql, rowIdSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 
 /**
@@ -16,12 +17,11 @@ export const deletedRowsSchema = ({ tables }: SchemaContract): string => `
     .join('\n')}`;
 
 /** Like any change, a deletion is later than the version that it was made to. */
-const deletionTrigger = ({ name, syncKey = [] }: ContractTable): string => `
-  CREATE TRIGGER IF NOT EXISTS deleted_${name} AFTER DELETE ON "${name}"
+const deletionTrigger = (table: ContractTable): string => `
+  CREATE TRIGGER IF NOT EXISTS deleted_${table.name} AFTER DELETE ON "${table.name}"
   BEGIN
-    INSERT OR REPLACE INTO deleted_rows SELECT '${name}', ${syncKey.map((column) => `OLD."${column}"`).join(" || '|' || ")},
-      max(strftime('%Y-%m-%dT%H:%M:%fZ', 'now'),
-        ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', OLD.updated_at, '+0.001 seconds'), ''));
+    INSERT OR REPLACE INTO deleted_rows SELECT '${table.name}', ${rowIdSql(table, 'OLD')},
+      max(strftime('%Y-%m-%dT%H:%M:%fZ', 'now'), ${justAfterSql('OLD.updated_at')});
   END;`;
 
 /** Those that are there again go as they are. */

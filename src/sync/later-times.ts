@@ -1,3 +1,4 @@
+import { justAfterSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 
 /**
@@ -18,7 +19,7 @@ function laterTimeTrigger({ name, syncKey = [] }: ContractTable): string {
     WHEN NEW.updated_at <= OLD.updated_at AND unixepoch(OLD.updated_at) IS NOT NULL
       AND NOT EXISTS (SELECT 1 FROM sync_flags WHERE key = 'applying' AND value = '1')
     BEGIN
-      UPDATE "${name}" SET updated_at = strftime('%Y-%m-%dT%H:%M:%fZ', OLD.updated_at, '+0.001 seconds')
+      UPDATE "${name}" SET updated_at = ${justAfterSql('OLD.updated_at')}
       WHERE ${sameRow};
     END;`;
 }

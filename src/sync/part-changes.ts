@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { type ContractTable, changeTimesSql, type SchemaContract } from '../core/schema/contract.ts';
+import { changeTimesSql } from '../core/schema/change-triggers.ts';
+import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 import { changedPartsSql } from '../core/schema/row-parts.ts';
 import { isoUtc } from '../core/time.ts';
 import { daysRemembered, type PartTimes, wholeRow } from './merge-rows.ts';

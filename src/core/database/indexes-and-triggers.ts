@@ -1,4 +1,5 @@
-import { createIndexSql, createTriggerSql } from '../schema/contract.ts';
+import { createTriggerSql } from '../schema/change-triggers.ts';
+import { createIndexSql } from '../schema/contract.ts';
 import { readMeta, writeMeta } from '../settings.ts';
 import type { AppDatabase } from './database.ts';
 import { stockTriggers } from './stock-triggers.ts';
