@@ -49,12 +49,12 @@ type ListedRow = ServiceOrder & {
 /** The workshop's orders, warranty claims among them. What is promised first comes first, and else what is newest. */
 export function listServiceOrders(context: RequestContext, wanted: OrderSearch): ServiceOrderListItem[] {
   const now = nowIso();
-  const { where, params } = matchingOrders(context, wanted, now);
+  const { sql, params } = matchingOrders(context, wanted, now);
   const order = orderOf[wanted.filter];
   // The first ones are found with as few tables as possible; what the list shows besides is looked up for them alone.
   return selectListItems(
     context,
-    `o.rowid IN (SELECT o.rowid FROM service_orders o WHERE ${where} ORDER BY ${order} LIMIT ?) ORDER BY ${order}`,
+    `o.rowid IN (SELECT o.rowid FROM service_orders o WHERE ${sql} ORDER BY ${order} LIMIT ?) ORDER BY ${order}`,
     [...params, wanted.limit],
     now,
   );
@@ -76,9 +76,9 @@ interface OrderList {
 export function loadOrderList(context: RequestContext, wanted: OrderSearch): OrderList {
   const now = nowIso();
   const count = (filter: OrderListFilter) => {
-    const { where, params } = matchingOrders(context, { filter }, now);
+    const { sql, params } = matchingOrders(context, { filter }, now);
     return context.database.selectOne<{ count: number }>(
-      `SELECT count(*) AS count FROM service_orders o WHERE ${where}`,
+      `SELECT count(*) AS count FROM service_orders o WHERE ${sql}`,
       params,
     )?.count;
   };
@@ -142,30 +142,25 @@ function matchingOrders(
   context: RequestContext,
   { filter, search = '' }: Omit<OrderSearch, 'limit'>,
   now: string,
-): { where: string; params: SqlValue[] } {
+): SqlPart {
   const { database } = context;
-  const conditions = [conditionOf[filter]];
-  const params: SqlValue[] = filter === 'overdue' ? [now] : [];
-  const add = (sql: string, ...values: SqlValue[]) => {
-    conditions.push(sql);
-    params.push(...values);
-  };
   const typed = search.trim();
-  const outlets = typed === '' ? ofThisOutlet(database) : ofOutletsOfUser(context);
-  if (outlets) add(outlets.sql, ...outlets.params);
-  if (typed !== '') {
-    const plain = typed.replace(/\s/g, '');
-    const rows = rowsWithText(database, orderTexts, [typed, plain]);
-    if (rows !== null) add('o.rowid IN (SELECT value FROM json_each(?))', rows);
+  return allOf(
+    { sql: conditionOf[filter], params: filter === 'overdue' ? [now] : [] },
+    typed === '' ? ofThisOutlet(database) : ofOutletsOfUser(context),
+    typed === '' ? null : withWords(database, typed),
+  );
+}
+
+function withWords(database: AppDatabase, typed: string): SqlPart {
+  const plain = typed.replace(/\s/g, '');
+  const rows = rowsWithText(database, orderTexts, [typed, plain]);
+  return allOf(rows === null ? null : { sql: 'o.rowid IN (SELECT value FROM json_each(?))', params: [rows] }, {
     // With its LIMIT the inner query makes the words of an order once, and not for each comparison.
-    add(
-      `(SELECT words LIKE ? OR words LIKE ? FROM (
+    sql: `(SELECT words LIKE ? OR words LIKE ? FROM (
          SELECT ${orderWordsSql} AS words FROM customers c WHERE c.id = o.customer_id LIMIT 1))`,
-      `%${typed}%`,
-      `%${plain}%`,
-    );
-  }
-  return { where: conditions.join(' AND '), params };
+    params: [`%${typed}%`, `%${plain}%`],
+  });
 }
 
 const ofThisOutlet = (database: AppDatabase): SqlPart | null =>
