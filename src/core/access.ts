@@ -1,5 +1,6 @@
 import type { Permission } from './config/roles.ts';
-import type { AppDatabase, SqlValue } from './database/database.ts';
+import type { AppDatabase } from './database/database.ts';
+import type { SqlPart } from './database/sql-part.ts';
 import { AppError } from './errors.ts';
 import { readTexts } from './json.ts';
 import { currentLocationId } from './location.ts';
@@ -81,18 +82,6 @@ export function branchScopeFor({ database, session }: RequestContext, branch: st
   if (branch !== null && branch !== 'ALL') return locationScopeFor(database, session.userId, branch);
   if (!hasMultipleStores(database)) return null;
   return branch === null ? currentLocationId(database) : locationScopeFor(database, session.userId, null);
-}
-
-/** A piece of SQL with the values of its placeholders. */
-export interface SqlPart {
-  sql: string;
-  params: SqlValue[];
-}
-
-/** One condition out of several. What is null asks for nothing. */
-export function allOf(...conditions: readonly (SqlPart | null)[]): SqlPart {
-  const asked = conditions.filter((condition) => condition !== null);
-  return { sql: asked.map(({ sql }) => sql).join(' AND '), params: asked.flatMap(({ params }) => params) };
 }
 
 /** The condition that keeps a query within the scope; null when everything may be read. */

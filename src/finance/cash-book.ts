@@ -1,6 +1,7 @@
 import type { MoneyDirection } from '../cash/account-transactions.ts';
-import { allOf, branchScopeFor, type LocationScope, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { branchScopeFor, type LocationScope, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { loadExpenses } from './expense-list.ts';

@@ -1,4 +1,5 @@
-import { allOf, branchScopeFor, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { branchScopeFor, locationFilterSql } from '../core/access.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { currentLocationOrNull, hasMultipleStores } from '../core/outlets.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';

@@ -1,4 +1,5 @@
-import { hasPermission, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { hasPermission, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
+import type { SqlPart } from '../core/database/sql-part.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';

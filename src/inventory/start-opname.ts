@@ -1,6 +1,6 @@
-import type { SqlPart } from '../core/access.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow } from '../core/database/rows.ts';
+import type { SqlPart } from '../core/database/sql-part.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';

@@ -1,4 +1,5 @@
-import { allOf, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { canManagePurchasing } from './purchasing-access.ts';

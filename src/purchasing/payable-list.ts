@@ -1,5 +1,5 @@
-import { allOf, type SqlPart } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DebtTab } from '../core/debts.ts';
 import { daysOverdue, todayIsoDate } from '../core/due-dates.ts';
 import type { RequestContext } from '../core/request-context.ts';

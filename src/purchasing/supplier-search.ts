@@ -1,4 +1,4 @@
-import { allOf } from '../core/access.ts';
+import { allOf } from '../core/database/sql-part.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { FormSupplier } from './goods-receipt-form.ts';
 import { canManagePurchasing } from './purchasing-access.ts';

@@ -1,4 +1,5 @@
-import { allOf, branchScopeFor, liveAllowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DebtTab } from '../core/debts.ts';
 import { todayIsoDate } from '../core/due-dates.ts';
 import type { RequestContext } from '../core/request-context.ts';

@@ -1,7 +1,8 @@
 import type { DrawerSummary } from '../cash/drawer-figures.ts';
 import { isCountDifference } from '../cash/drawer-summary.ts';
-import { allOf, locationFilterSql } from '../core/access.ts';
+import { locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { allOf } from '../core/database/sql-part.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 
 /**

@@ -1,5 +1,5 @@
-import type { SqlPart } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import type { SqlPart } from '../core/database/sql-part.ts';
 import { compareText } from '../core/texts.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import type { SoldOnOrder } from './picked-up-work.ts';

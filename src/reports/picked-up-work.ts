@@ -1,6 +1,7 @@
-import { allOf, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { locationFilterSql } from '../core/access.ts';
 import { isVehicleType, vehicleTypeLabels } from '../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 import { compareText } from '../core/texts.ts';
 import { isLabourSql } from '../service_orders/catch-all-variants.ts';

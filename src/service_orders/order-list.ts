@@ -1,6 +1,7 @@
-import { allOf, hasPermission, locationFilterSql, locationScopeFor, type SqlPart } from '../core/access.ts';
+import { hasPermission, locationFilterSql, locationScopeFor } from '../core/access.ts';
 import { maskMiddle } from '../core/audit.ts';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';

@@ -1,4 +1,5 @@
-import { allowedLocationIds, locationFilterSql, type SqlPart } from '../core/access.ts';
+import { allowedLocationIds, locationFilterSql } from '../core/access.ts';
+import type { SqlPart } from '../core/database/sql-part.ts';
 import type { LocationRecord } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isoUtc } from '../core/time.ts';

@@ -1,4 +1,5 @@
-import { allOf, hasPermission, locationFilterSql } from '../core/access.ts';
+import { hasPermission, locationFilterSql } from '../core/access.ts';
+import { allOf } from '../core/database/sql-part.ts';
 import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { LongWork } from '../core/long-work.ts';

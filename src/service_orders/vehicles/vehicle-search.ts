@@ -1,5 +1,5 @@
-import { allOf, type SqlPart } from '../../core/access.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { allOf, type SqlPart } from '../../core/database/sql-part.ts';
 import { rowsWithText } from '../../core/database/text-index.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
