@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { serveStatic } from '@hono/node-server/serve-static';
 import type { Locator, Page } from 'playwright-core';
-import { serveApp } from '../server/app.ts';
+import { createServer } from '../server/app.ts';
 import installChromium from '../tests/support/chromium.ts';
 import { Phone } from '../tests/support/phone.ts';
 import { type Timing, timingOf } from './measure.ts';
@@ -44,7 +44,7 @@ export async function measureSteps(storeFile: string, past: Past): Promise<Phone
 
 function serverWithStore(storeFile: string) {
   const sqliteFolder = 'node_modules/@sqlite.org/sqlite-wasm/dist';
-  const server = serveApp('dist/app');
+  const server = createServer('dist/app');
   server.get('/bench/store', serveStatic({ path: storeFile }));
   server.get('/bench/import-store.js', serveStatic({ root: '.' }));
   server.get(

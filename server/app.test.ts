@@ -2,13 +2,13 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { serveApp } from './app.ts';
+import { createServer } from './app.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'kovani-served-'));
 mkdirSync(join(folder, 'assets'));
 for (const file of ['index.html', 'assets/app-1a2b.js', 'assets/app-1a2b.js.br'])
   writeFileSync(join(folder, file), file);
-const server = serveApp(folder, folder);
+const server = createServer(folder, folder);
 
 afterAll(() => rmSync(folder, { recursive: true }));
 

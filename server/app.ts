@@ -27,7 +27,7 @@ export const securityHeaders = {
  * Serves the built app from a folder, compressed as the build left it where the browser takes that. Files whose names
  * change with their content may be kept for good. New versions for phones that have the app lie apart.
  */
-export function serveApp(folder: string, updates = 'dist/updates'): Hono {
+export function createServer(folder: string, updates = 'dist/updates'): Hono {
   const server = new Hono();
   server.use(async (context, next) => {
     await next();

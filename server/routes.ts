@@ -1,8 +1,8 @@
 import { Hono } from 'hono';
 import { createApi } from './api.ts';
-import { serveApp } from './app.ts';
+import { createServer } from './app.ts';
 import type { ServerContext } from './context.ts';
-import { createOutletPages } from './directory/pages.ts';
+import { createPages } from './directory/pages.ts';
 import { answerError, callerNetwork } from './http.ts';
 import { createOrderPages } from './order-page/routes.ts';
 import { RateLimit } from './rate-limit.ts';
@@ -23,6 +23,6 @@ export function createRoutes(server: ServerContext): Hono {
     .route('/', createSupportDesk(server))
     .route('/', createApi(server))
     .route('/', createOrderPages(server))
-    .route('/', createOutletPages(server.database))
-    .route('/', serveApp('dist/app'));
+    .route('/', createPages(server.database))
+    .route('/', createServer('dist/app'));
 }

@@ -1,6 +1,6 @@
 import { Hono } from 'hono';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { serveApp } from '../server/app.ts';
+import { createServer } from '../server/app.ts';
 import { Phone } from './support/phone.ts';
 import { fillSetupWizard, signIn, typePin } from './support/steps.ts';
 
@@ -70,7 +70,7 @@ test.each(['index', 'app', 'start-worker', 'worker', 'sqlite3'])(
   async (lost) => {
     await phone.disconnect();
     const server = new Hono().get(`/assets/:file{${lost}-.+}`, (context) => context.notFound());
-    await phone.connect(server.route('/', serveApp('dist/app')));
+    await phone.connect(server.route('/', createServer('dist/app')));
     const page = await phone.open();
     await page.getByText('Periksa koneksi internet dan sisa penyimpanan HP').waitFor();
 

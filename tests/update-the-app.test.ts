@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs';
 import { Hono } from 'hono';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
-import { serveApp } from '../server/app.ts';
+import { createServer } from '../server/app.ts';
 import { makeNextBuild, nextVersion, publishNextBuild } from './support/next-build.ts';
 import { Phone } from './support/phone.ts';
 import { addGoods, fillSetupWizard, signIn } from './support/steps.ts';
@@ -35,7 +35,7 @@ async function releaseNextBuild(minVersion = ''): Promise<() => void> {
     await next();
   });
   await phone.disconnect();
-  await phone.connect(server.route('/', serveApp('dist/app', updates)));
+  await phone.connect(server.route('/', createServer('dist/app', updates)));
   return release;
 }
 
@@ -81,7 +81,7 @@ async function signInToNextVersion(page: Page): Promise<void> {
 test('the phone keeps its build when the server has a later one, and finds what it loads later', async () => {
   await (await phone.open()).evaluate(() => navigator.serviceWorker.ready);
   await phone.disconnect();
-  await phone.connect(serveApp(nextBuild));
+  await phone.connect(createServer(nextBuild));
   const loadRegions = () => fetch('/later/regions-id.json').then(({ ok }) => ok);
   for (const _ of ['installs the later service worker', 'starts with it']) {
     await phone.kill();

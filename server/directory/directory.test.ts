@@ -6,7 +6,7 @@ import { readSettings } from '../settings.ts';
 import { publicProfileOf } from '../testing/public-profile.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';
-import { createOutletPages } from './pages.ts';
+import { createPages } from './pages.ts';
 
 let device: TestDevice;
 beforeAll(async () => {
@@ -21,7 +21,7 @@ async function publish(businessName: string, change?: Partial<MapProfile>): Prom
   return `/toko/${result.citySlug}/${result.slug}`;
 }
 
-const visit = (address: string) => createOutletPages(database).request(address);
+const visit = (address: string) => createPages(database).request(address);
 const read = async (address: string) => (await visit(address)).text();
 
 test('a listed outlet has a page that tells what customers want to know', async () => {

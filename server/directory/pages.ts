@@ -4,7 +4,7 @@ import { missingPage, outletPage } from './outlet-page.ts';
 import { findOutletPage } from './public-outlets.ts';
 
 /** The pages on which customers find a shop. They hold no script, and nothing may get one into them. */
-export function createOutletPages(database: Database): Hono {
+export function createPages(database: Database): Hono {
   const pages = new Hono();
   pages.get('/toko/:city/:slug', async (context) => {
     context.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; frame-ancestors 'none'");

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { serve } from '@hono/node-server';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
-import { serveApp } from '../../server/app.ts';
+import { createServer } from '../../server/app.ts';
 import type { PushedNews } from '../../src/core/server-api/push-messages.ts';
 import { findBarriers } from './barriers.ts';
 import { findChromium } from './chromium.ts';
@@ -73,7 +73,7 @@ export class Phone {
   }
 
   /** The server that the phone got the app from answers; the first call starts it. */
-  async connect(app = serveApp('dist/app')): Promise<void> {
+  async connect(app = createServer('dist/app')): Promise<void> {
     this.port = await new Promise((resolve) => {
       this.server = serve({ fetch: app.fetch, port: this.port }, ({ port }) => resolve(port));
     });

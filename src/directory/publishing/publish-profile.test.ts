@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createOutletPages } from '../../../server/directory/pages.ts';
+import { createPages } from '../../../server/directory/pages.ts';
 import { findOutletPage } from '../../../server/directory/public-outlets.ts';
 import { listedProfile } from '../../../server/testing/public-profile.ts';
 import { database as serverDatabase } from '../../../server/testing/test-database.ts';
@@ -46,7 +46,7 @@ test('a workshop that nobody has connected to anything is on the map a minute af
   const { due, outlets } = state();
   const url = outlets[outletId]?.url ?? '';
   expect([due, url]).toEqual([false, expect.stringContaining('https://server.test/toko/kota-bandung/bengkel-maju-')]);
-  const visit = async () => (await createOutletPages(serverDatabase).request(new URL(url).pathname)).status;
+  const visit = async () => (await createPages(serverDatabase).request(new URL(url).pathname)).status;
   expect(await visit()).toBe(200);
   await list(false);
   await publishWhenDue(store.services);
@@ -59,9 +59,7 @@ test('the page has the name and the number that the form shows', async () => {
   addOutlet(store, 'Cimahi');
   await list();
   await publishWhenDue(store.services);
-  const page = await createOutletPages(serverDatabase).request(
-    new URL(String(state().outlets[outletId]?.url)).pathname,
-  );
+  const page = await createPages(serverDatabase).request(new URL(String(state().outlets[outletId]?.url)).pathname);
   const text = await page.text();
   expect(text).toContain('<h1>Bengkel Maju · Toko Utama</h1>');
   expect(text).toContain('https://wa.me/6281234567890');
