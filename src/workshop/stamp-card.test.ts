@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { findRow } from '../core/database/rows.ts';
 import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { intake } from '../testing/test-intakes.ts';
-import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
@@ -25,9 +26,14 @@ const visit = (variant_id: string | null, change: { status?: string; details?: o
   const id = addOrder(store, { status, picked_up_at, details: { vehicleId, ...details } });
   addOrderLine(store, id, { variant_id });
 };
+async function fetchWithFullCard(variant_id: string | null, due: number): Promise<void> {
+  const order = addOrder(store, { status: 'READY', details: { vehicleId, freeService: true } });
+  addLineApproval(store, addOrderLine(store, order, { variant_id }), 'APPROVED');
+  await store.call.serviceOrders.pickUpOrder(order, pickup(due));
+}
 const stamps = () => serviceStampCardStatus(store.database, vehicleId).stamps;
 
-test('finished visits with a service of the catalogue earn stamps, and a free one begins the card anew', () => {
+test('finished visits with a service of the catalogue earn stamps, and a free one begins the card anew', async () => {
   visit(service);
   visit(addGoods(store, {}));
   visit(catchAllVariantId(store.database, 'SERVICE'));
@@ -36,9 +42,13 @@ test('finished visits with a service of the catalogue earn stamps, and a free on
   expect(stamps()).toBe(1);
   visit(service);
   // The service that would have been free was not done.
-  visit(null, { details: { freeService: true } });
+  await fetchWithFullCard(null, 50_000);
   expect(serviceStampCardStatus(store.database, vehicleId)).toEqual({ stamps: 2, needed: 2, full: true });
-  visit(service, { details: { freeService: true } });
+  await fetchWithFullCard(addService(store, 'Tune up', 90_000), 0);
+  expect(stamps()).toBe(0);
+  // The free service no longer counts, but it was given all the same.
+  const itemIds = [String(findRow(store.database, 'item_variants', service)?.item_id)];
+  saveWorkshopSettings(store.context, { stampCard: { every: 2, itemIds, freeMaxValue: 0 } });
   expect(stamps()).toBe(0);
 });
 

@@ -3,10 +3,10 @@ import { invalidError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import { type StampProgress, stampProgress, washCardProgressText } from '../core/stamp-progress.ts';
 import { billableLinesOfOrders } from '../service_orders/billable-lines.ts';
-import { freeServiceValue, stampedLines } from '../service_orders/free-service.ts';
+import { stampedLines } from '../service_orders/free-service.ts';
 import { keptLines } from '../service_orders/kept-lines.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
-import { ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../service_orders/order-records.ts';
+import { type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../service_orders/order-records.ts';
 import { isClosed } from '../service_orders/order-statuses.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 
@@ -22,11 +22,20 @@ export function serviceStampCardStatus(database: AppDatabase, vehicleId: string)
   return stampProgress(
     visits.map((visit) => ({
       counted: counted.has(visit.id),
-      // Who has declined the service that would have been free, or brought it back, keeps the full card.
-      free: freeServiceValue(database, visit, linesOf(visit)) > 0,
+      free: gaveFreeService(database, visit, linesOf(visit)),
     })),
     stampCard.every,
   );
+}
+
+/**
+ * Who has declined the service that would have been free, or brought it back, keeps the full card. What the card would give
+ * by now doesn't count: its services may have been others.
+ */
+function gaveFreeService(database: AppDatabase, visit: ServiceOrder, kept: readonly OrderLine[]): boolean {
+  if (!workshopDetails(visit).freeService || stampedLines(database, { itemIds: [] }, kept).length === 0) return false;
+  const sales = [visit.sale_id, visit.prepaid_sale_id];
+  return database.selectOne('SELECT 1 FROM sales WHERE id IN (?, ?) AND discount_total > 0', sales) !== null;
 }
 
 /** A full card gives one service, and not a second one while the first is still in work. */
