@@ -1,8 +1,12 @@
 import * as v from 'valibot';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import { requireRequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
+import { nowIso } from '../core/time.ts';
+import { addOrder } from '../testing/test-orders.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
 import { enqueueOutgoingMessages } from './outgoing-messages.ts';
 import { runWhatsAppRelay, sendByRelay } from './whatsapp-relay.ts';
 
@@ -104,6 +108,29 @@ test('a reminder that found no connection by day rests at night', async () => {
   vi.setSystemTime('2026-03-03T00:00:00Z');
   await run();
   expect(sent).toEqual(['Motor siap', 'Waktunya servis']);
+});
+
+test('nobody reads that a vehicle is ready or due which was fetched or served before the message could leave', async () => {
+  answer = undefined;
+  const vehicleId = addVehicle(store, {});
+  const fetched = addOrder(store);
+  const waiting = addOrder(store);
+  const about = (refType: string, refId: string, body: string) => ({ to: '0812-3456-7890', refType, refId, body });
+  enqueueOutgoingMessages(store.database, [
+    about('service_order', fetched, 'Siap diambil'),
+    about('service_order', waiting, 'Juga siap'),
+    about('vehicle', vehicleId, 'Waktunya servis'),
+  ]);
+  await run();
+  pass(3600);
+  updateWhere(store.database, 'service_orders', { status: 'PICKED_UP', picked_up_at: nowIso() }, 'id = ?', [fetched]);
+  addOrder(store, { details: { vehicleId } });
+  // A part that was paid before comes later than the vehicle has left.
+  pass(3600);
+  enqueueOutgoingMessages(store.database, [about('service_order', fetched, 'Part sudah datang')]);
+  answer = () => ({ status: 'SENT' });
+  await run();
+  expect(sent).toEqual(['Juga siap', 'Part sudah datang']);
 });
 
 test('when the sending was switched off on another device, messages wait untouched', async () => {

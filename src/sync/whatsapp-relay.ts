@@ -46,11 +46,25 @@ export async function runWhatsAppRelay(services: AppServices): Promise<void> {
   running.add(services);
   try {
     await keepWhatsAppStatus(services);
+    dropOutdatedMessages(database);
     const batch = whatsAppRelayEnabled(database) ? dueMessages(database) : [];
     if (batch.length > 0) await sendRelayBatch(services, batch);
   } finally {
     running.delete(services);
   }
+}
+
+/**
+ * A message may wait for days until there is a connection, or somebody sends it again. By then the vehicle that is ready may
+ * be fetched and paid, and the one that is due for service may have been here.
+ */
+function dropOutdatedMessages(database: AppDatabase): void {
+  database.execute(
+    `DELETE FROM outgoing_messages AS message WHERE status IN ('PENDING', 'FAILED') AND (
+       EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at))
+       OR EXISTS (SELECT 1 FROM service_orders
+         WHERE json_extract(details_json, '$.vehicleId') = ref_id AND received_at > message.created_at))`,
+  );
 }
 
 function dueMessages(database: AppDatabase): OutgoingMessage[] {
