@@ -5,6 +5,7 @@ import type { LongWork } from '../../core/long-work.ts';
 import { daysAfter } from '../../core/time.ts';
 import { workThroughCustomers } from '../customer-pages.ts';
 import { notStaffDebtSql } from '../customer-search.ts';
+import { resolveMergedCustomer } from '../merged-customers.ts';
 import { type LoyaltySettings, type LoyaltyTier, loadLoyaltySettings } from './loyalty-settings.ts';
 
 /** Gift cards earn nothing: they are spent later, on goods that do. */
@@ -17,7 +18,9 @@ export function setCustomerTier(
   { tiers } = loadLoyaltySettings(database),
   now = new Date(),
 ): LoyaltyTier | null {
-  const [reached = null] = updateTiers(database, tiers, now, 'c.id = ?3', [customerId]);
+  const [reached = null] = updateTiers(database, tiers, now, 'c.id = ?3', [
+    resolveMergedCustomer(database, customerId),
+  ]);
   return reached;
 }
 
@@ -28,7 +31,7 @@ export const refreshTiers = (database: AppDatabase, { tiers }: LoyaltySettings, 
     updateTiers(database, tiers, now, condition, [from, to]);
   });
 
-/** For the customers that meet the condition; gives the tier of each. */
+/** For the customers that meet the condition, with what they bought under other records; gives the tier of each. */
 function updateTiers(
   database: AppDatabase,
   tiers: readonly LoyaltyTier[],
@@ -40,7 +43,8 @@ function updateTiers(
     `SELECT c.id, c.tier, coalesce(sum(s.grand_total - s.refunded_total), 0) AS total,
        coalesce(sum((SELECT sum(i.total * 1.0 * (i.qty_milli - i.refunded_qty_milli) / i.qty_milli)
          FROM sale_items i WHERE i.sale_id = s.id AND i.sku = ?2)), 0) AS giftCards
-     FROM customers c LEFT JOIN sales s ON s.customer_id = c.id AND s.status = 'COMPLETED' AND s.at >= ?1
+     FROM customers c LEFT JOIN sales s ON s.status = 'COMPLETED' AND s.at >= ?1
+       AND s.customer_id IN (SELECT c.id UNION ALL SELECT id FROM customers WHERE merged_into = c.id)
      WHERE ${condition} GROUP BY c.rowid`,
     [daysAfter(now, -365), giftCardSku, ...values],
   );

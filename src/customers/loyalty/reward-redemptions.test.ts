@@ -35,7 +35,8 @@ test.each<[RowChange<'loyalty_rewards'>, string | undefined]>([
     });
   const budi = addCustomer(store, 'Budi');
   addLoyaltyPoints(context, { customerId: budi, points: 80, kind: 'ADJUST', refType: 'import_opening', note: '' });
-  expect(redeem(budi, 1)).toMatchObject({ points: 20, pointsLeft: 60 });
+  const double = addCustomer(store, 'Pak Budi', { merged_into: budi });
+  expect(redeem(double, 1)).toMatchObject({ points: 20, pointsLeft: 60 });
   redeem(addCustomer(store, 'Citra'), 3);
 
   // The last minute of the ninth of May in Jakarta.

@@ -6,6 +6,7 @@ import { currentLocationId } from '../../core/location.ts';
 import { nextDocumentNumber } from '../../core/numbers.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { mergedCustomerIds } from '../merged-customers.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty-points.ts';
 
 export type LoyaltyReward = Row<'loyalty_rewards'>;
@@ -70,8 +71,8 @@ function isOffered({ starts_at, ends_at }: LoyaltyReward, at: Date): boolean {
 const redeemedUnits = (database: AppDatabase, rewardId: string, memberId: string | null = null): number =>
   database.selectOne<{ units: number }>(
     `SELECT coalesce(sum(qty), 0) AS units FROM reward_redemptions
-     WHERE reward_id = ?1 AND status = 'COMPLETED' AND coalesce(?2, customer_id) = customer_id`,
-    [rewardId, memberId],
+     WHERE reward_id = ?1 AND status = 'COMPLETED' AND (?2 IS NULL OR customer_id IN (SELECT value FROM json_each(?2)))`,
+    [rewardId, memberId && JSON.stringify(mergedCustomerIds(database, memberId))],
   )?.units ?? 0;
 
 interface RewardRedemption {
