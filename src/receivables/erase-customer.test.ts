@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addReceivable } from '../testing/test-debts.ts';
 import { intake } from '../testing/test-intakes.ts';
@@ -24,8 +25,12 @@ test('a customer who owes nothing and is owed nothing can be forgotten, and the 
   addDebtContact(store, { customer_id: siti, nickname: 'Bu Rahasia', phone_last4: '7890' });
   const debt = addReceivable(store, siti, { amount: 10_000 });
   const order = intake({ plate: 'B 1 A', customerId: siti });
-  await call.workshop.postVehicleIntake(order);
+  await call.workshop.postVehicleIntake({ ...order, customerId: null });
+  await call.serviceOrders.changeOrderCustomer(order.id, siti);
+  writeSetting(database, 'whatsapp.relay', { enabled: true });
   addLineApproval(store, addOrderLine(store, order.id), 'APPROVED', { customer_name: 'Siti Rahasia' });
+  await call.serviceOrders.changeServiceOrderStatus(order.id, 'IN_PROGRESS');
+  await call.serviceOrders.changeServiceOrderStatus(order.id, 'READY');
 
   await expectRefusals(store, () => receivables.eraseCustomer(siti), [
     [
