@@ -470,3 +470,13 @@ test('every operation turns away who is not signed in, and who holds none of its
   const closed = forUsers.filter(({ caller }) => caller !== 'signed-in').map(({ name }) => name);
   expect((await store.call.app.loadRootState()).session?.closedDoors).toEqual(closed);
 });
+
+test('a file with all data is not for whoever has been given the phone while it was made', async () => {
+  const store = openWorkshop();
+  const owner = store.context.session.userId;
+  const exported = store.call.dataIo.exportAllData();
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
+  await expect(exported).rejects.toMatchObject({ code: 'CANCELLED' });
+  workAs(store, owner);
+  expect(await store.call.dataIo.exportAllData()).toMatchObject({ name: expect.stringContaining('.zip') });
+});

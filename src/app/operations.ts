@@ -4,6 +4,7 @@ import { operations as commissions } from '../commissions/operations.ts';
 import { noteScreenError } from '../core/diagnostics/error-notes.ts';
 import { type Door, enter, forAnybody, isOpenTo, type Operation } from '../core/door.ts';
 import { dropDraft, keepDraft, loadDraft } from '../core/drafts.ts';
+import { AppError } from '../core/errors.ts';
 import { finishWork, isLongWork, type LongWorkWatcher } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
@@ -64,14 +65,23 @@ export const doors = {
 
 export type Doors = typeof doors;
 
-/** Runs one operation, such as "sales.voidSale", for whoever is signed in at that moment. */
+/**
+ * Runs one operation, such as "sales.voidSale", for whoever is signed in at that moment. What took its time is no answer for
+ * somebody else, who has been given the phone meanwhile: it may be a file with all data of the store.
+ */
 export async function runOperation(
   services: AppServices,
   name: string,
   args: readonly unknown[],
   watcher?: LongWorkWatcher,
 ): Promise<unknown> {
-  return finishWork(enter(services, findOperation(name), args), watcher);
+  const operation = findOperation(name);
+  const { session } = services;
+  const work = enter(services, operation, args);
+  const answer = await finishWork(work, watcher);
+  const isForOneUser = isLongWork(work) && operation.caller !== 'anybody';
+  if (isForOneUser && services.session?.userId !== session?.userId) throw new AppError('CANCELLED', 'Dibatalkan');
+  return answer;
 }
 
 /** The same for a screen that goes on showing the answer. What takes its time may have read anything. */
