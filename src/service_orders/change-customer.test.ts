@@ -38,3 +38,15 @@ test('an order that began without a name gets one, with its deposit, and its cus
     dueAmount: 20_000,
   });
 });
+
+test('whoever a vehicle that is ready turns out to belong to has yet to be told', async () => {
+  const { serviceOrders, workshop } = store.call;
+  const untold = async () => (await workshop.loadWorkshopBoard()).ready.map(({ isUntold }) => isUntold);
+  const [budi, siti] = ['0812-1111-1111', '0812-2222-2222'].map((phone) => addCustomer(store, phone, { phone }));
+  await serviceOrders.changeOrderCustomer(order, String(budi));
+  expect(await untold()).toEqual([true]);
+  await serviceOrders.sendPickupNotice(order);
+  expect(await untold()).toEqual([false]);
+  await serviceOrders.changeOrderCustomer(order, String(siti));
+  expect(await untold()).toEqual([true]);
+});

@@ -4,6 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { getLiveCustomer, requireNotWalkIn } from '../customers/customer-view.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
@@ -11,6 +12,7 @@ import { addCustomerCredit, creditLeftOf } from '../customers/store-credit.ts';
 import { workshopDetails } from './order-details.ts';
 import { isChangeableOrder, requireCashierRight, requireChangeableOrder } from './order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type ServiceOrder } from './order-records.ts';
+import { markUntold } from './ready-notice.ts';
 import { changeVehicle } from './vehicles/change-vehicle.ts';
 import { findVehicleRow } from './vehicles/vehicle-records.ts';
 
@@ -27,6 +29,8 @@ export function changeOrderCustomer(context: RequestContext, orderId: string, cu
     const now = nowIso();
     moveDeposit(context, order, customer.id, now);
     updateWhere(database, 'service_orders', { customer_id: customer.id }, 'id = ?', [orderId]);
+    // Nobody has heard yet that it can be fetched, or somebody else has.
+    if (order.status === 'READY') markUntold(database, order, trimOrNull(customer.phone) !== null);
     const vehicle = findVehicleRow(database, workshopDetails(order).vehicleId ?? '');
     if (vehicle && vehicle.customer_id === null) changeVehicle(context, vehicle.id, { customerId: customer.id });
     addServiceOrderEvent(context, orderId, { at: now, note: `Pelanggan: ${customer.name}` });
