@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
+import { writeSetting } from '../core/settings.ts';
 import { customerCreditBalance } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
@@ -47,6 +48,10 @@ test('whoever a vehicle that is ready turns out to belong to has yet to be told'
   expect(await untold()).toEqual([true]);
   await serviceOrders.sendPickupNotice(order);
   expect(await untold()).toEqual([false]);
+  // While there is no connection, a message waits for the wrong one.
+  writeSetting(store.database, 'whatsapp.relay', { enabled: true });
+  await serviceOrders.sendPickupNotice(order);
   await serviceOrders.changeOrderCustomer(order, String(siti));
   expect(await untold()).toEqual([true]);
+  expect(await store.call.sync.loadMessageCounts()).toMatchObject({ pending: 0 });
 });

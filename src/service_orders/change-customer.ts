@@ -9,6 +9,7 @@ import { nowIso } from '../core/time.ts';
 import { getLiveCustomer, requireNotWalkIn } from '../customers/customer-view.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { addCustomerCredit, creditLeftOf } from '../customers/store-credit.ts';
+import { dropUnsentMessages } from '../sync/outgoing-messages.ts';
 import { workshopDetails } from './order-details.ts';
 import { isChangeableOrder, requireCashierRight, requireChangeableOrder } from './order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type ServiceOrder } from './order-records.ts';
@@ -29,6 +30,7 @@ export function changeOrderCustomer(context: RequestContext, orderId: string, cu
     const now = nowIso();
     moveDeposit(context, order, customer.id, now);
     updateWhere(database, 'service_orders', { customer_id: customer.id }, 'id = ?', [orderId]);
+    dropUnsentMessages(database, orderId);
     // Nobody has heard yet that it can be fetched, or somebody else has.
     if (order.status === 'READY') markUntold(database, order, trimOrNull(customer.phone) !== null);
     const vehicle = findVehicleRow(database, workshopDetails(order).vehicleId ?? '');

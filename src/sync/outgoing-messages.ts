@@ -44,6 +44,11 @@ export function enqueueOutgoingMessages(database: AppDatabase, messages: readonl
   return sendable.length;
 }
 
+/** For a record that turned out to be somebody else's: who was meant at first needn't hear of it. */
+export function dropUnsentMessages(database: AppDatabase, refId: string): void {
+  database.execute("DELETE FROM outgoing_messages WHERE ref_id = ? AND status <> 'SENT'", [refId]);
+}
+
 /** "0812-3456-7890" as "6281234567890", or null. */
 function relayPhoneNumber(phone: string): string | null {
   const digits = phone.replace(/\D/g, '');
