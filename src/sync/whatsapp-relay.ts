@@ -56,14 +56,14 @@ export async function runWhatsAppRelay(services: AppServices): Promise<void> {
 
 /**
  * A message may wait for days until there is a connection, or somebody sends it again. By then the vehicle that is ready may
- * be fetched and paid, and the one that is due for service may have been here.
+ * be fetched and paid, and the one that is due for service may have been here. The plus keeps SQLite on the index of vehicles.
  */
 function dropOutdatedMessages(database: AppDatabase): void {
   database.execute(
     `DELETE FROM outgoing_messages AS message WHERE status IN ('PENDING', 'FAILED') AND (
        EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at))
        OR EXISTS (SELECT 1 FROM service_orders
-         WHERE json_extract(details_json, '$.vehicleId') = ref_id AND received_at > message.created_at))`,
+         WHERE json_extract(details_json, '$.vehicleId') = +ref_id AND +received_at > message.created_at))`,
   );
 }
 

@@ -11,6 +11,6 @@ export const keepVehiclesWithOrders = (database: AppDatabase): void =>
     'vehicles',
     { deleted_at: null },
     `deleted_at IS NOT NULL AND EXISTS (
-       SELECT 1 FROM service_orders WHERE json_extract(details_json, '$.vehicleId') = vehicles.id)`,
+       SELECT 1 FROM service_orders WHERE json_extract(details_json, '$.vehicleId') = +vehicles.id)`,
     [],
   );
