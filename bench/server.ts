@@ -9,7 +9,7 @@ import type { TokenAnswer } from '../src/core/server-api/access.ts';
 import type { Change } from '../src/core/server-api/sync.ts';
 import { setSyncFlag } from '../src/core/sync-settings.ts';
 import { postSale } from '../src/pos/post-sale.ts';
-import { buildPushBatch } from '../src/sync/outbox.ts';
+import { buildPushBatch } from '../src/sync/push-batch.ts';
 import { type Timing, timingOf } from './measure.ts';
 import { openStoreWithPast } from './store-with-past.ts';
 

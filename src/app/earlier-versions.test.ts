@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { AppDatabase } from '../core/database/database.ts';
 import { loadUserSession } from '../core/session.ts';
-import { buildPushBatch } from '../sync/outbox.ts';
+import { buildPushBatch } from '../sync/push-batch.ts';
 import { dailyWork } from '../testing/daily-work.ts';
 import { keepStoreOfThisVersion, keptVersions, readKeptStore } from '../testing/kept-stores.ts';
 import { seededRandom } from '../testing/seeded-random.ts';

@@ -5,7 +5,7 @@ import { schemaContract } from '../core/schema/contract.ts';
 import { setSyncFlag } from '../core/sync-settings.ts';
 import { fileOf, openFreshDevice, startOnFile } from '../testing/test-store.ts';
 import { applyPulledChanges } from './apply-changes.ts';
-import { buildPushBatch } from './outbox.ts';
+import { buildPushBatch } from './push-batch.ts';
 
 test('what a later version keeps in a row outlives the time until this phone is updated, and its next change', () => {
   const phone = openFreshDevice();

@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { changeTimesSql } from '../core/schema/change-triggers.ts';
+import { changeTimesSql, rowIdSql, toldColumnsSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 import { changedPartsSql } from '../core/schema/row-parts.ts';
 import { isoUtc } from '../core/time.ts';
@@ -24,16 +24,14 @@ export const partChangesSchema = ({ tables }: SchemaContract): string => `
     .join('\n')}`;
 
 function changeTrigger(table: ContractTable): string {
-  const { name, syncKey = [], columns, merge } = table;
-  const key = syncKey.map((column) => `NEW."${column}"`).join(" || '|' || ");
-  const told = Object.keys(columns).filter((column) => column !== 'updated_at');
+  const { name, merge } = table;
   const note = (parts: string, at: string, again: string) =>
-    `INSERT INTO part_changes VALUES ('${name}', ${key}, ${parts}, ${at}) ON CONFLICT DO ${again};`;
+    `INSERT INTO part_changes VALUES ('${name}', ${rowIdSql(table, 'NEW')}, ${parts}, ${at}) ON CONFLICT DO ${again};`;
   // Before its first change the row was as old as it says.
   const before = merge?.parts ? note(`'${wholeRow}'`, 'OLD.updated_at', 'NOTHING') : '';
   const parts = merge?.parts ? changedPartsSql(table) : `'${wholeRow}'`;
   return `
-    CREATE TRIGGER IF NOT EXISTS part_changes_${name} AFTER UPDATE OF ${told.map((column) => `"${column}"`)} ON "${name}"
+    CREATE TRIGGER IF NOT EXISTS part_changes_${name} AFTER UPDATE OF ${toldColumnsSql(table)} ON "${name}"
     WHEN NOT EXISTS (SELECT 1 FROM sync_flags WHERE key = 'applying' AND value = '1')
     BEGIN
       ${before}

@@ -2,7 +2,7 @@ import type { ContractTable } from './contract.ts';
 import { changedPartsSql } from './row-parts.ts';
 
 /** The text that names a row in the outbox and on the way: a key of several columns is joined with "|". */
-export const rowIdSql = ({ syncKey = [] }: ContractTable, row: 'OLD' | 'NEW'): string =>
+export const rowIdSql = ({ syncKey = [] }: ContractTable, row: 'OLD' | 'NEW' | 'row'): string =>
   syncKey.map((column) => `${row}."${column}"`).join(" || '|' || ");
 
 /** What a change is about. The time alone is moved on by the device itself, after a change that was noted. */

@@ -1,0 +1,60 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { AppDatabase } from '../core/database/database.ts';
+import { setSyncFlag } from '../core/sync-settings.ts';
+import { openFreshDevice } from '../testing/test-store.ts';
+import { pendingOutboxCount } from './outbox.ts';
+import { acknowledgePushed, buildPushBatch } from './push-batch.ts';
+
+let database: AppDatabase;
+beforeEach(() => {
+  ({ database } = openFreshDevice());
+  setSyncFlag(database, 'enabled', '1');
+});
+
+const addUnit = (id: string, name = '', updatedAt = '2026-01-05T02:00:00.000Z') =>
+  database.execute('INSERT INTO units (id, name, code, created_at, updated_at) VALUES (?, ?, ?, ?, ?)', [
+    id,
+    name,
+    '',
+    '',
+    updatedAt,
+  ]);
+const sent = () => buildPushBatch(database).changes.map(({ op, table, id }) => `${op} ${table} ${id}`);
+
+test('a row goes out once, as it is now, with what only newer versions know of it', () => {
+  addUnit('a', 'Set');
+  addUnit('gone');
+  database.execute("UPDATE units SET name = 'Pasang' WHERE id = 'a'; DELETE FROM units WHERE id = 'gone'");
+  database.execute(`INSERT INTO sync_row_extras VALUES ('units', 'a', '{"colour":"red","name":"old"}')`);
+  expect(pendingOutboxCount(database)).toBe(2);
+  expect(buildPushBatch(database).changes).toMatchObject([
+    { id: 'a', op: 'UPSERT', updatedAt: '2026-01-05T02:00:00.001Z', data: { name: 'Pasang', colour: 'red' } },
+    { id: 'gone', op: 'DELETE', updatedAt: expect.stringMatching(/Z$/), data: null },
+  ]);
+});
+
+test('what changes while a batch is on its way is sent again, and what is no longer shared is forgotten', () => {
+  addUnit('a');
+  addUnit('b');
+  database.execute("INSERT INTO sync_outbox (table_name, row_id, op, at) VALUES ('lifts', 'l', 'UPSERT', '')");
+  const batch = buildPushBatch(database);
+  expect(batch.changes).toHaveLength(2);
+  database.execute("UPDATE units SET name = 'Pasang' WHERE id = 'b'");
+  acknowledgePushed(database, batch);
+  expect(sent()).toEqual(['UPSERT units b']);
+});
+
+test('a key of two columns may hold the sign that parts them', () => {
+  database.execute("INSERT INTO supplier_products (supplier_id, variant_id, updated_at) VALUES ('s', 'v|1', '')");
+  expect(buildPushBatch(database).changes).toMatchObject([{ id: 's|v|1', data: { variant_id: 'v|1' } }]);
+});
+
+test('batches hold 500 rows, and less where these are large', () => {
+  for (let row = 0; row <= 500; row++) addUnit(`${row}`);
+  const first = buildPushBatch(database);
+  expect([first.changes.length, first.isLast]).toEqual([500, false]);
+  acknowledgePushed(database, first);
+  for (const id of ['x', 'y', 'z']) addUnit(id, 'x'.repeat(300_000));
+  expect(sent()).toEqual(['UPSERT units 500', 'UPSERT units x']);
+  expect(buildPushBatch(database).isLast).toBe(false);
+});
