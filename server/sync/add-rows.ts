@@ -1,4 +1,5 @@
 import type { Change } from '../../src/core/server-api/sync.ts';
+import { sumOf } from '../../src/core/sum-of.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { wholeRow } from '../../src/sync/merge-rows.ts';
 import type { Queries } from '../database/database.ts';
@@ -22,6 +23,6 @@ export async function addRows(
       changedAt: { [wholeRow]: updatedAt },
     }),
   );
-  const added = logged.reduce((sum, row) => sum + row.bytes, 0);
+  const added = sumOf(logged.map((row) => row.bytes));
   await writeRows(queries, storeId, logged, { newest: newest + rows.length, bytes: bytes + added });
 }

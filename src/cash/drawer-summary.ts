@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { currentBusinessDate } from './cash-settings.ts';
 import { autoDrawerChain, type DrawerChain } from './drawer-chain.ts';
 import type { DrawerSummary } from './drawer-figures.ts';
@@ -16,7 +17,7 @@ export const isCountDifference = `reason GLOB '${countDifferenceReason}*'`;
 export function drawerSummary(database: AppDatabase, drawer: Row<'shifts'>, chain?: DrawerChain): DrawerSummary {
   const differences = countDifferences(database, drawer.id);
   const found = (type: string) =>
-    differences.reduce((sum, difference) => sum + (difference.type === type ? difference.amount : 0), 0);
+    sumOf(differences.map((difference) => (difference.type === type ? difference.amount : 0)));
   return {
     shift: drawer,
     summary: summarizeShift(database, drawer, chain),

@@ -3,6 +3,7 @@ import { fail, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { selectInventoryRows } from './inventory-list.ts';
 import { stockValueOf } from './quantities.ts';
 import { sold } from './stock-totals.ts';
@@ -53,13 +54,12 @@ export function loadVariantStockCard(context: RequestContext, variantId: string)
     balanceMilli -= movement.qtyMilli;
     return { ...movement, balanceAfterMilli };
   });
-  const sumOf = (sign: 1 | -1) => movements.reduce((sum, { qtyMilli }) => sum + Math.max(sign * qtyMilli, 0), 0);
   return {
     variant,
     stockValue: variant.avgCost === null ? null : stockValueOf(variant.onHandMilli, variant.avgCost),
     movements,
-    totalInMilli: sumOf(1),
-    totalOutMilli: sumOf(-1),
+    totalInMilli: sumOf(movements.map(({ qtyMilli }) => Math.max(qtyMilli, 0))),
+    totalOutMilli: sumOf(movements.map(({ qtyMilli }) => Math.max(-qtyMilli, 0))),
     mayEditProduct: hasPermission(context, 'catalog.manage'),
     mayAdjustStock: hasPermission(context, 'inventory.adjust'),
   };

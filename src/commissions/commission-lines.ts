@@ -1,8 +1,8 @@
-import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { Steps } from '../core/long-work.ts';
 import { monthsOf } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { isLabourSql } from '../service_orders/catch-all-variants.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import type { CommissionRule } from './best-rule.ts';

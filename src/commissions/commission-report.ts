@@ -1,7 +1,7 @@
-import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import type { Progress } from '../core/long-work.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { type CommissionSum, commissionSums } from './commission-lines.ts';
 import { type CommissionPayout, overlappingPayouts } from './payout-records.ts';

@@ -1,9 +1,9 @@
-import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { businessInfoFor } from '../core/business-info.ts';
 import { localDateOf } from '../core/dates.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
   emptyReceiptLine,

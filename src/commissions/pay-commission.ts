@@ -1,5 +1,4 @@
 import { requirePayingAccount } from '../cash/cash-accounts.ts';
-import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -9,6 +8,7 @@ import { formatRupiah } from '../core/formats.ts';
 import { followingEntryId, stableTextId } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
 import { bookExpense } from '../finance/book-expense.ts';
 import { recordTipPayoutTransaction } from '../finance/tip-payouts.ts';

@@ -7,6 +7,7 @@ import { AppError, invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
 import { type CustomerView, getCustomer, getLiveCustomer, requireNotWalkIn } from './customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty/loyalty-points.ts';
@@ -34,7 +35,7 @@ export function mergePreview(context: RequestContext, mainId: string, mergedId: 
   const { database } = context;
   const [main, merged] = checkMergePair(database, mainId, mergedId);
   const open = countOpenRecords(database, mergedId, nowIso());
-  const openOf = (...kinds: string[]) => kinds.reduce((sum, kind) => sum + (open.get(kind) ?? 0), 0);
+  const openOf = (...kinds: string[]) => sumOf(kinds.map((kind) => open.get(kind) ?? 0));
   const { owed, sales } = database.selectOne(
     `SELECT (SELECT coalesce(sum(amount - paid_amount), 0) FROM receivables WHERE customer_id = ?1 AND status = 'OPEN') AS owed,
        (SELECT count(*) FROM sales WHERE customer_id = ?1) AS sales`,

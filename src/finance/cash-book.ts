@@ -4,6 +4,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { loadExpenses } from './expense-list.ts';
 import { salesSummary } from './sales-summary.ts';
 
@@ -68,14 +69,14 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch, mostRo
   const scope = branchScopeFor(context, wanted.branch);
   const entries = matchingEntries(wanted, scope);
   const byUser = totalsByUser(database, entries);
-  const sumOf = (total: keyof MovedMoney) => byUser.reduce((sum, user) => sum + user[total], 0);
+  const totalOf = (total: keyof MovedMoney) => sumOf(byUser.map((user) => user[total]));
   const results = resultsOf(context, wanted, scope);
   const bonusTotal = topUpBonuses(database, entries);
   return {
     rows: listEntries(database, entries, wanted.order, mostRows),
-    inTotal: sumOf('inTotal'),
-    outTotal: sumOf('outTotal'),
-    count: sumOf('count'),
+    inTotal: totalOf('inTotal'),
+    outTotal: totalOf('outTotal'),
+    count: totalOf('count'),
     byUser,
     ...results,
     bonusTotal,

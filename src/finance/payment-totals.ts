@@ -1,6 +1,7 @@
 import { scopedSalesSource } from '../core/access.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 
 /** Money that came or went in one way. */
 export interface MethodTotal {
@@ -44,7 +45,7 @@ export function paymentsByMethod(
     byMethod: found
       .map(({ toCheck, ...total }) => (total.method === 'CASH' ? { ...total, amount: total.amount - change } : total))
       .sort((a, b) => b.amount - a.amount),
-    toCheck: found.reduce((sum, { toCheck }) => sum + toCheck, 0),
+    toCheck: sumOf(found.map(({ toCheck }) => toCheck)),
   };
 }
 

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { postStockAdjustment } from '../catalog/stock-adjustment.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { voidSale } from '../sales/void-sale.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
@@ -51,10 +52,9 @@ test.each([1, 2, 3])('between outlets nothing is lost but what was written off (
     manageOutlet(database, outlet);
     const changes = await action();
     const after = allGoods();
-    const sumOf = (part: (change: Amount) => number) => changes.reduce((sum, change) => sum + part(change), 0);
-    expect(after.milli - before.milli).toBe(sumOf(({ milli }) => milli));
+    expect(after.milli - before.milli).toBe(sumOf(changes.map(({ milli }) => milli)));
     // Averages are whole rupiah.
-    const worth = before.worth + sumOf(({ milli, cost }) => milli * cost);
+    const worth = before.worth + sumOf(changes.map(({ milli, cost }) => milli * cost));
     expect(Math.abs(after.worth - worth)).toBeLessThanOrEqual(after.milli);
     const wrong = database.selectAll(
       `SELECT * FROM stock_levels l WHERE on_hand_milli < 0 OR on_hand_milli <>

@@ -3,6 +3,7 @@ import type { SqlPart } from '../core/database/sql-part.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
 import { takenGoods, takenMilli } from './shelf-stock.ts';
 import { variantLabelSql } from './variant-names.ts';
@@ -87,9 +88,7 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
   const taken = takenGoods(database, opname.locationId, now);
   return {
     ...opname,
-    diffValue: hasPermission(context, 'purchasing.view')
-      ? lines.reduce((sum, { diffValue }) => sum + (diffValue ?? 0), 0)
-      : null,
+    diffValue: hasPermission(context, 'purchasing.view') ? sumOf(lines.map(({ diffValue }) => diffValue ?? 0)) : null,
     lines: lines.map(({ diffValue, variantId, ...line }) => {
       const currentMilli = line.currentMilli - takenMilli(taken, variantId, now);
       const isToCount = opname.status === 'DRAFT' && line.countedMilli === null;

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
 import { listOf, readJson, wholeNumber } from '../core/json.ts';
+import { sumOf } from '../core/sum-of.ts';
 
 /** What a part of a package cost. A sold package keeps the list of its parts in `sale_items.components_json`. */
 export interface StockLineCost {
@@ -12,7 +13,7 @@ export interface StockLineCost {
 
 /** Rounded once at the end, so that small parts don't get lost. */
 export const sumComponentCost = (lines: readonly StockLineCost[]): number =>
-  roundHalfAwayFromZero(lines.reduce((sum, { unitCost, qtyMilli }) => sum + (unitCost * qtyMilli) / 1000, 0));
+  roundHalfAwayFromZero(sumOf(lines.map(({ unitCost, qtyMilli }) => (unitCost * qtyMilli) / 1000)));
 
 const storedParts = v.pipe(
   listOf(v.looseObject({})),

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { setSyncFlag } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
@@ -49,8 +50,6 @@ function later(): string {
   return nowIso();
 }
 
-const sum = (amounts: readonly number[]) => amounts.reduce((total, amount) => total + amount, 0);
-
 function move(qtyMilli: number, variantId = oil): void {
   later();
   const locationId = currentLocationId(store.database);
@@ -70,12 +69,12 @@ test.each([
 ])('%s leaves what was counted, and what moved since', async (_, before, countedMilli, since, left) => {
   const { id, number } = await start();
   for (const qtyMilli of before) move(qtyMilli);
-  const systemMilli = 10_000 + sum(before);
+  const systemMilli = 10_000 + sumOf(before);
   const counted = { lineId: String((await load(id)).lines[1]?.id), countedMilli, countedAt: later() };
   for (const qtyMilli of since) move(qtyMilli);
   // Typed long before it is saved.
   await store.call.inventory.saveOpnameCounts(id, [counted]);
-  const currentMilli = systemMilli + sum(since);
+  const currentMilli = systemMilli + sumOf(since);
   expect(await load(id)).toMatchObject({
     countedCount: 1,
     lines: [

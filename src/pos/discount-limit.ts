@@ -2,6 +2,7 @@ import type { QuotedLine } from '../catalog/pricing/quote.ts';
 import type { Permission } from '../core/config/roles.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
+import { sumOf } from '../core/sum-of.ts';
 
 /** Money that somebody takes off, and what it is taken from. */
 interface ManualDiscount {
@@ -21,8 +22,8 @@ export function manualDiscounts({ lines }: { lines: readonly DiscountedLine[] })
     return { amount: lineDiscount - automatic, base: gross - automatic };
   });
   const ofCart = {
-    amount: lines.reduce((sum, { cartDiscountShare }) => sum + cartDiscountShare, 0),
-    base: lines.reduce((sum, { gross, lineDiscount }) => sum + gross - lineDiscount, 0),
+    amount: sumOf(lines.map(({ cartDiscountShare }) => cartDiscountShare)),
+    base: sumOf(lines.map(({ gross, lineDiscount }) => gross - lineDiscount)),
   };
   return [...ofLines, ofCart].filter(({ amount }) => amount > 0);
 }

@@ -8,6 +8,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { isoUtc } from '../core/time.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
 import { completeHeldSale } from './held-sales.ts';
@@ -119,7 +120,7 @@ function insertSale(
     paid_total: tender.applied,
     change_amount: tender.change,
     due_amount: tender.due,
-    cost_total: soldLines.reduce((sum, { line, unitCost }) => sum + scaleMilli(unitCost, line.qtyMilli), 0),
+    cost_total: sumOf(soldLines.map(({ line, unitCost }) => scaleMilli(unitCost, line.qtyMilli))),
     coupon_code: cart.couponCode,
     note,
     idempotency_key: idempotencyKey,

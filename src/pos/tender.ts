@@ -1,4 +1,5 @@
 import type { PaymentMethod } from '../cash/payment-methods.ts';
+import { sumOf } from '../core/sum-of.ts';
 
 /** Money that a customer hands over, change included. */
 export interface PaymentInput {
@@ -22,8 +23,8 @@ export interface TenderSummary {
 
 /** Change is paid out of cash alone. */
 export function computeTender(total: number, payments: readonly Tendered[]): TenderSummary {
-  const tendered = sumOf(payments);
-  const cash = sumOf(payments.filter(({ method }) => method === 'CASH'));
+  const tendered = amountOf(payments);
+  const cash = amountOf(payments.filter(({ method }) => method === 'CASH'));
   const change = Math.min(Math.max(0, tendered - total), cash);
   const applied = tendered - change;
   return { tendered, applied, change, due: Math.max(0, total - applied) };
@@ -43,6 +44,6 @@ export function withoutChange<Payment extends Tendered>(
 }
 
 export const storeCreditUsed = (payments: readonly Tendered[]): number =>
-  sumOf(payments.filter(({ method }) => method === 'STORE_CREDIT'));
+  amountOf(payments.filter(({ method }) => method === 'STORE_CREDIT'));
 
-const sumOf = (payments: readonly Tendered[]): number => payments.reduce((sum, { amount }) => sum + amount, 0);
+const amountOf = (payments: readonly Tendered[]): number => sumOf(payments.map(({ amount }) => amount));

@@ -1,4 +1,5 @@
 import { foldAccents } from '../core/fold-accents.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { drawQrSymbol, masks, type QrMatrix } from './qr-symbol.ts';
 import { correctionCodewords } from './reed-solomon.ts';
 
@@ -88,7 +89,7 @@ function penalty(symbol: QrMatrix): number {
 
 function runPenalty(lines: QrMatrix): number {
   const text = lines.map((line) => line.map(Number).join('')).join('|');
-  return (text.match(/0{5,}|1{5,}/g) ?? []).reduce((sum, run) => sum + run.length - 2, 0);
+  return sumOf((text.match(/0{5,}|1{5,}/g) ?? []).map((run) => run.length - 2));
 }
 
 function blockPenalty(symbol: QrMatrix): number {

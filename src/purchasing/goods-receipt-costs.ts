@@ -1,7 +1,8 @@
-import { allocateByWeights, bpsOf, sumOf } from '../catalog/pricing/cart-totals.ts';
+import { allocateByWeights, bpsOf } from '../catalog/pricing/cart-totals.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
 import { invalidError } from '../core/errors.ts';
 import { roundHalfAwayFromZero } from '../core/formats.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { isBroken } from '../inventory/whole-units.ts';
 import type { GoodsReceiptInput, PurchaseTax } from './goods-receipt-input.ts';
 

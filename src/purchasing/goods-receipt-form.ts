@@ -1,8 +1,8 @@
-import { sumOf } from '../catalog/pricing/cart-totals.ts';
 import { isoDatePlusDays } from '../core/due-dates.ts';
 import { AppError } from '../core/errors.ts';
 import { amountFromField } from '../core/formats.ts';
 import { percentTextToBps } from '../core/percent-text.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
 import { computeGoodsReceiptCosts, type GoodsReceiptCosting } from './goods-receipt-costs.ts';
 import {

@@ -3,6 +3,7 @@ import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DebtTab } from '../core/debts.ts';
 import { daysOverdue, todayIsoDate } from '../core/due-dates.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { type AgingKey, agingKeyOf, agingKeys } from './payable-aging.ts';
 import { type PayableRow, selectPayables } from './payable-rows.ts';
 
@@ -62,7 +63,7 @@ function payableTotals(database: AppDatabase, supplierId: string | null): Payabl
     bucket.count += 1;
     bucket.amount += rest;
   }
-  const totalOutstanding = agingKeys.reduce((sum, key) => sum + aging[key].amount, 0);
+  const totalOutstanding = sumOf(agingKeys.map((key) => aging[key].amount));
   return {
     totalOutstanding,
     overdueOutstanding: totalOutstanding - aging.CURRENT.amount,

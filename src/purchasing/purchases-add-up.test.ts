@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { accountBalance } from '../cash/cash-accounts.ts';
 import { loadVariantUnits } from '../catalog/variant-units.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
@@ -198,7 +199,7 @@ test.each([
       supplierId: null,
       limit: 1,
     });
-    expect(totalOutstanding).toBe([...debts.values()].reduce((sum, rest) => sum + rest, 0));
+    expect(totalOutstanding).toBe(sumOf([...debts.values()]));
   }
   const unexplained = database.selectAll(
     `SELECT id FROM payables p WHERE paid_amount <> (SELECT coalesce(sum(amount), 0) FROM payable_payments WHERE payable_id = p.id)

@@ -3,6 +3,7 @@ import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from '../inventory/ledger.ts';
 import type { GoodsReceiptLotInput } from './goods-receipt-input.ts';
 
@@ -39,7 +40,7 @@ function checkedLots({ label, receiptNumber, lots, movement }: ReceivedLine): re
     if (lotNumber.trim() === '') throw invalidError(`${label}: nomor lot wajib diisi`);
     if (qtyMilli <= 0) throw invalidError(`${label}: jumlah lot ${lotNumber} harus lebih dari 0`);
   }
-  const sum = entries.reduce((total, { qtyMilli }) => total + qtyMilli, 0);
+  const sum = sumOf(entries.map(({ qtyMilli }) => qtyMilli));
   if (sum !== movement.qtyMilli) {
     const [inLots, good] = [sum, movement.qtyMilli].map(qtyMilliPlainText);
     throw invalidError(`${label}: total jumlah lot (${inLots}) harus sama dengan jumlah baik (${good})`);

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { listOpenShifts } from '../cash/mode-change.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -93,7 +94,7 @@ test.each([
   async function acceptProof(): Promise<void> {
     const phone = pick(phones);
     const owed = [...debts.values()].filter((debt) => debt.phone === phone && debt.rest > 0);
-    const total = owed.reduce((sum, { rest }) => sum + rest, 0);
+    const total = sumOf(owed.map(({ rest }) => rest));
     if (total === 0) return;
     const contact = database.selectOne<{ id: string }>('SELECT id FROM utang_contacts WHERE customer_id = ?', [
       customerOf(phone),
@@ -164,7 +165,7 @@ test.each([
     const open = [...debts.values()].filter(({ rest }) => rest > 0);
     const search = { tab: 'OPEN', search: '', branch: null, limit: 1000 } as const;
     const { receivables, totalOutstanding, openCount } = await call.receivables.listReceivables(search);
-    expect([openCount, totalOutstanding]).toEqual([open.length, open.reduce((sum, { rest }) => sum + rest, 0)]);
+    expect([openCount, totalOutstanding]).toEqual([open.length, sumOf(open.map(({ rest }) => rest))]);
     for (const { id, amount, paidAmount, customerId } of receivables) {
       const { phone, ...owed } = debts.get(id) as Owed;
       expect({ rest: amount - paidAmount, paid: paidAmount }).toEqual(owed);

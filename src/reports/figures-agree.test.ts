@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { commissionRule } from '../testing/test-commissions.ts';
@@ -16,8 +17,8 @@ import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { DailyFigures } from './daily-figures.ts';
 
-const sumOf = <Value>(values: readonly Value[], figure: (value: Value) => number | null): number =>
-  values.reduce((sum, value) => sum + (figure(value) ?? 0), 0);
+const totalOf = <Value>(values: readonly Value[], figure: (value: Value) => number | null): number =>
+  sumOf(values.map((value) => figure(value) ?? 0));
 
 const random = seededRandom(17);
 const days = Array.from({ length: 31 }, (_, day) => `2026-01-${String(day + 1).padStart(2, '0')}`);
@@ -124,18 +125,18 @@ beforeAll(async () => {
 beforeEach(() => void vi.setSystemTime(endOfMonth));
 
 const month = () => selectPeriodPreset('month');
-const ofAll = (figure: (day: DailyFigures) => number | null) => sumOf(figures, figure);
+const ofAll = (figure: (day: DailyFigures) => number | null) => totalOf(figures, figure);
 
 test('the outlets have together what the days have', async () => {
   const branches = await store.call.reports.compareBranches(month());
   expect(ofAll(({ transactions }) => transactions)).toBeGreaterThan(200);
   expect({
-    netSales: sumOf(branches, ({ netTurnover }) => netTurnover),
-    transactions: sumOf(branches, ({ transactions }) => transactions),
-    refunds: sumOf(branches, ({ returns }) => returns),
-    voids: sumOf(branches, ({ voids }) => voids),
-    expenses: sumOf(branches, ({ expenses }) => expenses),
-    cashDiff: sumOf(branches, ({ shiftCashDiff }) => shiftCashDiff),
+    netSales: totalOf(branches, ({ netTurnover }) => netTurnover),
+    transactions: totalOf(branches, ({ transactions }) => transactions),
+    refunds: totalOf(branches, ({ returns }) => returns),
+    voids: totalOf(branches, ({ voids }) => voids),
+    expenses: totalOf(branches, ({ expenses }) => expenses),
+    cashDiff: totalOf(branches, ({ shiftCashDiff }) => shiftCashDiff),
   }).toEqual({
     netSales: ofAll(({ netSales }) => netSales),
     transactions: ofAll(({ transactions }) => transactions),
@@ -150,14 +151,16 @@ test('so have the drawers', async () => {
   const { dailyDrawers, shifts } = await store.call.reports.loadDrawerRecap({ period: month(), branch: 'ALL' });
   const drawers = dailyDrawers.map(({ day }) => ({ ...day, ...day.summary }));
   expect({
-    billed: sumOf(shifts, ({ salesTotal }) => salesTotal) + sumOf(drawers, ({ completedTotal }) => completedTotal),
-    cashSales: sumOf(shifts, ({ cashSales }) => cashSales) + sumOf(drawers, ({ cashSales }) => cashSales),
-    cashIn: sumOf(shifts, ({ cashIn }) => cashIn) + sumOf(drawers, ({ cashIn, countDiffIn }) => cashIn - countDiffIn),
+    billed: totalOf(shifts, ({ salesTotal }) => salesTotal) + totalOf(drawers, ({ completedTotal }) => completedTotal),
+    cashSales: totalOf(shifts, ({ cashSales }) => cashSales) + totalOf(drawers, ({ cashSales }) => cashSales),
+    cashIn:
+      totalOf(shifts, ({ cashIn }) => cashIn) + totalOf(drawers, ({ cashIn, countDiffIn }) => cashIn - countDiffIn),
     cashOut:
-      sumOf(shifts, ({ cashOut }) => cashOut) + sumOf(drawers, ({ cashOut, countDiffOut }) => cashOut - countDiffOut),
+      totalOf(shifts, ({ cashOut }) => cashOut) +
+      totalOf(drawers, ({ cashOut, countDiffOut }) => cashOut - countDiffOut),
     cashDiff:
-      sumOf(shifts, ({ cashDiff }) => cashDiff) +
-      sumOf(drawers, ({ countDiffIn, countDiffOut }) => countDiffIn - countDiffOut),
+      totalOf(shifts, ({ cashDiff }) => cashDiff) +
+      totalOf(drawers, ({ countDiffIn, countDiffOut }) => countDiffIn - countDiffOut),
   }).toEqual({
     billed: ofAll(({ totalBilled }) => totalBilled),
     cashSales: ofAll(({ cashSales }) => cashSales),
@@ -179,7 +182,7 @@ test('the cash book has the same turnover and expenses, and a profit without tax
   });
   const ofOutlets = await Promise.all(outlets.map(bookOf));
   for (const total of ['inTotal', 'outTotal', 'revenue', 'expenseTotal', 'netProfit', 'count'] as const) {
-    expect([total, sumOf(ofOutlets, (book) => book[total])]).toEqual([total, whole[total]]);
+    expect([total, totalOf(ofOutlets, (book) => book[total])]).toEqual([total, whole[total]]);
   }
   const { received } = store.database.selectOne(
     "SELECT sum(amount) AS received FROM account_transactions WHERE category = 'AR_PAYMENT' OR ref_type = 'customer_credit'",

@@ -12,6 +12,7 @@ import type { PeriodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { compareText } from '../core/texts.ts';
 import { drawerDifference } from './cash-difference.ts';
 
@@ -128,19 +129,19 @@ export function shiftTotalsByOutletAndUser(rows: readonly ShiftReportRow[]): Shi
   return [...groupBy(rows, ({ locationId, userId }) => `${locationId}|${userId}`).values()]
     .map((worked) => {
       const { userId, userName, locationId, locationName } = worked[0] as ShiftReportRow;
-      const sumOf = (figure: 'transactions' | 'salesTotal' | 'refunds' | 'voids' | 'cashDiff') =>
-        worked.reduce((sum, row) => sum + (row[figure] ?? 0), 0);
+      const totalOf = (figure: 'transactions' | 'salesTotal' | 'refunds' | 'voids' | 'cashDiff') =>
+        sumOf(worked.map((row) => row[figure] ?? 0));
       return {
         userId,
         userName,
         locationId,
         locationName,
         shifts: worked.length,
-        transactions: sumOf('transactions'),
-        salesTotal: sumOf('salesTotal'),
-        refunds: sumOf('refunds'),
-        voids: sumOf('voids'),
-        cashDiff: sumOf('cashDiff'),
+        transactions: totalOf('transactions'),
+        salesTotal: totalOf('salesTotal'),
+        refunds: totalOf('refunds'),
+        voids: totalOf('voids'),
+        cashDiff: totalOf('cashDiff'),
       };
     })
     .sort((a, b) => compareText(a.locationName, b.locationName));

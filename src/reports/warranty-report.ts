@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import type { PeriodTimes } from '../core/periods.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { compareText } from '../core/texts.ts';
 
 /** Work that was done once more for nothing. */
@@ -34,5 +35,5 @@ export function warrantyOrderReport(database: AppDatabase, times: PeriodTimes): 
       [...times],
     )
     .sort((a, b) => b.value - a.value || compareText(a.name.toLowerCase(), b.name.toLowerCase()));
-  return { claimedOrders, totalValue: perStaff.reduce((sum, { value }) => sum + value, 0), perStaff };
+  return { claimedOrders, totalValue: sumOf(perStaff.map(({ value }) => value)), perStaff };
 }

@@ -12,6 +12,7 @@ import type { Steps } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import { monthsOf, type PeriodSelection, type PeriodTimes, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import type { PaymentTotal } from '../finance/payment-totals.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
@@ -145,12 +146,10 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
   const soldInAll = mostOf('qtyMilli', sold);
   const services = soldInAll.filter(({ isLabour }) => isLabour);
   const parts = soldInAll.filter(({ isLabour }) => !isLabour);
-  const sumOf = (things: readonly SoldWork[], figure: 'revenue' | 'cost') =>
-    things.reduce((sum, thing) => sum + thing[figure], 0);
   return {
-    serviceRevenue: sumOf(services, 'revenue'),
-    partRevenue: sumOf(parts, 'revenue'),
-    partCost: hasPermission(context, 'purchasing.view') ? sumOf(parts, 'cost') : null,
+    serviceRevenue: sumOf(services.map(({ revenue }) => revenue)),
+    partRevenue: sumOf(parts.map(({ revenue }) => revenue)),
+    partCost: hasPermission(context, 'purchasing.view') ? sumOf(parts.map(({ cost }) => cost)) : null,
     topParts: parts.slice(0, listLength),
     topServices: services.slice(0, listLength),
     mechanics: listMechanics(database, work, commissions),

@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError, notFoundError } from '../core/errors.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { qtyMilliPlainText } from '../inventory/ledger.ts';
 import { getSale, requireReturnableSale } from './stored-sale.ts';
 
@@ -44,7 +45,7 @@ export function checkSaleReturn(
   const takesAll = lines.length > 0 && items.every((item) => leftMilli(item) === returnedMilli(lines, item));
   fitIntoSale(lines, sale, takesAll);
 
-  const total = sumOf(lines);
+  const total = sumOf(lines.map(({ amount }) => amount));
   const openReceivable = database.selectOne<Row<'receivables'>>(
     "SELECT * FROM receivables WHERE sale_id = ? AND status = 'OPEN'",
     [saleId],
@@ -83,7 +84,7 @@ function valueReturnLines(
  * its last line, and no return gives back more than is left of the sale.
  */
 function fitIntoSale(lines: readonly ValuedReturnLine[], sale: Row<'sales'>, takesAll: boolean): void {
-  let difference = sale.grand_total - sale.refunded_total - sumOf(lines);
+  let difference = sale.grand_total - sale.refunded_total - sumOf(lines.map(({ amount }) => amount));
   // More than rounding took off is missing when another device has taken goods back and only the total came here yet.
   if (difference < Math.min(0, sale.rounding_adjustment)) {
     throw invalidError('Total retur melebihi nilai transaksi');
@@ -104,8 +105,6 @@ function refundedAmounts(database: AppDatabase, saleId: string): Map<string, num
   );
   return new Map(rows.map(({ id, amount }) => [id, amount]));
 }
-
-const sumOf = (lines: readonly ValuedReturnLine[]): number => lines.reduce((sum, { amount }) => sum + amount, 0);
 
 /** What can still be returned of a line. */
 const leftMilli = (item: Pick<Row<'sale_items'>, 'qty_milli' | 'refunded_qty_milli'>): number =>

@@ -5,6 +5,7 @@ import { followingEntryId, voidEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { writeSilently } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
@@ -64,10 +65,10 @@ function keepOfReturn(
   keptMilli: number,
 ): void {
   const all = [line, ...undone];
-  const qtyMilli = keptMilli - all.reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+  const qtyMilli = keptMilli - sumOf(all.map(({ qty_milli }) => qty_milli));
   if (qtyMilli === 0) return;
   const keptAmount = Math.round((line.amount * keptMilli) / line.qty_milli);
-  const amount = keptAmount - all.reduce((sum, part) => sum + part.amount, 0);
+  const amount = keptAmount - sumOf(all.map((part) => part.amount));
 
   const { database } = context;
   const returned = findRow(database, 'refunds', line.refund_id) as Row<'refunds'>;

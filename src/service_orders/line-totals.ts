@@ -1,4 +1,5 @@
 import { scaleMilli } from '../catalog/quantities.ts';
+import { sumOf } from '../core/sum-of.ts';
 import type { OrderLine } from './order-records.ts';
 
 export const lineTotal = ({ unit_price, qty_milli }: Pick<OrderLine, 'unit_price' | 'qty_milli'>): number =>
@@ -6,4 +7,4 @@ export const lineTotal = ({ unit_price, qty_milli }: Pick<OrderLine, 'unit_price
 
 /** Each line is rounded by itself. Tax, discounts and promotions come with the bill. */
 export const estimateTotalOfLines = (lines: readonly Pick<OrderLine, 'unit_price' | 'qty_milli'>[]): number =>
-  lines.reduce((sum, line) => sum + lineTotal(line), 0);
+  sumOf(lines.map(lineTotal));

@@ -2,6 +2,7 @@ import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
 import type { PriceQuote, SaleLineInput } from '../catalog/pricing/quote.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { catchAllVariantId, catchAllVariantIds } from './catch-all-variants.ts';
 import { type Reduction, splitFreeAndDiscount } from './order-discount.ts';
 import type { OrderLine, ServiceOrder } from './order-records.ts';
@@ -45,7 +46,7 @@ export function billServiceOrder(
 
 /** Before tax, after what each line has lost by itself. */
 const quoteSubtotal = ({ lines }: PriceQuote): number =>
-  lines.reduce((sum, { gross, lineDiscount }) => sum + gross - lineDiscount, 0);
+  sumOf(lines.map(({ gross, lineDiscount }) => gross - lineDiscount));
 
 function buildQuoteLines(
   { database }: RequestContext,

@@ -3,6 +3,7 @@ import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { creditLeftOf } from '../customers/store-credit.ts';
 import { checkCashierDiscountLimit } from '../pos/discount-limit.ts';
 import { billableServiceOrderLines } from './billable-lines.ts';
@@ -51,7 +52,7 @@ function settledOrderState(
   prepaidSale: Row<'sales'> | null,
 ): ServiceOrderPaymentState {
   const sales = [prepaidSale, completedSale(database, order.sale_id)].filter((sale) => sale !== null);
-  const billedTotal = sales.reduce((sum, { grand_total, refunded_total }) => sum + grand_total - refunded_total, 0);
+  const billedTotal = sumOf(sales.map(({ grand_total, refunded_total }) => grand_total - refunded_total));
   const owed = database.selectOne<{ total: number }>(
     `SELECT coalesce(sum(amount - paid_amount), 0) AS total FROM receivables
      WHERE status = 'OPEN' AND sale_id IN (SELECT value FROM json_each(?))`,

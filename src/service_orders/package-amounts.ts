@@ -1,4 +1,5 @@
 import { scaleMilli } from '../catalog/quantities.ts';
+import { sumOf } from '../core/sum-of.ts';
 
 interface PricedPart {
   qtyMilli: number;
@@ -7,5 +8,4 @@ interface PricedPart {
 
 export const partTotal = ({ qtyMilli, sellPrice }: PricedPart): number => scaleMilli(sellPrice, qtyMilli);
 
-export const partsTotal = (parts: readonly PricedPart[]): number =>
-  parts.reduce((sum, part) => sum + partTotal(part), 0);
+export const partsTotal = (parts: readonly PricedPart[]): number => sumOf(parts.map(partTotal));

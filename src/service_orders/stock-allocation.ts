@@ -2,6 +2,7 @@ import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { formatQtyMilliText } from '../core/formats.ts';
 import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { isDeclinedSql } from './line-approvals.ts';
 import type { OrderLine, ServiceOrder } from './order-records.ts';
 import { openStatuses, statusesSql } from './order-statuses.ts';
@@ -36,9 +37,9 @@ export function stockAllocationForOrder(
   );
   return [...parts].map(([variantId, lines]) => ({
     name: lines[0]?.description ?? '',
-    usedMilli: sumOf(lines),
+    usedMilli: quantityOf(lines),
     onHandMilli: levels.find(({ variant_id }) => variant_id === variantId)?.onHandMilli ?? 0,
-    allocatedMilli: sumOf(others.filter(({ variant_id }) => variant_id === variantId)),
+    allocatedMilli: quantityOf(others.filter(({ variant_id }) => variant_id === variantId)),
   }));
 }
 
@@ -55,7 +56,7 @@ const stockedLines = (database: AppDatabase, where: string, params: readonly Sql
     params,
   );
 
-const sumOf = (lines: readonly StockedLine[]): number => lines.reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+const quantityOf = (lines: readonly StockedLine[]): number => sumOf(lines.map(({ qty_milli }) => qty_milli));
 
 /** One sentence for each part of which there is too little. */
 export const stockWarningTexts = (allocations: readonly StockAllocation[]): string[] =>

@@ -4,6 +4,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
 import type { Change } from '../core/server-api/sync.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { isoUtc } from '../core/time.ts';
 import { millisecondsOf } from './merge-rows.ts';
 import { noteAllSent, unsentChanges } from './outbox.ts';
@@ -76,7 +77,7 @@ function readRowExtras(database: AppDatabase, table: string, rowId: string): Rec
 }
 
 const lengthOf = (data: Readonly<Record<string, unknown>>): number =>
-  Object.values(data).reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length : 0), 0);
+  sumOf(Object.values(data).map((value) => (typeof value === 'string' ? value.length : 0)));
 
 /** Takes what was sent out of the queue; what has been changed since then stays. */
 export function acknowledgePushed(database: AppDatabase, { covered }: Pick<PushBatch, 'covered'>): void {

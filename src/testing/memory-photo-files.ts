@@ -1,3 +1,4 @@
+import { sumOf } from '../core/sum-of.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
 
 /** A device's photos in memory, by file name. */
@@ -9,7 +10,7 @@ export class MemoryPhotoFiles implements PhotoFiles {
   }
 
   async totalBytes() {
-    return [...this.files.values()].reduce((sum, { bytes }) => sum + bytes.length, 0);
+    return sumOf([...this.files.values()].map(({ bytes }) => bytes.length));
   }
 
   async writtenAt(name: string) {

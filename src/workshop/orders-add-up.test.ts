@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { errorText } from '../core/errors.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { addCustomerCredit, customerCreditBalance, freeCreditBalance } from '../customers/store-credit.ts';
 import type { ExcessMethod } from '../pos/order-payment.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
@@ -75,10 +76,10 @@ const billedLines = ({ lines, wasAsked }: Noted): NotedLine[] =>
   );
 
 const costOf = (order: Noted): number =>
-  billedLines(order).reduce((sum, { price, qtyMilli }) => sum + Math.floor((price * qtyMilli) / 1000 + 0.5), 0);
+  sumOf(billedLines(order).map(({ price, qtyMilli }) => Math.floor((price * qtyMilli) / 1000 + 0.5)));
 
 const partMilliOf = (order: Noted): number =>
-  billedLines(order).reduce((sum, { isPart, qtyMilli }) => sum + (isPart ? qtyMilli : 0), 0);
+  sumOf(billedLines(order).map(({ isPart, qtyMilli }) => (isPart ? qtyMilli : 0)));
 
 /** Who gave no name has no balance. */
 const waysBack = (customerId: string): ExcessMethod[] => [
@@ -341,7 +342,7 @@ async function expectBooksToAgree(store: TestStore, { orders, balances, ...books
   for (const [customerId, balance] of balances) {
     expect(customerCreditBalance(database, customerId)).toBe(balance);
     const own = open.filter((order) => order.customerId === customerId);
-    const promised = own.reduce((sum, { deposit }) => sum + deposit, 0);
+    const promised = sumOf(own.map(({ deposit }) => deposit));
     expect(freeCreditBalance(database, customerId)).toBe(Math.max(0, balance - promised));
     // Nothing of strangers stays behind for other strangers.
     if (isWalkInCustomer(customerId)) expect(balance).toBe(promised);

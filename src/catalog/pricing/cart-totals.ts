@@ -1,4 +1,5 @@
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { scaleMilli } from '../quantities.ts';
 
 /** What a person takes off a line or a cart: whole rupiah, or basis points of what is left to pay. */
@@ -113,5 +114,3 @@ const taxOf = (net: number, rateBps: number, inclusive: boolean): number =>
   inclusive ? net - roundHalfAwayFromZero((net * 10_000) / (rateBps + 10_000)) : bpsOf(net, rateBps);
 
 const roundToUnit = (sum: number, unit: number): number => (unit > 1 ? unit * roundHalfAwayFromZero(sum / unit) : sum);
-
-export const sumOf = (amounts: readonly number[]): number => amounts.reduce((sum, amount) => sum + amount, 0);

@@ -1,4 +1,5 @@
 import { fail, invalidError } from '../../core/errors.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { requireWholeUnits, scaleMilli } from '../quantities.ts';
 import type { VariantUnitEntry } from '../variant-units.ts';
 import type { ModifierChoice, SaleLineInput } from './quote.ts';
@@ -63,7 +64,7 @@ export function priceLine(line: SaleLineInput, list: PriceList, hookPrice: numbe
   // A box may cost more than its pieces; only a tier that really lowers their price may lower that of the box.
   const shelfPrice = tierPrice < listPrice ? Math.min(basePrice, scaleMilli(tierPrice, factorMilli)) : basePrice;
 
-  const modifierTotal = line.presetModifierTotal ?? modifiers.reduce((sum, { priceDelta }) => sum + priceDelta, 0);
+  const modifierTotal = line.presetModifierTotal ?? sumOf(modifiers.map(({ priceDelta }) => priceDelta));
   const unitPrice = hookPrice ?? (line.priceOverride ?? shelfPrice) + modifierTotal;
   return { variant, unit, modifiers, qtyMilli, basePrice, unitPrice };
 }

@@ -1,6 +1,7 @@
 import { utf8ToBytes } from '@noble/hashes/utils.js';
 import type { FileContent } from '../../platform/share.ts';
 import type { LongWork, Progress, Steps } from '../long-work.ts';
+import { sumOf } from '../sum-of.ts';
 import { type FilePiece, type FileWork, underWay } from './rows.ts';
 
 export interface ZipData {
@@ -91,7 +92,7 @@ const zeros = (count: number): number[] => Array(count).fill(0);
 const twoBytes = (value: number): number[] => [value & 255, (value >>> 8) & 255];
 const fourBytes = (value: number): number[] => [...twoBytes(value), ...twoBytes(value >>> 16)];
 
-const lengthOf = (pieces: FileContent): number => pieces.reduce((sum, piece) => sum + piece.length, 0);
+const lengthOf = (pieces: FileContent): number => sumOf(pieces.map((piece) => piece.length));
 
 const crc32Table = Uint32Array.from({ length: 256 }, (_, index) => {
   let value = index;

@@ -1,3 +1,4 @@
+import { sumOf } from '../sum-of.ts';
 import { cashTables } from './cash.ts';
 import { catalogTables } from './catalog.ts';
 import { commissionTables } from './commissions.ts';
@@ -81,7 +82,7 @@ export function schemaContract(app: string, build?: string): SchemaContract {
     .filter(([, table]) => table.builds === undefined || table.builds.includes(app))
     .map(([name, table]) => ({ name, ...table }));
   // Columns are only ever added.
-  const columnCount = tables.reduce((count, { columns }) => count + Object.keys(columns).length, 0);
+  const columnCount = sumOf(tables.map(({ columns }) => Object.keys(columns).length));
   return { app, marker: `0096_sync_triggers_kos_gate_${String(columnCount).padStart(5, '0')}`, tables, build };
 }
 

@@ -1,4 +1,5 @@
 import type { AppServices } from '../../core/services.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import type { BackupFile } from '../../platform/backup-files.ts';
 import { isBackupOf, newestFirst } from './backup-names.ts';
 import { type FileSteps, withStoreCopy } from './store-copy.ts';
@@ -27,7 +28,7 @@ export const makingRoom = <Result>(
         const dispensable = isFull ? oldestFirst(await backupFiles.list(), spared) : [];
         const [oldest] = dispensable;
         if (!oldest) throw error;
-        const taken = dispensable.reduce((sum, { bytes }) => sum + bytes, 0);
+        const taken = sumOf(dispensable.map(({ bytes }) => bytes));
         await backupFiles.requireRoom(Math.max(0, needed - taken));
         await backupFiles.remove(oldest.name);
       }

@@ -13,6 +13,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { OneLine } from '../../core/screens/one-line.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CourierCash, DrawerNow, OutletCash } from '../outlet-cash.ts';
 import { AmountDialog } from './amount-dialog.tsx';
@@ -152,7 +153,6 @@ function CourierRow({ courier: { courierUserId, name, amount } }: { courier: Cou
 
 /** Looked at from elsewhere: money is handed over at the outlet itself. */
 function CashOfOutlets({ outlets }: { outlets: readonly OutletCash[] }) {
-  const sumOf = (amounts: readonly number[]) => formatRupiah(amounts.reduce((sum, amount) => sum + amount, 0));
   const carried = outlets.flatMap(({ couriers }) => couriers.map(({ amount }) => amount));
   return (
     <Stack sx={{ gap: 2 }}>
@@ -160,8 +160,8 @@ function CashOfOutlets({ outlets }: { outlets: readonly OutletCash[] }) {
         <Card variant="outlined">
           <CardContent>
             <Typography component="h2">Total kas outlet ({outlets.length} cabang)</Typography>
-            <OneLine text={sumOf(outlets.map(({ cash }) => cash))} size={34} />
-            {carried.length > 0 && <AmountRow label="Dibawa kurir" value={sumOf(carried)} />}
+            <OneLine text={formatRupiah(sumOf(outlets.map(({ cash }) => cash)))} size={34} />
+            {carried.length > 0 && <AmountRow label="Dibawa kurir" value={formatRupiah(sumOf(carried))} />}
           </CardContent>
         </Card>
       )}

@@ -7,6 +7,7 @@ import { voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { isModuleOn } from '../../core/settings.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { addLoyaltyPoints, loyaltyPointsByRef } from '../../customers/loyalty/loyalty-points.ts';
 import { isLoyaltyEnabled, loadLoyaltySettings } from '../../customers/loyalty/loyalty-settings.ts';
 import { pointsEarned } from '../../customers/loyalty/loyalty-snapshot.ts';
@@ -31,7 +32,7 @@ function earnPoints(
   const settings = loadLoyaltySettings(database);
   // The sale that lifts a member already earns at the new tier.
   const tier = setCustomerTier(database, customerId, settings);
-  const giftCards = lines.filter(({ sku }) => sku === giftCardSku).reduce((sum, { total }) => sum + total, 0);
+  const giftCards = sumOf(lines.filter(({ sku }) => sku === giftCardSku).map(({ total }) => total));
   const spent = grandTotal - paidWithStoreCredit(database, sale.id) - giftCards;
   const points = pointsEarned(settings, tier?.code ?? null, spent);
   if (points === 0) return;

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { openObject, orNull, orUndefined } from '../../core/json.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { compareText } from '../../core/texts.ts';
 
 const amount = v.fallback(v.number(), 0);
@@ -84,14 +85,14 @@ export function withoutVoidedReceipt(stored: StoredBill, saleId: string, at: str
 }
 
 function sumRounds(rounds: readonly BillRound[]): BillSums {
-  const sumOf = (part: Exclude<keyof BillSums, 'discounts'>) => rounds.reduce((sum, round) => sum + round[part], 0);
+  const totalOf = (part: Exclude<keyof BillSums, 'discounts'>) => sumOf(rounds.map((round) => round[part]));
   return {
-    subtotal: sumOf('subtotal'),
-    discount: sumOf('discount'),
-    serviceCharge: sumOf('serviceCharge'),
-    tax: sumOf('tax'),
-    rounding: sumOf('rounding'),
-    total: sumOf('total'),
+    subtotal: totalOf('subtotal'),
+    discount: totalOf('discount'),
+    serviceCharge: totalOf('serviceCharge'),
+    tax: totalOf('tax'),
+    rounding: totalOf('rounding'),
+    total: totalOf('total'),
     discounts: sumDiscounts(rounds.flatMap(({ discounts }) => discounts)),
   };
 }

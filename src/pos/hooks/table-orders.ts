@@ -10,6 +10,7 @@ import { orNull, readList } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { readSetting, writeSetting } from '../../core/settings.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { serviceChargeKey } from './table-round.ts';
 
 type KitchenItem = Row<'fnb_order_items'>;
@@ -75,7 +76,7 @@ export function openTableCart(context: RequestContext, orderId: string): QuoteRe
   if (!order || items.length === 0) return null;
   const lines = items.map((item) => openLine(database, item));
   const { customer_id: customerId, service_charge_bps: bps } = order;
-  const net = bps > 0 ? quoteCart(context, { lines, customerId }).lines.reduce((sum, line) => sum + line.net, 0) : 0;
+  const net = bps > 0 ? sumOf(quoteCart(context, { lines, customerId }).lines.map((line) => line.net)) : 0;
   const charge = roundHalfAwayFromZero((net * bps) / 10_000);
   if (charge <= 0) return { lines, customerId };
   const variantId = serviceChargeVariantId(database);
@@ -102,7 +103,7 @@ function openLine(database: AppDatabase, item: KitchenItem): SaleLineInput {
     note: item.note,
     ...(live.length === new Set(ids).size
       ? { modifierOptionIds: ids }
-      : { presetModifierTotal: options.reduce((sum, { priceDelta }) => sum + priceDelta, 0) }),
+      : { presetModifierTotal: sumOf(options.map(({ priceDelta }) => priceDelta)) }),
   };
 }
 

@@ -1,5 +1,6 @@
 import type { PriceQuote, QuotedLine, QuoteRequest } from '../../catalog/pricing/quote.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { type BillRound, mergeLines, sumDiscounts } from './table-bill.ts';
 
 /** The line as which a table's service charge is sold. */
@@ -21,19 +22,19 @@ export function billRound(
   const chosen = goods.filter(({ key }) => links.has(key));
   if (chosen.length === 0) return null;
 
-  const [base, part] = [sumOf(goods, 'net'), sumOf(chosen, 'net')];
+  const [base, part] = [totalOf(goods, 'net'), totalOf(chosen, 'net')];
   const shareOf = (amount = 0): number => {
     if (chosen.length === goods.length) return amount;
     return base < 1 ? 0 : roundHalfAwayFromZero((amount * part) / base);
   };
   const rounding = shareOf(quote.roundingAdjustment);
   return {
-    subtotal: sumOf(chosen, 'gross'),
-    discount: sumOf(chosen, 'gross') - part,
+    subtotal: totalOf(chosen, 'gross'),
+    discount: totalOf(chosen, 'gross') - part,
     serviceCharge: shareOf(charge?.net),
-    tax: shareOf(charge?.tax) + sumOf(chosen, 'tax'),
+    tax: shareOf(charge?.tax) + totalOf(chosen, 'tax'),
     rounding,
-    total: sumOf(chosen, 'total') + shareOf(charge?.total) + rounding,
+    total: totalOf(chosen, 'total') + shareOf(charge?.total) + rounding,
     discounts: sumDiscounts(chosen.flatMap((line) => discountsOf(line, quote))),
     lines: mergeLines(
       chosen.map(({ key, unitPrice, qtyMilli, gross, net, total }) => ({
@@ -48,8 +49,8 @@ export function billRound(
   };
 }
 
-const sumOf = (lines: readonly QuotedLine[], part: 'gross' | 'net' | 'tax' | 'total'): number =>
-  lines.reduce((sum, line) => sum + line[part], 0);
+const totalOf = (lines: readonly QuotedLine[], part: 'gross' | 'net' | 'tax' | 'total'): number =>
+  sumOf(lines.map((line) => line[part]));
 
 /** Apart from what the cashier gave, each goes by the name of its promotion. */
 function discountsOf(

@@ -7,6 +7,7 @@ import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { uuidV7, voidEntryId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { daysAfter } from '../../core/time.ts';
 
 /** A package of visits, bought once and used up over time. What is left of it goes when the money goes back. */
@@ -87,7 +88,7 @@ function withdrawReturnedVisits(
     [sale.id, item.variant_id],
   );
   // The package may hold another number of visits by now, so the sale itself tells what one of them was.
-  const granted = grants.reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+  const granted = sumOf(grants.map(({ qty_milli }) => qty_milli));
   const visitsOf = (packagesMilli: number) =>
     roundHalfAwayFromZero((granted * packagesMilli) / soldMilli(database, item));
   const { refunded_qty_milli: before } = item;

@@ -7,6 +7,7 @@ import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { isModuleOn } from '../../core/settings.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { findLoyaltyVoucher, type LoyaltyVoucher, voucherProblem } from '../../customers/loyalty/loyalty-vouchers.ts';
 import { discountableLines } from './discountable-lines.ts';
 
@@ -31,10 +32,7 @@ function voucherDiscount(
   const discountable = new Set(discountableLines(database, request).map(({ key }) => key));
   const eligible = candidates.filter(({ key }) => discountable.has(key));
   const bases = eligible.map(({ gross, alreadyDiscounted }) => gross - alreadyDiscounted);
-  const amount = voucherAmount(
-    bases.reduce((sum, base) => sum + base, 0),
-    voucher,
-  );
+  const amount = voucherAmount(sumOf(bases), voucher);
   if (amount < 1) return null;
   const shares = allocateByWeights(amount, bases);
   return {

@@ -10,6 +10,7 @@ import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { LongSearch } from '../../core/screens/use-long-search.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import type { Cart } from '../cart.ts';
 import { productSubtitle } from '../catalog-text.ts';
 import { cartPanelWidth } from './cart-panel.tsx';
@@ -110,8 +111,6 @@ const idOf = ({ variantId }: CatalogVariantRow): string => variantId;
 
 /** Shows that a tap has counted, there where the thumb is. */
 function quantityInCart({ lines }: Cart, row: CatalogVariantRow): string | null {
-  const qtyMilli = lines
-    .filter(({ variantId }) => variantId === row.variantId)
-    .reduce((sum, line) => sum + line.qtyMilli, 0);
+  const qtyMilli = sumOf(lines.filter(({ variantId }) => variantId === row.variantId).map((line) => line.qtyMilli));
   return qtyMilli > 0 ? formatQtyMilli(qtyMilli) : null;
 }

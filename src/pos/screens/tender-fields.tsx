@@ -8,6 +8,7 @@ import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
+import { sumOf } from '../../core/sum-of.ts';
 import type { PaymentEntry, PaymentTender } from '../tender-entry.ts';
 import { QuickCash } from './quick-cash.tsx';
 
@@ -42,7 +43,7 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
     const method = methods.find((offered) => offered !== tenders[last]?.method) ?? methods[0];
     if (method) onChange({ tenders: [...tenders, { method, amount: '' }] });
   };
-  const typedBefore = tenders.slice(0, last).reduce((sum, { amount }) => sum + amountFromField(amount), 0);
+  const typedBefore = sumOf(tenders.slice(0, last).map(({ amount }) => amountFromField(amount)));
 
   return (
     <>

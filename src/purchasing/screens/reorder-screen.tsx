@@ -5,12 +5,12 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { sumOf } from '../../catalog/pricing/cart-totals.ts';
 import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ListRow, TickMark } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import type { ReorderSuggestion } from '../reorder-suggestions.ts';
 import { GoodsReceiptFormScreen } from './goods-receipt-form-screen.tsx';
 

@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../../core/database/database.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import type { DebtContact } from './debt-contacts.ts';
 
 /** What a contact still owes the store for one thing. */
@@ -17,5 +18,4 @@ export const openDebtsOf = (database: AppDatabase, { customer_id }: Pick<DebtCon
     [customer_id],
   );
 
-export const sumOfDebts = (debts: readonly Pick<OpenDebt, 'rest'>[]): number =>
-  debts.reduce((sum, { rest }) => sum + rest, 0);
+export const sumOfDebts = (debts: readonly Pick<OpenDebt, 'rest'>[]): number => sumOf(debts.map(({ rest }) => rest));

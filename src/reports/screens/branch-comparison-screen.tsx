@@ -10,6 +10,7 @@ import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { useShareFile } from '../../core/screens/use-share-file.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { type BranchFigures, pickedUpLabel } from '../branch-comparison.ts';
 import { ReportCard } from './report-card.tsx';
 
@@ -18,7 +19,7 @@ export function BranchComparisonScreen({ period: firstPeriod }: { period?: Perio
   const [period, setPeriod] = useState(firstPeriod ?? selectPeriodPreset('today'));
   const branches = useRead(call.reports.compareBranches, period);
   const file = useShareFile(call.reports.exportBranchComparison);
-  const total = branches?.reduce((sum, { netTurnover }) => sum + netTurnover, 0) ?? 0;
+  const total = sumOf((branches ?? []).map(({ netTurnover }) => netTurnover));
   return (
     <Screen
       title="Perbandingan cabang"

@@ -4,6 +4,7 @@ import { hasTable, insertRow } from '../../core/database/rows.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import { readTexts } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { nowIso } from '../../core/time.ts';
 import { mergedCustomerIds } from '../../customers/merged-customers.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
@@ -91,7 +92,7 @@ export function recordQuotaUse(
 }
 
 export const quotaQtyUsed = (use: QuotaUse | null): number =>
-  (use?.grants ?? []).reduce((sum, { qtyMilli }) => sum + qtyMilli, 0);
+  sumOf((use?.grants ?? []).map(({ qtyMilli }) => qtyMilli));
 
 /** In what the customer's packages count; null where nothing is left of any. */
 export function quotaUnitLabel(database: AppDatabase, customerId: string): 'pcs' | 'kg' | null {

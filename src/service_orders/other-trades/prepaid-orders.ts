@@ -2,6 +2,7 @@ import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
 import { groupBy } from '../../core/group-by.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { checkSaleReturn, type ReturnLine } from '../../sales/sale-return-check.ts';
 import { catchAllVariantId, catchAllVariantIds } from '../catch-all-variants.ts';
 import { billServiceOrder, ownTextOf } from '../order-bill.ts';
@@ -65,12 +66,12 @@ function compareWithSale(
   items: ReadonlyMap<string, readonly SoldItem[]>,
 ): { extraLines: OrderLine[]; returned: ReturnLine[] } {
   const extraLines = [...lines].flatMap(([key, [first, ...others]]) => {
-    const ordered = [first as OrderLine, ...others].reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+    const ordered = sumOf([first as OrderLine, ...others].map(({ qty_milli }) => qty_milli));
     const extra = ordered - billedMilli(items.get(key));
     return extra > 0 ? [{ ...(first as OrderLine), id: `${first?.id}-extra`, qty_milli: extra }] : [];
   });
   const returned = [...items].flatMap(([key, sold]) => {
-    const ordered = (lines.get(key) ?? []).reduce((sum, { qty_milli }) => sum + qty_milli, 0);
+    const ordered = sumOf((lines.get(key) ?? []).map(({ qty_milli }) => qty_milli));
     let surplus = billedMilli(sold) - ordered;
     return sold.toReversed().flatMap((item): ReturnLine[] => {
       const qtyMilli = Math.min(billedMilli([item]), surplus);
@@ -83,4 +84,4 @@ function compareWithSale(
 }
 
 const billedMilli = (items: readonly SoldItem[] = []): number =>
-  items.reduce((sum, { qty_milli, refunded_qty_milli }) => sum + qty_milli - refunded_qty_milli, 0);
+  sumOf(items.map(({ qty_milli, refunded_qty_milli }) => qty_milli - refunded_qty_milli));

@@ -1,4 +1,5 @@
 import type { RequestContext } from '../../core/request-context.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { billableServiceOrderLines } from '../billable-lines.ts';
 import { billServiceOrder } from '../order-bill.ts';
 import type { ServiceOrder } from '../order-records.ts';
@@ -20,11 +21,11 @@ export function serviceOrderQuotaPreview(
   const { lines } = billableServiceOrderLines(context.database, order);
   if (lines.length === 0) return { quotaQtyMilli: 0, quotaValue: 0, promoDiscount: 0, promoNames: [] };
   const { quota, quote } = billServiceOrder(context, order, lines, { discount: null, useQuota });
-  const quotaValue = [...(quota?.covered.values() ?? [])].reduce((sum, { quotaValue }) => sum + quotaValue, 0);
+  const quotaValue = sumOf([...(quota?.covered.values() ?? [])].map(({ quotaValue }) => quotaValue));
   return {
     quotaQtyMilli: quotaQtyUsed(quota),
     quotaValue,
-    promoDiscount: quote.lines.reduce((sum, { lineDiscount }) => sum + lineDiscount, 0) - quotaValue,
+    promoDiscount: sumOf(quote.lines.map(({ lineDiscount }) => lineDiscount)) - quotaValue,
     promoNames: [...new Set(quote.promotions.map(({ label }) => label))],
   };
 }

@@ -2,6 +2,7 @@ import { hasPermission } from '../../core/access.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { StampProgress } from '../../core/stamp-progress.ts';
+import { sumOf } from '../../core/sum-of.ts';
 import { shownPhone } from '../../customers/customer-view.ts';
 import { staffNames } from '../../staff/staff-names.ts';
 import { totalsOfOrders } from '../estimate-bill.ts';
@@ -56,7 +57,7 @@ export function vehicleServiceHistory(context: RequestContext, vehicleId: string
     visits: seesPrices ? visits : visits.map((visit) => ({ ...visit, total: null, paid: null })),
     visitCount: visits.filter(({ status }) => status !== 'CANCELLED').length,
     pickedUpCount: visits.filter(({ status }) => status === 'PICKED_UP').length,
-    totalPaid: seesPrices ? visits.reduce((sum, { paid }) => sum + paid, 0) : null,
+    totalPaid: seesPrices ? sumOf(visits.map(({ paid }) => paid)) : null,
     washCard: carWashStampProgress(database, vehicleId),
   };
 }

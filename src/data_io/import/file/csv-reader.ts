@@ -1,3 +1,4 @@
+import { sumOf } from '../../../core/sum-of.ts';
 import { mostColumns, piecesAtOnce, type SheetRow } from './sheet.ts';
 
 /**
@@ -21,7 +22,7 @@ function detectCsvSeparator(text: string): string {
   const scores = [',', ';', '\t'].map((separator) => {
     const counts = lines.map((line) => line.split(separator).length - 1).filter((count) => count > 0);
     const alike = counts.map((count) => counts.filter((other) => other === count).length);
-    return { separator, lines: Math.max(0, ...alike), marks: counts.reduce((sum, count) => sum + count, 0) };
+    return { separator, lines: Math.max(0, ...alike), marks: sumOf(counts) };
   });
   const isBetter = (one: (typeof scores)[0], other: (typeof scores)[0]) =>
     one.lines > other.lines || (one.lines === other.lines && one.marks > other.marks);
