@@ -2,7 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { changeTimesSql, rowIdSql, toldColumnsSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 import { changedPartsSql } from '../core/schema/row-parts.ts';
-import { isoUtc } from '../core/time.ts';
+import { daysAgo } from '../core/time.ts';
 import { daysRemembered, type PartTimes, wholeRow } from './merge-rows.ts';
 
 /**
@@ -55,5 +55,5 @@ export const forgetOldPartChanges = (database: AppDatabase): void =>
   database.executeQuietly(
     `DELETE FROM part_changes WHERE (table_name, row_id) IN (
        SELECT table_name, row_id FROM part_changes GROUP BY table_name, row_id HAVING max(at) < ?)`,
-    [isoUtc(new Date(Date.now() - daysRemembered * 86_400_000))],
+    [daysAgo(daysRemembered)],
   );

@@ -1,14 +1,9 @@
-import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { type DayKey, longDateText, ymdText } from '../dates.ts';
+import { type DayKey, ymdText } from '../dates.ts';
 import { birthDateStart, firstBirthDate } from './birth-date.ts';
+import { DayField, type DayLimits, isWithin } from './day-field.tsx';
 import { FormDialog } from './form-dialog.tsx';
 import { useForm } from './use-form.ts';
-
-interface DayLimits {
-  first: DayKey;
-  last: DayKey;
-}
 
 interface DayChoice extends DayLimits {
   initial: DayKey;
@@ -62,27 +57,5 @@ function DayRangeDialog({ initial, first, last, title }: DayRangeChoice) {
       <DayField label="Dari" limits={limits} {...form.field('from')} />
       <DayField label="Sampai" limits={limits} {...form.field('to')} />
     </FormDialog>
-  );
-}
-
-const isWithin = (day: DayKey, { first, last }: DayLimits): boolean => day >= first && day <= last;
-
-interface DayFieldProps extends Pick<TextFieldProps, 'label' | 'onChange'> {
-  value: DayKey;
-  limits: DayLimits;
-}
-
-/** The browser's own field; Android opens its calendar for it. */
-function DayField({ label, value, onChange, limits }: DayFieldProps) {
-  return (
-    <TextField
-      type="date"
-      label={label}
-      value={value}
-      onChange={onChange}
-      // A phone set to English writes the month first.
-      helperText={value ? longDateText(value) : ' '}
-      slotProps={{ inputLabel: { shrink: true }, htmlInput: { min: limits.first, max: limits.last } }}
-    />
   );
 }

@@ -1,15 +1,13 @@
 import Event from '@mui/icons-material/EventOutlined';
 import Button from '@mui/material/Button';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { ymdText } from '../../core/dates.ts';
 import { useDatePicker } from '../../core/screens/date-picker.tsx';
+import { comingDays } from '../../core/screens/day-field.tsx';
 import { ChipRow } from '../../core/screens/filters.tsx';
 import { MarkedGroup } from '../../core/screens/marked-group.tsx';
 import { isClosedForNow } from '../../store/outlet-text.ts';
 import { profileLimits } from '../validate-profile.ts';
 import { markOf, type ProfileFormProps, ProfileTextField } from './profile-form.tsx';
-
-const dayFromNow = (days: number): string => ymdText(new Date(Date.now() + days * 86_400_000));
 
 /** Until when the outlet is closed, such as over the holidays. */
 export function ProfileClosingFields({ form }: ProfileFormProps) {
@@ -18,9 +16,8 @@ export function ProfileClosingFields({ form }: ProfileFormProps) {
   const pick = async () => {
     const day = await pickDate({
       title: 'Tutup sampai tanggal',
-      initial: isClosedForNow(tempClosedUntil) ? tempClosedUntil : dayFromNow(7),
-      first: dayFromNow(0),
-      last: dayFromNow(366),
+      initial: isClosedForNow(tempClosedUntil) ? tempClosedUntil : comingDays(7).last,
+      ...comingDays(366),
     });
     if (day) form.change({ tempClosedUntil: day });
   };

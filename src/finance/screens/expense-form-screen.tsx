@@ -20,7 +20,7 @@ import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { isoUtc } from '../../core/time.ts';
+import { daysAfter, isoUtc } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { accountWithBalance } from '../account-text.ts';
 import type { ExpenseFormStart } from '../expense-form.ts';
@@ -42,8 +42,6 @@ const emptyExpense = {
   drawerId: null as string | null,
 };
 
-const aYear = 365 * 86_400_000;
-
 function ExpenseForm({ start }: { start: ExpenseFormStart }) {
   const { id, categories, accounts, drawerAccountId, canPay, hasOwnShift } = start;
   const close = useClose<boolean>();
@@ -51,7 +49,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
   const [now] = useState(() => new Date());
   const [photo, setPhoto] = useState<Uint8Array | null>(null);
   const known = { ...emptyExpense, id, at: dateTimeFieldText(now), accountId: drawerAccountId };
-  const firstDay = new Date(now.getTime() - aYear);
+  const firstDay = new Date(daysAfter(now, -365));
 
   const save = async (typed: typeof known) => {
     const { number } = await call.finance.recordExpense({

@@ -3,9 +3,9 @@ import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { longDateText, ymdText } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
+import { comingDays, DayField, isWithin } from '../../core/screens/day-field.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import type { NextService } from '../../service_orders/order-details.ts';
@@ -35,15 +35,14 @@ export function NextServiceDialog({ orderId, start }: NextServiceDialogProps) {
     { check: ({ km }) => ({ km: Number.isNaN(kmOf(km)) ? 'KM harus angka' : undefined }) },
   );
   const { date } = form.values;
-  const now = new Date();
-  const limits = { min: ymdText(now), max: ymdText(new Date(now.getTime() + daysAhead * 86_400_000)) };
+  const limits = comingDays(daysAhead);
   return (
     <FormDialog
       form={form}
       title="Saran & servis berikutnya"
       submitLabel="Simpan & selesai"
       submitId="next-save"
-      isReady={date === '' || (date >= limits.min && date <= limits.max)}
+      isReady={date === '' || isWithin(date, limits)}
       otherActions={
         <Button disabled={form.busy} data-testid="next-skip" onClick={() => close(true)}>
           Lewati
@@ -65,12 +64,7 @@ export function NextServiceDialog({ orderId, start }: NextServiceDialogProps) {
           htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': 'next-km' },
         }}
       />
-      <TextField
-        type="date"
-        label="Atau tanggal (boleh kosong)"
-        {...form.field('date', date ? longDateText(date) : ' ')}
-        slotProps={{ inputLabel: { shrink: true }, htmlInput: { ...limits, 'data-testid': 'next-date' } }}
-      />
+      <DayField id="next-date" label="Atau tanggal (boleh kosong)" limits={limits} {...form.field('date')} />
       <Typography variant="body2" color="textSecondary">
         Muncul di nota & daftar jatuh tempo servis; mana yang lebih dulu.
       </Typography>

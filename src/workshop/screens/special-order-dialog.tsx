@@ -1,8 +1,7 @@
-import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { longDateText, ymdText } from '../../core/dates.ts';
 import { call } from '../../core/screens/call.ts';
+import { comingDays, DayField, isWithin } from '../../core/screens/day-field.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
@@ -22,8 +21,7 @@ export function SpecialOrderDialog({ orderId, line, suppliers }: SpecialOrderDia
   const form = useForm({ supplierId: null as string | null, eta: '' }, async ({ supplierId, eta }) => {
     close(await call.workshop.orderSpecialPart(orderId, line.id, { supplierId, eta: eta || null }));
   });
-  const now = new Date();
-  const limits = { min: ymdText(now), max: ymdText(new Date(now.getTime() + daysAhead * 86_400_000)) };
+  const limits = comingDays(daysAhead);
   const { eta } = form.values;
   return (
     <FormDialog
@@ -31,7 +29,7 @@ export function SpecialOrderDialog({ orderId, line, suppliers }: SpecialOrderDia
       title={`Pesan ${line.description}`}
       submitLabel="Pesan"
       submitId="order-part-save"
-      isReady={eta === '' || (eta >= limits.min && eta <= limits.max)}
+      isReady={eta === '' || isWithin(eta, limits)}
     >
       {suppliers.length > 0 ? (
         <SelectField
@@ -45,12 +43,7 @@ export function SpecialOrderDialog({ orderId, line, suppliers }: SpecialOrderDia
           Supplier bisa dipilih oleh pemilik / gudang. Part tetap tercatat dipesan.
         </Typography>
       )}
-      <TextField
-        type="date"
-        label="Perkiraan datang (boleh kosong)"
-        {...form.field('eta', eta ? longDateText(eta) : ' ')}
-        slotProps={{ inputLabel: { shrink: true }, htmlInput: { ...limits, 'data-testid': 'order-part-eta' } }}
-      />
+      <DayField id="order-part-eta" label="Perkiraan datang (boleh kosong)" limits={limits} {...form.field('eta')} />
     </FormDialog>
   );
 }
