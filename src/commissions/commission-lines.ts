@@ -4,6 +4,7 @@ import { monthsOf } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { isLabourSql } from '../service_orders/catch-all-variants.ts';
+import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import type { CommissionRule } from './best-rule.ts';
 import { type CommissionTerms, type EarnedCommission, earnedCommission, type SoldWork } from './line-commission.ts';
@@ -141,7 +142,7 @@ function soldWork(categories: ReadonlyMap<string, string>, line: SoldLine): Sold
 }
 
 const paysWorkshopOrder = ['sale_id', 'prepaid_sale_id']
-  .map((sale) => `EXISTS (SELECT 1 FROM service_orders WHERE ${sale} = sales.id AND kind IN ('WORKSHOP', 'WARRANTY'))`)
+  .map((sale) => `EXISTS (SELECT 1 FROM service_orders WHERE ${sale} = sales.id AND kind IN ${workshopKindsSql})`)
   .join(' OR ');
 
 /**

@@ -14,6 +14,7 @@ import { isModuleOn } from '../core/settings.ts';
 import { loadExpenses } from '../finance/expense-list.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import type { SharedFile } from '../platform/share.ts';
+import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 import { accessibleOutlets } from '../staff/outlet-access.ts';
 import { countedCashDiff } from './cash-difference.ts';
 
@@ -70,7 +71,7 @@ const pickedUpVehicles = (database: AppDatabase, times: PeriodTimes, outletId: s
     database.selectOne(
       `SELECT count(*) AS count FROM service_orders
        WHERE picked_up_at >= ? AND picked_up_at <= ? AND +location_id = ? AND +status = 'PICKED_UP'
-         AND +kind IN ('WORKSHOP', 'WARRANTY')`,
+         AND +kind IN ${workshopKindsSql}`,
       [...times, outletId],
     ) as { count: number }
   ).count;

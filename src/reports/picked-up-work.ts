@@ -5,12 +5,13 @@ import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 import { compareText } from '../core/texts.ts';
 import { isLabourSql } from '../service_orders/catch-all-variants.ts';
+import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 
 /** The condition for orders "o" whose vehicles were fetched in a period. */
 export const pickedUpOrders = (times: PeriodTimes, outletId: string | null): SqlPart =>
   allOf(
     { sql: 'o.picked_up_at >= ? AND o.picked_up_at <= ?', params: [...times] },
-    { sql: "+o.kind IN ('WORKSHOP', 'WARRANTY') AND +o.status = 'PICKED_UP'", params: [] },
+    { sql: `+o.kind IN ${workshopKindsSql} AND +o.status = 'PICKED_UP'`, params: [] },
     locationFilterSql('+o.location_id', outletId),
   );
 

@@ -19,7 +19,12 @@ export const orderKinds = {
 export type OrderKind = keyof typeof orderKinds;
 
 /** Work on a vehicle, paid or under warranty. */
-export const isWorkshopKind = (kind: string): boolean => kind === 'WORKSHOP' || kind === 'WARRANTY';
+export const workshopKinds: readonly string[] = ['WORKSHOP', 'WARRANTY'] satisfies OrderKind[];
+
+export const isWorkshopKind = (kind: string): boolean => workshopKinds.includes(kind);
+
+/** The same for queries: `kind IN ${workshopKindsSql}`. */
+export const workshopKindsSql = `('${workshopKinds.join("', '")}')`;
 
 /** An order of a kind that only later versions know is treated like any bag of laundry. */
 export const orderKindRules = (kind: string): OrderKindRules =>

@@ -10,6 +10,7 @@ import { nowIso } from '../core/time.ts';
 import { totalsOfOrders } from './estimate-bill.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
+import { workshopKindsSql } from './order-kinds.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
 import { isOverdue, type OrderStatus, statusesSql, unfinishedStatuses } from './order-statuses.ts';
@@ -123,20 +124,21 @@ const orderOf: Record<OrderListFilter, string> = {
   all: byReceipt,
 };
 
-const ours = "IN ('WORKSHOP', 'WARRANTY')";
-
 /** A plus keeps SQLite from an index: open orders are few, and found by their status; all others are read in their order. */
 const conditionOf: Record<OrderListFilter, string> = {
-  open: `o.kind ${ours} AND o.status IN ${statusesSql(unfinishedStatuses)}`,
-  ready: `o.kind ${ours} AND o.status = 'READY'`,
-  overdue: `o.kind ${ours} AND o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
-  done: `+o.kind ${ours} AND +o.status IN ('PICKED_UP', 'CANCELLED')`,
-  all: `+o.kind ${ours}`,
+  open: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(unfinishedStatuses)}`,
+  ready: `o.kind IN ${workshopKindsSql} AND o.status = 'READY'`,
+  overdue: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
+  done: `+o.kind IN ${workshopKindsSql} AND +o.status IN ('PICKED_UP', 'CANCELLED')`,
+  all: `+o.kind IN ${workshopKindsSql}`,
 };
 
 /** The orders "o" of this outlet that have one of these statuses. */
 export const ordersHere = (database: AppDatabase, statuses: readonly OrderStatus[]): SqlPart =>
-  allOf({ sql: `o.kind ${ours} AND o.status IN ${statusesSql(statuses)}`, params: [] }, ofThisOutlet(database));
+  allOf(
+    { sql: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(statuses)}`, params: [] },
+    ofThisOutlet(database),
+  );
 
 /** The condition on the orders "o". */
 function matchingOrders(

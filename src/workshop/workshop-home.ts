@@ -10,6 +10,7 @@ import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
+import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 import { ordersHere } from '../service_orders/order-list.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { countJobs, type JobCounts } from './job-counts.ts';
@@ -70,7 +71,7 @@ function todayFigures(context: RequestContext): TodayFigures {
   const outlet = hasMultipleStores(database) ? currentLocationId(database) : null;
   const { sql, params } = allOf(
     { sql: 'received_at >= ? AND received_at <= ?', params: today },
-    { sql: "+kind IN ('WORKSHOP', 'WARRANTY') AND +status <> 'CANCELLED'", params: [] },
+    { sql: `+kind IN ${workshopKindsSql} AND +status <> 'CANCELLED'`, params: [] },
     locationFilterSql('+location_id', outlet),
   );
   const { receivedToday } = database.selectOne(

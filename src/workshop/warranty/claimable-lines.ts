@@ -6,6 +6,7 @@ import type { Row } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
 import { billableLinesOfOrders } from '../../service_orders/billable-lines.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
+import { workshopKindsSql } from '../../service_orders/order-kinds.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
 
@@ -26,7 +27,7 @@ type PaidOrder = ServiceOrder & { sale_number: string | null };
 export function claimableLines({ database }: RequestContext, vehicleId: string, km: number | null): ClaimableLine[] {
   const orders = database.selectAll<PaidOrder>(
     `SELECT o.*, s.number AS sale_number FROM service_orders o LEFT JOIN sales s ON s.id = o.sale_id
-     WHERE o.kind IN ('WORKSHOP', 'WARRANTY') AND o.status = 'PICKED_UP' AND json_extract(o.details_json, '$.vehicleId') = ?
+     WHERE o.kind IN ${workshopKindsSql} AND o.status = 'PICKED_UP' AND json_extract(o.details_json, '$.vehicleId') = ?
      ORDER BY o.picked_up_at DESC`,
     [vehicleId],
   );
