@@ -24,6 +24,7 @@ import {
   type ServiceOrder,
   serviceOrderLines,
 } from './order-records.ts';
+import { isInEstimate } from './order-statuses.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
 import { mechanicOf } from './take-on-work.ts';
@@ -143,7 +144,7 @@ function noteChangedLines(
     after.details_json = changedDetails(order, { estimateRev: estimateRev + 1 });
   }
   const total = estimateTotalOfLines(lines);
-  if ((order.status === 'RECEIVED' || order.status === 'ESTIMATE') && total !== order.estimate_total) {
+  if (isInEstimate(order.status) && total !== order.estimate_total) {
     after.estimate_total = total;
   }
   // An order goes along with its work, when all of that is given to somebody else.

@@ -20,7 +20,7 @@ import {
   type ServiceOrder,
   serviceOrderLines,
 } from './order-records.ts';
-import { nextStatuses, type OrderStatus, orderStatusLabel } from './order-statuses.ts';
+import { isInEstimate, nextStatuses, type OrderStatus, orderStatusLabel } from './order-statuses.ts';
 import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
 import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';
@@ -104,9 +104,8 @@ function requireStep(context: RequestContext, order: ServiceOrder, wanted: Order
 
 /** Once customers have answered, nobody has to speak for them before the work begins. */
 function mayBegin({ database }: RequestContext, { id, kind, status }: ServiceOrder): boolean {
-  const isEstimate = kind === 'WORKSHOP' && (status === 'RECEIVED' || status === 'ESTIMATE');
   const latest = latestApprovalsByLine(serviceOrderApprovals(database, id));
-  return isEstimate && isAgreed(kind, serviceOrderLines(database, id), latest);
+  return kind === 'WORKSHOP' && isInEstimate(status) && isAgreed(kind, serviceOrderLines(database, id), latest);
 }
 
 /** Parts that were ordered for the customer and have not come yet. */

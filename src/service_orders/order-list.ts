@@ -13,7 +13,7 @@ import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import { workshopKindsSql } from './order-kinds.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
-import { isOverdue, type OrderStatus, statusesSql, unfinishedStatuses } from './order-statuses.ts';
+import { closedStatuses, isOverdue, type OrderStatus, statusesSql, unfinishedStatuses } from './order-statuses.ts';
 
 export interface OrderSearch {
   filter: OrderListFilter;
@@ -129,7 +129,7 @@ const conditionOf: Record<OrderListFilter, string> = {
   open: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(unfinishedStatuses)}`,
   ready: `o.kind IN ${workshopKindsSql} AND o.status = 'READY'`,
   overdue: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
-  done: `+o.kind IN ${workshopKindsSql} AND +o.status IN ('PICKED_UP', 'CANCELLED')`,
+  done: `+o.kind IN ${workshopKindsSql} AND +o.status IN ${statusesSql(closedStatuses)}`,
   all: `+o.kind IN ${workshopKindsSql}`,
 };
 

@@ -27,8 +27,13 @@ export const statusLabelsOnScreen: Readonly<Record<string, string>> = Object.fro
   Object.keys(orderStatusLabels).map((status) => [status, orderStatusOnScreen(status)]),
 );
 
+/** What is to be done is still an estimate, to which the customer has yet to agree. */
+export const estimateStatuses = ['RECEIVED', 'ESTIMATE'] as const;
+
+export const isInEstimate = (status: string): boolean => (estimateStatuses as readonly string[]).includes(status);
+
 /** Somebody still has to work on the order. */
-export const unfinishedStatuses = ['RECEIVED', 'ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'] as const;
+export const unfinishedStatuses = [...estimateStatuses, 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'] as const;
 
 /** The vehicle is still here. */
 export const openStatuses = [...unfinishedStatuses, 'READY'] as const;

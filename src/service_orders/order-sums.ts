@@ -1,4 +1,5 @@
 import { columnSums } from '../sync/stored-sums.ts';
+import { estimateStatuses, statusesSql } from './order-statuses.ts';
 
 const isPaidBy = (column: string, status: string): string =>
   `EXISTS (SELECT 1 FROM sales WHERE id = service_orders.${column} AND status = '${status}')`;
@@ -19,7 +20,7 @@ const isAwaited = 'sale_id IS NOT NULL AND sale_id NOT IN (SELECT id FROM sales 
 export const orderSums = columnSums(
   'service_orders',
   {
-    estimate_total: `iif(status IN ('RECEIVED', 'ESTIMATE'), (
+    estimate_total: `iif(status IN ${statusesSql(estimateStatuses)}, (
       SELECT coalesce(sum(CAST(round(unit_price * qty_milli / 1000.0) AS INTEGER)), 0)
       FROM service_order_lines WHERE order_id = service_orders.id), estimate_total)`,
     deposit_amount: `(SELECT coalesce(sum(amount), 0) FROM customer_credits

@@ -1,5 +1,5 @@
 import { shortDateTime, timeText } from '../core/dates.ts';
-import type { OrderStatus } from '../service_orders/order-statuses.ts';
+import { isInEstimate, type OrderStatus } from '../service_orders/order-statuses.ts';
 import type { BoardCard } from './workshop-board.ts';
 
 type StandOfJob = Pick<BoardCard, 'kind' | 'status' | 'isAgreed'>;
@@ -7,8 +7,7 @@ type StandOfJob = Pick<BoardCard, 'kind' | 'status' | 'isAgreed'>;
 /** Where a tap on the board takes a job; null while others have to act, such as the customer. */
 export function nextBoardStatus({ kind, status, isAgreed }: StandOfJob): OrderStatus | null {
   // Nobody has to agree to what the workshop's own warranty pays.
-  const isEstimate = status === 'RECEIVED' || status === 'ESTIMATE';
-  if (status === 'APPROVED' || (isEstimate && (isAgreed || kind === 'WARRANTY'))) return 'IN_PROGRESS';
+  if (status === 'APPROVED' || (isInEstimate(status) && (isAgreed || kind === 'WARRANTY'))) return 'IN_PROGRESS';
   return status === 'IN_PROGRESS' || status === 'WAITING_PARTS' ? 'READY' : null;
 }
 

@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { isAgreed, type LineApproval } from '../service_orders/line-approvals.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
+import { isInEstimate } from '../service_orders/order-statuses.ts';
 
 interface AnsweredOrder {
   kind: string;
@@ -18,7 +19,7 @@ export function answerText(
   lines: readonly OrderLine[],
   latest: ReadonlyMap<string, LineApproval>,
 ): string | null {
-  const isEstimate = status === 'RECEIVED' || status === 'ESTIMATE';
+  const isEstimate = isInEstimate(status);
   if (!isEstimate && status !== 'IN_PROGRESS' && status !== 'WAITING_PARTS') return null;
   // The server's clock needn't agree with that of the phone that sent the estimate.
   const answers = [...latest.values()].filter(({ at }) => isEstimate || at > movedAt);

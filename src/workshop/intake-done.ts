@@ -4,6 +4,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { quoteEstimate } from '../service_orders/estimate-bill.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
+import { isInEstimate } from '../service_orders/order-statuses.ts';
 import { type CustomerPage, customerPage } from './order-road.ts';
 import { queuePosition } from './queue.ts';
 
@@ -26,7 +27,6 @@ export function loadIntakeDone(context: RequestContext, orderId: string): Intake
   const { database } = context;
   const { order, summary, lines } = getServiceOrderDetail(context, orderId);
   const { number, status, customerId, customerPhone, details } = summary;
-  const isAsked = status === 'RECEIVED' || status === 'ESTIMATE';
   const hasPhone = hasPermission(context, 'customers.contact') && !isWalkInCustomer(customerId);
   const estimate = quoteEstimate(context, order, lines, billableServiceOrderLines(database, order).summary);
   return {
@@ -34,14 +34,14 @@ export function loadIntakeDone(context: RequestContext, orderId: string): Intake
     plate: details.plate,
     queueNo: details.queueNo,
     ahead: details.queueNo === null ? null : queuePosition(database, orderId),
-    state: stateText(isAsked, lines.length > 0),
+    state: stateText(status, lines.length > 0),
     estimate: hasPermission(context, 'sales.checkout') ? (estimate?.grandTotal ?? null) : null,
     phone: hasPhone ? customerPhone : null,
     customerPage: customerPage(context, order),
   };
 }
 
-function stateText(isAsked: boolean, hasLines: boolean): string {
-  if (!isAsked) return 'Estimasi disetujui — siap dikerjakan';
+function stateText(status: string, hasLines: boolean): string {
+  if (!isInEstimate(status)) return 'Estimasi disetujui — siap dikerjakan';
   return hasLines ? 'Menunggu persetujuan pelanggan' : 'Estimasi belum diisi';
 }

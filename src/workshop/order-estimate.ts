@@ -14,6 +14,7 @@ import {
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
+import { isInEstimate } from '../service_orders/order-statuses.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -110,7 +111,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
 
   const isUnpaid = isOpen && order.sale_id === null && order.prepaid_sale_id === null;
   const canChange = isUnpaid && mayTakeMoney;
-  const isEstimate = awaiting.length > 0 || order.status === 'RECEIVED' || order.status === 'ESTIMATE';
+  const isEstimate = awaiting.length > 0 || isInEstimate(order.status);
   // On a claim customers decide about nothing, and whatever is found besides is an order of its own.
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);

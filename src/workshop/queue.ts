@@ -6,7 +6,7 @@ import { currentLocationId } from '../core/location.ts';
 import { nextCounterValue } from '../core/numbers.ts';
 import { syncDeviceCode } from '../core/sync-settings.ts';
 import type { OrderKind } from '../service_orders/order-kinds.ts';
-import { type OrderStatus, statusesSql } from '../service_orders/order-statuses.ts';
+import { estimateStatuses, type OrderStatus, statusesSql } from '../service_orders/order-statuses.ts';
 
 /** Who brings anything else doesn't wait for it. */
 const queuePrefixes: Partial<Record<OrderKind, string>> = { CARWASH: 'CWQ', WORKSHOP: 'WOQ' };
@@ -21,7 +21,7 @@ export function nextQueueNumber(database: AppDatabase, kind: OrderKind): string 
 }
 
 /** Work on these hasn't begun. */
-export const queuedStatuses: readonly OrderStatus[] = ['RECEIVED', 'ESTIMATE', 'APPROVED'];
+export const queuedStatuses: readonly OrderStatus[] = [...estimateStatuses, 'APPROVED'];
 
 /** How many vehicles of the same outlet come before each that waits for its work to begin, by order. */
 export function queuePositions(database: AppDatabase): Map<string, number> {

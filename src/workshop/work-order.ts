@@ -15,7 +15,7 @@ import { lineTotal } from '../service_orders/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
-import { orderStatusLabel } from '../service_orders/order-statuses.ts';
+import { isInEstimate, orderStatusLabel } from '../service_orders/order-statuses.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -74,7 +74,6 @@ function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: 
           ...own.flatMap((line) => workLine(line, summary, mechanics, layout)),
         ];
   const { work, parts, differences, total } = estimateTotals(context, detail, summary, partIds);
-  const isEstimate = order.status === 'ESTIMATE' || order.status === 'RECEIVED';
   return [
     ...block(
       'JASA',
@@ -88,7 +87,7 @@ function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: 
     pair('Total jasa', formatRupiah(work)),
     pair('Total part', formatRupiah(parts)),
     ...differences.map(({ label, amount }) => pair(label, formatRupiah(amount))),
-    pair(isEstimate ? 'Estimasi' : 'Total', formatRupiah(total), { bold: true }),
+    pair(isInEstimate(order.status) ? 'Estimasi' : 'Total', formatRupiah(total), { bold: true }),
   ];
 }
 
