@@ -25,6 +25,7 @@ import { loadPickupBill } from '../src/service_orders/pickup/pickup-bill.ts';
 import { searchVehicles } from '../src/service_orders/vehicles/vehicle-search.ts';
 import { loadWorkshopBoard } from '../src/workshop/job-board.ts';
 import { loadServiceOrder } from '../src/workshop/order-view.ts';
+import { pickedWithoutPrice } from '../src/workshop/picked-line.ts';
 import { lookUpPlate } from '../src/workshop/plate-lookup.ts';
 import { dueServiceReminders } from '../src/workshop/service-reminders.ts';
 import { claimableLines } from '../src/workshop/warranty/claimable-lines.ts';
@@ -45,16 +46,7 @@ const textsOfGoods = ['o', 'oli', 'kampas beat', 'SKU-77', 'tidak ada'];
 const textsOfCustomers = ['s', 'siti', 'budi santoso', '0812100', 'tidak ada'];
 const textsOfVehicles = ['b 12', '34xya', 'siti', 'budi santoso', 'tidak ada'];
 const textsOfOrders = ['b 12', '1234x', 'siti', 'wo-77', 'tidak ada'];
-const finding = {
-  variantId: null,
-  description: 'Rem tipis',
-  qtyMilli: 1000,
-  unitPrice: null,
-  staffUserId: null,
-  needsPrice: true,
-  packageVariantId: null,
-  packageName: null,
-};
+const finding = pickedWithoutPrice('Rem tipis').line;
 const oneOf = (list: readonly string[], round: number) => list[round % list.length] as string;
 
 function measureEverydayWork(past: Past): Measured[] {

@@ -1,17 +1,13 @@
 import type { OrderLineInput } from '../service_orders/order-line-input.ts';
+import { plainLine } from '../workshop/picked-line.ts';
 import type { VehicleIntakeRequest } from '../workshop/vehicle-intake.ts';
 import { vehicle } from './test-vehicles.ts';
 
 /** Work that somebody has picked, unless the change says otherwise. */
 export const lineInput = (change: Partial<OrderLineInput> = {}): OrderLineInput => ({
+  ...plainLine,
   variantId: null,
   description: '',
-  qtyMilli: 1000,
-  unitPrice: null,
-  staffUserId: null,
-  needsPrice: false,
-  packageVariantId: null,
-  packageName: null,
   ...change,
 });
 

@@ -12,6 +12,7 @@ import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-r
 import { nextStatuses } from '../service_orders/order-statuses.ts';
 import { oneOf, type Random, seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { lineInput } from '../testing/test-intakes.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
@@ -121,16 +122,15 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
         isAwaited: false,
       };
     });
-    const inputs = added.map(({ price, qtyMilli, isFinding, isPart }) => ({
-      variantId: isPart ? partId : null,
-      description: 'Servis',
-      qtyMilli,
-      unitPrice: price,
-      staffUserId: null,
-      needsPrice: isFinding,
-      packageVariantId: null,
-      packageName: null,
-    }));
+    const inputs = added.map(({ price, qtyMilli, isFinding, isPart }) =>
+      lineInput({
+        variantId: isPart ? partId : null,
+        description: 'Servis',
+        qtyMilli,
+        unitPrice: price,
+        needsPrice: isFinding,
+      }),
+    );
     const ids = await call.serviceOrders.changeOrderLines(order.id, { add: inputs });
     for (const [index, id] of ids.entries()) order.lines.set(id, added[index] as NotedLine);
     if (added.some(({ price }) => price > 0)) order.changes++;

@@ -12,7 +12,8 @@ export interface PickedLine {
   price: number;
 }
 
-const plainLine = {
+/** One of something, at the price of the catalogue, for whoever works on the order. */
+export const plainLine = {
   qtyMilli: 1000,
   unitPrice: null,
   staffUserId: null,

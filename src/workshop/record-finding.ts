@@ -2,7 +2,9 @@ import { ownWorkOf } from '../core/access.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
+import type { OrderLineInput } from '../service_orders/order-line-input.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
+import { plainLine } from './picked-line.ts';
 
 /** Notes what a mechanic has found besides. The cashier gives it a price, and only then the customer is asked. */
 export function recordFinding(context: RequestContext, orderId: string, text: string): void {
@@ -11,15 +13,15 @@ export function recordFinding(context: RequestContext, orderId: string, text: st
   if (getServiceOrderRow(context.database, orderId).kind !== 'WORKSHOP') {
     throw invalidError('Temuan hanya untuk order bengkel');
   }
-  const finding = {
-    variantId: null,
-    description,
-    qtyMilli: 1000,
-    unitPrice: 0,
-    staffUserId: ownWorkOf(context.session),
-    needsPrice: true,
-    packageVariantId: null,
-    packageName: null,
-  };
-  changeOrderLines(context, orderId, { add: [finding] });
+  changeOrderLines(context, orderId, { add: [findingLine(context, description)] });
 }
+
+/** Whoever has found it will do the work. */
+export const findingLine = ({ session }: RequestContext, description: string): OrderLineInput => ({
+  ...plainLine,
+  variantId: null,
+  description,
+  unitPrice: 0,
+  staffUserId: ownWorkOf(session),
+  needsPrice: true,
+});

@@ -1,4 +1,3 @@
-import { ownWorkOf } from '../../core/access.ts';
 import { findRow, insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
@@ -11,6 +10,7 @@ import { isChangeableOrder } from '../../service_orders/order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { addOrderPhoto } from '../../service_orders/photos/order-photos.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
+import { findingLine } from '../record-finding.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { checkRowId, type InspectionCheck, serviceOrderChecks } from './inspection-checks.ts';
 import { findingLineDescription, type InspectionGrade, inspectionSummary, isFinding } from './inspection-grades.ts';
@@ -124,7 +124,7 @@ export async function addInspectionPhoto(
  * again. Gives how many there are.
  */
 export function findingsToEstimate(context: RequestContext, orderId: string): number {
-  const { database, session } = context;
+  const { database } = context;
   return runInTransaction(database, () => {
     requireWorkshopOrder(context, orderId);
     const lineIds = new Set(serviceOrderLines(database, orderId).map(({ id }) => id));
@@ -133,15 +133,8 @@ export function findingsToEstimate(context: RequestContext, orderId: string): nu
       .sort((a, b) => placeInRound(a) - placeInRound(b));
     if (findings.length === 0) return 0;
     const add = findings.map((finding) => ({
+      ...findingLine(context, findingLineDescription(finding.label, finding.grade, finding.note)),
       id: nextLineId(finding),
-      variantId: null,
-      description: findingLineDescription(finding.label, finding.grade, finding.note),
-      qtyMilli: 1000,
-      unitPrice: 0,
-      staffUserId: ownWorkOf(session),
-      needsPrice: true,
-      packageVariantId: null,
-      packageName: null,
     }));
     const newIds = changeOrderLines(context, orderId, { add });
     for (const [index, finding] of findings.entries()) {

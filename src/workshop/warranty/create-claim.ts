@@ -8,6 +8,7 @@ import { isWorkshopKind } from '../../service_orders/order-kinds.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../../service_orders/order-records.ts';
 import { getVehicle } from '../../service_orders/vehicles/vehicle-records.ts';
 import { insertServiceOrder } from '../create-order.ts';
+import { plainLine } from '../picked-line.ts';
 import { claimBlocker, saleNumberOf } from './claimable-lines.ts';
 
 export interface WarrantyClaim {
@@ -54,14 +55,11 @@ export function createWarrantyClaim(
         odometerReset,
       },
       lines: lines.map(({ variant_id, description, qty_milli }) => ({
+        ...plainLine,
         variantId: variant_id,
         description,
         qtyMilli: qty_milli,
         unitPrice: 0,
-        staffUserId: null,
-        needsPrice: false,
-        packageVariantId: null,
-        packageName: null,
       })),
       trusted: true,
     });
