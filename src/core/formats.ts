@@ -41,6 +41,13 @@ export function moneyFieldText(typed: string): string {
 /** The amount behind the text of a money field. */
 export const amountFromField = (text: string): number => Number.parseInt(text.replaceAll('.', ''), 10) || 0;
 
+/** "12.500" as 12500, where a field may stay empty: null then, and NaN for what is no number. */
+export function numberFromField(text: string): number | null {
+  const digits = text.replaceAll('.', '').trim();
+  if (digits === '') return null;
+  return /^\d+$/.test(digits) ? Number(digits) : Number.NaN;
+}
+
 /** The text with which a money field starts: an amount of 0 leaves it empty. */
 export const amountFieldText = (amount: number | null | undefined): string => (amount ? groupThousands(amount) : '');
 

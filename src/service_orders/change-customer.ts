@@ -2,7 +2,6 @@ import { writeAuditLog } from '../core/audit.ts';
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
@@ -12,6 +11,7 @@ import { addCustomerCredit, creditLeftOf } from '../customers/store-credit.ts';
 import { dropUnsentMessages } from '../sync/outgoing-messages.ts';
 import { workshopDetails } from './order-details.ts';
 import { isChangeableOrder, requireCashierRight, requireChangeableOrder } from './order-guards.ts';
+import { orderCreditId } from './order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type ServiceOrder } from './order-records.ts';
 import { markUntold } from './ready-notice.ts';
 import { changeVehicle } from './vehicles/change-vehicle.ts';
@@ -52,11 +52,7 @@ function moveDeposit(context: RequestContext, order: ServiceOrder, customerId: s
   if (amount < 1) return;
   const entry = { kind: 'ADJUST', refType: 'service_order', refId, note: `DP ${number} ganti pelanggan`, at } as const;
   // Two phones may name the same customer: the money moves once.
-  const idOf = (owner: string) =>
-    followingEntryId(
-      `order-customer|${refId}|${owner}`,
-      database.selectAll("SELECT id FROM customer_credits WHERE ref_type = 'service_order' AND ref_id = ?", [refId]),
-    );
+  const idOf = (owner: string) => orderCreditId(database, refId, `order-customer|${refId}|${owner}`);
   const [taken, given] = [idOf(formerId), idOf(customerId)];
   addCustomerCredit(context, { ...entry, id: taken, customerId: formerId, amount: -amount });
   addCustomerCredit(context, { ...entry, id: given, customerId, amount });

@@ -2,6 +2,7 @@ import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { recordCashMovement } from '../cash/cash-movements.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -30,11 +31,7 @@ export function payBackFromBalance(
   const amount = creditLeftOf(database, customerId, wanted);
   if (amount < 1) return 0;
   // Two phones may cancel the same order: its deposit goes back once.
-  const known = database.selectAll<{ id: string }>(
-    "SELECT id FROM customer_credits WHERE ref_type = 'service_order' AND ref_id = ?",
-    [id],
-  );
-  const entryId = followingEntryId(`order-payback|${id}`, known);
+  const entryId = orderCreditId(database, id, `order-payback|${id}`);
   const booking = { id: entryId, at, refType: 'service_order', refId: id, note };
   addCustomerCredit(context, { ...booking, customerId, amount: -amount, kind: 'ADJUST' });
   if (method === 'CASH') {
@@ -52,3 +49,10 @@ export function payBackFromBalance(
   updateWhere(database, 'service_orders', { deposit_amount: deposit_amount - amount }, 'id = ?', [id]);
   return amount;
 }
+
+/** For an entry in a customer's balance that two phones may make for the same order. */
+export const orderCreditId = (database: AppDatabase, orderId: string, what: string): string =>
+  followingEntryId(
+    what,
+    database.selectAll("SELECT id FROM customer_credits WHERE ref_type = 'service_order' AND ref_id = ?", [orderId]),
+  );

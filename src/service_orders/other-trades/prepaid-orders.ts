@@ -65,14 +65,13 @@ function compareWithSale(
   lines: ReadonlyMap<string, readonly OrderLine[]>,
   items: ReadonlyMap<string, readonly SoldItem[]>,
 ): { extraLines: OrderLine[]; returned: ReturnLine[] } {
-  const extraLines = [...lines].flatMap(([key, [first, ...others]]) => {
-    const ordered = sumOf([first as OrderLine, ...others].map(({ qty_milli }) => qty_milli));
-    const extra = ordered - billedMilli(items.get(key));
-    return extra > 0 ? [{ ...(first as OrderLine), id: `${first?.id}-extra`, qty_milli: extra }] : [];
+  const extraLines = [...lines].flatMap(([key, alike]) => {
+    const extra = orderedMilli(alike) - billedMilli(items.get(key));
+    const [first] = alike;
+    return first && extra > 0 ? [{ ...first, id: `${first.id}-extra`, qty_milli: extra }] : [];
   });
   const returned = [...items].flatMap(([key, sold]) => {
-    const ordered = sumOf((lines.get(key) ?? []).map(({ qty_milli }) => qty_milli));
-    let surplus = billedMilli(sold) - ordered;
+    let surplus = billedMilli(sold) - orderedMilli(lines.get(key));
     return sold.toReversed().flatMap((item): ReturnLine[] => {
       const qtyMilli = Math.min(billedMilli([item]), surplus);
       if (qtyMilli <= 0) return [];
@@ -82,6 +81,8 @@ function compareWithSale(
   });
   return { extraLines, returned };
 }
+
+const orderedMilli = (lines: readonly OrderLine[] = []): number => sumOf(lines.map(({ qty_milli }) => qty_milli));
 
 const billedMilli = (items: readonly SoldItem[] = []): number =>
   sumOf(items.map(({ qty_milli, refunded_qty_milli }) => qty_milli - refunded_qty_milli));

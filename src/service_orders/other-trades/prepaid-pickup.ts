@@ -3,7 +3,7 @@ import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { creditLeftOf } from '../../customers/store-credit.ts';
 import { postRefund, type RefundResult } from '../../sales/refund-sale.ts';
-import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import type { ServiceOrder } from '../order-records.ts';
 import type { ServiceOrderPaymentState } from '../payment-state.ts';
 import type { Settlement } from '../pickup/pick-up-order.ts';
 import { type PickupTerms, sellOrderLines } from '../pickup/sell-order-lines.ts';
@@ -12,7 +12,6 @@ import { type PickupTerms, sellOrderLines } from '../pickup/sell-order-lines.ts'
 export function settlePrepaidOrder(
   context: RequestContext,
   order: ServiceOrder,
-  _lines: readonly OrderLine[],
   { prepaidSale, reductions, extraLines, extrasAmount }: ServiceOrderPaymentState,
   terms: PickupTerms,
   now: string,

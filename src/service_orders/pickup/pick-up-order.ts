@@ -89,8 +89,10 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
   const payment = serviceOrderPaymentState(context, order, { typedDiscount: discount?.discount, useQuota });
   requireAgreedTotal(payment.dueAmount, request.agreedTotal);
   const excessApprovedBy = approveExcess(context, order, payment, request);
-  const settle = payment.mode === 'PREPAID' ? settlePrepaidOrder : settleOrder;
-  const { sale, story, excess } = settle(context, order, lines, payment, request, now);
+  const { sale, story, excess } =
+    payment.mode === 'PREPAID'
+      ? settlePrepaidOrder(context, order, payment, request, now)
+      : settleOrder(context, order, lines, payment, request, now);
   closeOrder(context, order, lines, sale?.saleId ?? null, story, now);
   const excessRefunded =
     request.excessMethod === 'STORE_CREDIT'

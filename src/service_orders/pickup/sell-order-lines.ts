@@ -24,7 +24,7 @@ export interface PickupTerms {
   supervisorCredentials: SupervisorApproval | null;
 }
 
-interface OrderSale {
+interface LinesToSell {
   lines: readonly OrderLine[];
   /** What a full stamp card pays of them. */
   free: number;
@@ -46,7 +46,7 @@ interface SoldOrderLines {
 export function sellOrderLines(
   context: RequestContext,
   order: ServiceOrder,
-  { lines, free, agreed, credit, note }: OrderSale,
+  { lines, free, agreed, credit, note }: LinesToSell,
   terms: PickupTerms,
   at: string,
 ): SoldOrderLines {

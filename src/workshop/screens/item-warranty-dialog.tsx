@@ -1,6 +1,6 @@
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { groupThousands } from '../../core/formats.ts';
+import { groupThousands, numberFromField } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { DecimalField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
@@ -41,9 +41,3 @@ function ItemWarrantyDialog({ item }: { item: ItemWarranty }) {
 }
 
 const fieldText = (value: number | null): string => (value === null ? '' : groupThousands(value));
-
-/** Null for an empty field. What is no number is none that a warranty can have. */
-const numberFromField = (text: string): number | null => {
-  const digits = text.replaceAll('.', '').trim();
-  return digits === '' ? null : /^\d+$/.test(digits) ? Number(digits) : -1;
-};

@@ -3,7 +3,7 @@ import InputAdornment from '@mui/material/InputAdornment';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { groupThousands } from '../../core/formats.ts';
+import { groupThousands, numberFromField } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { comingDays, DayField, isWithin } from '../../core/screens/day-field.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
@@ -29,10 +29,10 @@ export function NextServiceDialog({ orderId, start }: NextServiceDialogProps) {
   const form = useForm(
     known,
     async ({ advice, km, date }) => {
-      await call.workshop.saveNextService(orderId, { advice, km: kmOf(km), date: date || null });
+      await call.workshop.saveNextService(orderId, { advice, km: numberFromField(km), date: date || null });
       close(true);
     },
-    { check: ({ km }) => ({ km: Number.isNaN(kmOf(km)) ? 'KM harus angka' : undefined }) },
+    { check: ({ km }) => ({ km: Number.isNaN(numberFromField(km)) ? 'KM harus angka' : undefined }) },
   );
   const { date } = form.values;
   const limits = comingDays(daysAhead);
@@ -70,11 +70,4 @@ export function NextServiceDialog({ orderId, start }: NextServiceDialogProps) {
       </Typography>
     </FormDialog>
   );
-}
-
-/** "12.500" as 12500; null for nothing, and NaN for what is no number. */
-function kmOf(typed: string): number | null {
-  const digits = typed.replaceAll('.', '').trim();
-  if (digits === '') return null;
-  return /^\d+$/.test(digits) ? Number(digits) : Number.NaN;
 }
