@@ -51,7 +51,7 @@ export function orderRoad(
   return {
     steps: canChange ? stepsFrom(order, isAgreed, hasPermission(context, 'sales.checkout')) : [],
     lifts: isWorkshop && canChange ? workshopBays(settings) : [],
-    inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id).map(({ grade }) => grade)) : null,
+    inspection: inspected ? inspectionSummary(serviceOrderChecks(database, order.id)) : null,
     nextService:
       isWorkshop && details.vehicleId
         ? nextServiceFormDefaults(details, settings, localDateOf(nowIso()), openAdvice)

@@ -6,9 +6,9 @@ export type InspectionGrade = keyof typeof inspectionGrades;
 export const isFinding = (grade: string | null): boolean => grade === 'ATTENTION' || grade === 'URGENT';
 
 /** "2 perlu perhatian, 1 segera"; empty while nothing was graded. */
-export function inspectionSummary(grades: readonly string[]): string {
-  if (grades.length === 0) return '';
-  const count = (grade: InspectionGrade) => grades.filter((one) => one === grade).length;
+export function inspectionSummary(checks: readonly { grade: string }[]): string {
+  if (checks.length === 0) return '';
+  const count = (wanted: InspectionGrade) => checks.filter(({ grade }) => grade === wanted).length;
   const [attention, urgent] = [count('ATTENTION'), count('URGENT')];
   const found = [attention > 0 && `${attention} perlu perhatian`, urgent > 0 && `${urgent} segera`].filter(Boolean);
   return found.join(', ') || 'Semua baik';

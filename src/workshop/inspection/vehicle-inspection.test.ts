@@ -28,7 +28,9 @@ const load = (id = order) => store.call.workshop.loadInspection(id);
 
 test('grades are summed up in two or three words', () => {
   expect(
-    [[], ['OK'], ['ATTENTION', 'OK', 'URGENT', 'ATTENTION'], ['URGENT']].map((grades) => inspectionSummary(grades)),
+    [[], ['OK'], ['ATTENTION', 'OK', 'URGENT', 'ATTENTION'], ['URGENT']].map((grades) =>
+      inspectionSummary(grades.map((grade) => ({ grade }))),
+    ),
   ).toEqual(['', 'Semua baik', '2 perlu perhatian, 1 segera', '1 segera']);
   expect(findingLineDescription('Rem depan', 'URGENT', 'x'.repeat(300))).toMatch(/^Rem depan \(segera\): x{180}$/);
 });

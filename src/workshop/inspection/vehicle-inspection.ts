@@ -46,7 +46,7 @@ export function loadInspection(context: RequestContext, orderId: string): Inspec
   const lineIds = new Set(serviceOrderLines(database, orderId).map(({ id }) => id));
   return {
     template,
-    summary: summaryOf(checks),
+    summary: inspectionSummary(checks),
     points: inspectionTemplatePoints(template).map(({ key, label }) => {
       const id = checkRowId(orderId, key);
       const check = checks.find((graded) => graded.id === id);
@@ -62,8 +62,6 @@ export function loadInspection(context: RequestContext, orderId: string): Inspec
     isChangeable: isChangeableOrder(context, order),
   };
 }
-
-const summaryOf = (checks: readonly InspectionCheck[]): string => inspectionSummary(checks.map(({ grade }) => grade));
 
 export interface InspectionGradeEntry {
   pointKey: string;
@@ -103,7 +101,7 @@ export function saveInspectionGrades(
         updateWhere(database, 'service_order_checks', change, 'id = ?', [id]);
       }
     }
-    const summary = summaryOf(serviceOrderChecks(database, orderId));
+    const summary = inspectionSummary(serviceOrderChecks(database, orderId));
     addServiceOrderEvent(context, orderId, { at, note: `Inspeksi: ${summary}` });
   });
 }

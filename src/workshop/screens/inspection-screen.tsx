@@ -13,7 +13,6 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { RowList } from '../../core/screens/list-row.tsx';
-import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -21,6 +20,7 @@ import { useForm } from '../../core/screens/use-form.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { type InspectionGrade, inspectionGrades, isFinding } from '../inspection/inspection-grades.ts';
 import type { InspectionPointState } from '../inspection/vehicle-inspection.ts';
+import { useOrderCamera } from './use-order-camera.ts';
 
 /** The round that a mechanic makes about a vehicle, with one tap for each point. */
 export function InspectionScreen({ orderId }: { orderId: string }) {
@@ -108,15 +108,10 @@ function PointCard({ orderId, point, isChangeable }: PointProps & { isChangeable
 
 function PointButtons({ orderId, point }: PointProps) {
   const { showDialog } = useNavigator();
-  const takeFrom = usePhotoSource({ longestSide: 1280, quality: 0.6 });
-  const add = useAction(
-    (photo: Uint8Array) => call.workshop.addInspectionPhoto(orderId, point.key, photo),
+  const { takePhoto, busy } = useOrderCamera(
+    (photo) => call.workshop.addInspectionPhoto(orderId, point.key, photo),
     'Foto disimpan',
   );
-  const takePhoto = async () => {
-    const photo = await takeFrom('CAMERA');
-    if (photo) await add.run(photo);
-  };
   const writeNote = () => void showDialog(<PointNoteDialog orderId={orderId} point={point} />);
   return (
     <>
@@ -125,7 +120,7 @@ function PointButtons({ orderId, point }: PointProps) {
       </IconButton>
       <IconButton
         aria-label={`Foto ${point.label}`}
-        loading={add.busy}
+        loading={busy}
         data-testid={`check-photo-${point.key}`}
         onClick={takePhoto}
       >

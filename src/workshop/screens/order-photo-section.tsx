@@ -6,10 +6,9 @@ import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { call } from '../../core/screens/call.ts';
-import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
 import { OrderPhotoTile } from '../../service_orders/screens/order-photo-tile.tsx';
 import type { ServiceOrderView } from '../order-view.ts';
+import { useOrderCamera } from './use-order-camera.ts';
 
 interface OrderPhotoSectionProps {
   order: ServiceOrderView;
@@ -19,12 +18,10 @@ interface OrderPhotoSectionProps {
 /** In what condition the vehicle came, and what was found and done. */
 export function OrderPhotoSection({ order, photoAtOnce }: OrderPhotoSectionProps) {
   const { id, photos, canChange, details } = order;
-  const takeFrom = usePhotoSource({ longestSide: 1280, quality: 0.6 });
-  const add = useAction((photo: Uint8Array) => call.serviceOrders.addOrderPhoto(id, photo), 'Foto disimpan di HP ini');
-  const takePhoto = async () => {
-    const photo = await takeFrom('CAMERA');
-    if (photo) await add.run(photo);
-  };
+  const { takePhoto, busy } = useOrderCamera(
+    (photo) => call.serviceOrders.addOrderPhoto(id, photo),
+    'Foto disimpan di HP ini',
+  );
 
   const isWanted = useRef(photoAtOnce);
   const button = useRef<HTMLButtonElement>(null);
@@ -48,7 +45,7 @@ export function OrderPhotoSection({ order, photoAtOnce }: OrderPhotoSectionProps
             <Button
               ref={button}
               startIcon={<Camera />}
-              loading={add.busy}
+              loading={busy}
               loadingPosition="start"
               data-testid="order-photo-add"
               onClick={takePhoto}

@@ -2,7 +2,6 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { type DayKey, localDateOf } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import type { Row } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
 import { billableLinesOfOrders } from '../../service_orders/billable-lines.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
@@ -72,6 +71,3 @@ export function warrantyBlockReason(
   }
   return null;
 }
-
-export const saleNumberOf = (database: AppDatabase, saleId: string | null): string | null =>
-  database.selectOne<Pick<Row<'sales'>, 'number'>>('SELECT number FROM sales WHERE id = ?', [saleId])?.number ?? null;

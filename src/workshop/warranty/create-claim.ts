@@ -1,3 +1,4 @@
+import { findRow } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError, notFoundError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
@@ -9,7 +10,7 @@ import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../../ser
 import { getVehicle } from '../../service_orders/vehicles/vehicle-records.ts';
 import { insertServiceOrder } from '../create-order.ts';
 import { plainLine } from '../picked-line.ts';
-import { claimBlocker, saleNumberOf } from './claimable-lines.ts';
+import { claimBlocker } from './claimable-lines.ts';
 
 export interface WarrantyClaim {
   vehicleId: string;
@@ -38,13 +39,13 @@ export function createWarrantyClaim(
   return runInTransaction(database, () => {
     const { plate, type: vehicleType, customer_id } = getVehicle(database, vehicleId);
     const { order, lines } = claimedLines(context, vehicleId, lineIds, odometer);
-    const saleNumber = saleNumberOf(database, order.sale_id);
+    const sale = findRow(database, 'sales', order.sale_id ?? '');
     const { id, number } = insertServiceOrder(context, {
       id: uuidV7(),
       kind: 'WARRANTY',
       customerId: customer_id ?? order.customer_id,
       details: {
-        saleNumber,
+        saleNumber: sale?.number ?? null,
         saleId: order.sale_id,
         problem,
         vehicleId,

@@ -1,0 +1,13 @@
+import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
+import { useAction } from '../../core/screens/use-action.ts';
+
+/** Takes pictures of a vehicle for its order, small enough for many of them. */
+export function useOrderCamera(keep: (photo: Uint8Array) => Promise<void>, savedText: string) {
+  const takeFrom = usePhotoSource({ longestSide: 1280, quality: 0.6 });
+  const add = useAction(keep, savedText);
+  const takePhoto = async (): Promise<void> => {
+    const photo = await takeFrom('CAMERA');
+    if (photo) await add.run(photo);
+  };
+  return { takePhoto, busy: add.busy };
+}
