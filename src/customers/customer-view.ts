@@ -27,10 +27,6 @@ export interface CustomerView {
   mergedInto: string | null;
 }
 
-export function getCustomer(context: RequestContext, customerId: string): CustomerView {
-  return customerView(context, customerId);
-}
-
 /** The stored customer, for rooms that need more of it than screens show. Merged customers are found too. */
 export const findLiveCustomer = (database: AppDatabase, customerId: string): Row<'customers'> | null =>
   database.selectOne('SELECT * FROM customers WHERE id = ? AND deleted_at IS NULL', [customerId]);

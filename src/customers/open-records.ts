@@ -9,7 +9,8 @@ interface OpenRecords {
   alsoSet?: string;
 }
 
-const unfinishedOrder = "status NOT IN ('PICKED_UP', 'CANCELLED')";
+/** Of orders whose vehicle is still here. */
+export const unfinishedOrder = "status NOT IN ('PICKED_UP', 'CANCELLED')";
 
 /** In SQL, ?1 is the customer who gets the records, ?2 the time and ?3 the customer who had them. */
 const openRecords: OpenRecords[] = [

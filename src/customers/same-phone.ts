@@ -1,5 +1,6 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CustomerView, customerView } from './customer-view.ts';
 import { isComparablePhone, toLocalPhone } from './phone-numbers.ts';
@@ -29,15 +30,11 @@ export function customersByPhone(database: AppDatabase, phones: readonly (string
     `SELECT id, name, phone FROM customers WHERE ${withPhoneSql} AND ${localPhoneSql} IN (SELECT value FROM json_each(?2)) ORDER BY created_at, id`,
     [walkInCustomer.id, JSON.stringify(['', ...wanted])],
   );
-  const owners = new Map<string, PhoneOwner[]>();
-  for (const candidate of candidates) {
-    const localPhone = toLocalPhone(candidate.phone);
-    if (!wanted.has(localPhone)) continue;
-    const group = owners.get(localPhone);
-    if (group) group.push(candidate);
-    else owners.set(localPhone, [candidate]);
-  }
-  return owners;
+  const localPhoneOf = ({ phone }: PhoneOwner) => toLocalPhone(phone);
+  return groupBy(
+    candidates.filter((candidate) => wanted.has(localPhoneOf(candidate))),
+    localPhoneOf,
+  );
 }
 
 /** The numbers that several customers may share: all others need no further look. */

@@ -7,6 +7,7 @@ import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { mergedCustomerIds, resolveMergedCustomer } from './merged-customers.ts';
+import { unfinishedOrder } from './open-records.ts';
 
 interface CreditBooking {
   customerId: string;
@@ -90,7 +91,8 @@ export function creditBookedOn(
 export function freeCreditBalance(database: AppDatabase, customerId: string): number {
   const customerIds = mergedCustomerIds(database, customerId);
   const deposits = database.selectOne<{ total: number }>(
-    "SELECT coalesce(sum(deposit_amount), 0) AS total FROM service_orders WHERE customer_id IN (SELECT value FROM json_each(?)) AND status NOT IN ('PICKED_UP', 'CANCELLED') AND prepaid_sale_id IS NULL",
+    `SELECT coalesce(sum(deposit_amount), 0) AS total FROM service_orders
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ${unfinishedOrder} AND prepaid_sale_id IS NULL`,
     [JSON.stringify(customerIds)],
   );
   return Math.max(0, creditBookedOn(database, customerIds) - (deposits?.total ?? 0));

@@ -1,8 +1,8 @@
 import { paymentSettings } from '../cash/payment-settings.ts';
 import { hasPermission } from '../core/access.ts';
-import { maskMiddle } from '../core/audit.ts';
 import type { DebtPayment } from '../core/debts.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { shownPhone } from '../customers/customer-view.ts';
 import { type DebtContactPanelState, debtContactPanel } from './debt-book/debt-contact-panel.ts';
 import { getOwnReceivable, type ReceivableRow, selectReceivables } from './receivable-rows.ts';
 
@@ -44,12 +44,11 @@ export function getReceivableDetail(context: RequestContext, receivableId: strin
     customer_id,
   ]);
   const phone = customer?.phone || null;
-  const maySeeContacts = hasPermission(context, 'customers.contact');
   const { enabledMethods } = paymentSettings(database);
   return {
     receivable,
-    phone: maySeeContacts ? phone : phone && maskMiddle(phone),
-    mayReach: maySeeContacts && phone !== null && /\d/.test(phone),
+    phone: shownPhone(context, phone),
+    mayReach: hasPermission(context, 'customers.contact') && phone !== null && /\d/.test(phone),
     payments: database.selectAll(
       `SELECT p.id, p.at, p.amount, p.method, p.note, a.name AS accountName, u.name AS userName
        FROM receivable_payments p LEFT JOIN cash_accounts a ON a.id = p.account_id LEFT JOIN users u ON u.id = p.user_id

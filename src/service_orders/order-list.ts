@@ -1,5 +1,4 @@
 import { hasPermission, locationFilterSql, locationScopeFor } from '../core/access.ts';
-import { maskMiddle } from '../core/audit.ts';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
@@ -7,6 +6,7 @@ import { currentLocationId } from '../core/location.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { shownPhone } from '../customers/customer-view.ts';
 import { totalsOfOrders } from './estimate-bill.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
@@ -101,7 +101,6 @@ export function selectListItems(
   params: readonly SqlValue[],
   now = nowIso(),
 ): ServiceOrderListItem[] {
-  const maySeeContacts = hasPermission(context, 'customers.contact');
   return context.database
     .selectAll<ListedRow>(
       `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
@@ -110,7 +109,7 @@ export function selectListItems(
        WHERE ${where}`,
       params,
     )
-    .map((row) => listItem(row, now, maySeeContacts));
+    .map((row) => listItem(context, row, now));
 }
 
 const byPromise = 'o.promised_at IS NULL, o.promised_at, o.number DESC';
@@ -179,7 +178,7 @@ function ofOutletsOfUser({ database, session }: RequestContext): SqlPart | null 
   return { sql: `(${there.sql} OR o.id IN (${sent}))`, params: [...there.params, ...coming.params] };
 }
 
-function listItem(row: ListedRow, now: string, maySeeContacts: boolean): ServiceOrderListItem {
+function listItem(context: RequestContext, row: ListedRow, now: string): ServiceOrderListItem {
   const details = workshopDetails(row);
   return {
     id: row.id,
@@ -192,7 +191,7 @@ function listItem(row: ListedRow, now: string, maySeeContacts: boolean): Service
     assigneeUserId: row.assignee_user_id,
     customerId: row.customer_id,
     customerName: row.customer_name,
-    customerPhone: maySeeContacts ? row.customer_phone : row.customer_phone && maskMiddle(row.customer_phone),
+    customerPhone: shownPhone(context, row.customer_phone),
     locationName: row.location_name,
     details: { ...details, complaint: details.complaint || (row.problem ?? '') },
   };

@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { utf8ToBytes } from '@noble/hashes/utils.js';
-import type { AppDatabase } from '../../core/database/database.ts';
+import { hasRow } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { ymdText } from '../../core/dates.ts';
 import { stableTextId } from '../../core/ids.ts';
@@ -40,7 +40,7 @@ function reward(context: RequestContext, customerId: string, tier: LoyaltyTier, 
   const key = `birthday:${customerId}:${year}`;
   const pointsId = stableTextId(key);
   const voucherId = stableTextId(`${key}:voucher`);
-  if (tier.birthdayPoints > 0 && !exists(database, 'loyalty_ledger', pointsId)) {
+  if (tier.birthdayPoints > 0 && !hasRow(database, 'loyalty_ledger', pointsId)) {
     addLoyaltyPoints(context, {
       id: pointsId,
       customerId,
@@ -52,7 +52,7 @@ function reward(context: RequestContext, customerId: string, tier: LoyaltyTier, 
       at: isoUtc(now),
     });
   }
-  if (tier.birthdayVoucher && !exists(database, 'loyalty_vouchers', voucherId)) {
+  if (tier.birthdayVoucher && !hasRow(database, 'loyalty_vouchers', voucherId)) {
     createLoyaltyVoucher(database, {
       id: voucherId,
       code: voucherCode('B', sha256(utf8ToBytes(`voucher:${key}`)).slice(0, 7)),
@@ -64,9 +64,6 @@ function reward(context: RequestContext, customerId: string, tier: LoyaltyTier, 
     });
   }
 }
-
-const exists = (database: AppDatabase, table: 'loyalty_ledger' | 'loyalty_vouchers', id: string): boolean =>
-  database.selectOne(`SELECT 1 FROM ${table} WHERE id = ?`, [id]) !== null;
 
 /** The birthdays that are less than a week ago, as "05-31", each with the year in which it was. */
 export function birthdaysOfTheWeek(now: Date): Map<string, number> {
