@@ -8,3 +8,9 @@ export const daysAfter = (time: Date | string, days: number): string =>
   isoUtc(new Date(new Date(time).getTime() + days * 86_400_000));
 
 export const daysAgo = (days: number): string => daysAfter(new Date(), -days);
+
+/** Happened within so many milliseconds. What lies ahead was dated by a clock that was wrong, and holds nothing up. */
+export function isRecent(time: string | null, milliseconds: number, now = new Date()): boolean {
+  const age = now.getTime() - Date.parse(time ?? '');
+  return age >= 0 && age < milliseconds;
+}

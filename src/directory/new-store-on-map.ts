@@ -35,8 +35,8 @@ export const usualMapAnswers = (mode: WorkshopMode): MapAnswers => ({
 });
 
 /**
- * Puts the outlet of a new store on the map, where the business is. Where more must be known for that, the outlet only keeps what was told, and
- * the names of what is missing come back.
+ * Puts the outlet of a new store on the map, where the business is. Where more must be known for that, the outlet only
+ * keeps what was told, and the names of what is missing come back.
  */
 export function putNewStoreOnMap(
   context: RequestContext,

@@ -8,7 +8,7 @@ import type { DeviceReport } from '../core/server-api/support.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta } from '../core/settings.ts';
 import { loadSyncSettings, syncDeviceCode, syncEnabled } from '../core/sync-settings.ts';
-import { nowIso } from '../core/time.ts';
+import { isRecent, nowIso } from '../core/time.ts';
 import { pendingOutboxCount } from '../sync/outbox.ts';
 import { loadTelemetrySettings, saveTelemetrySettings } from './telemetry-settings.ts';
 
@@ -24,10 +24,7 @@ const sending = new WeakSet<AppServices>();
 /** Tells the maker how the device is, every quarter of an hour while somebody uses the app. */
 export async function reportWhenDue(services: AppServices): Promise<void> {
   const { enabled, lastSentAt } = loadTelemetrySettings(services.database);
-  const age = Date.now() - Date.parse(lastSentAt ?? '');
-  // A report from the future was sent while the clock was wrong.
-  const isRecent = age >= 0 && age < pauseMs;
-  if (enabled && !isRecent) await sendDeviceReport(services);
+  if (enabled && !isRecent(lastSentAt, pauseMs)) await sendDeviceReport(services);
 }
 
 /** With force it is sent although the store has switched reports off: somebody has asked for it. */

@@ -1,6 +1,6 @@
 import { AppError, errorText, hasCode } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
-import { nowIso } from '../core/time.ts';
+import { isRecent, nowIso } from '../core/time.ts';
 import type { SendRequest } from '../platform/http.ts';
 import type { AppInstaller, InstalledAppInfo } from './app-installer.ts';
 import { evaluateUpdate, type UpdateDecision } from './decision.ts';
@@ -279,11 +279,7 @@ export const isFree = ({ phase }: UpdateState): boolean => phase === 'idle' || p
 export const isReadyToInstall = ({ downloaded, decision }: UpdateState): boolean =>
   downloaded !== null && downloaded.sha256 === decision?.file?.sha256;
 
-/** A clock that was set back since makes it neither earlier nor later: such a time doesn't count. */
-function isWithinDay(time: string | null): boolean {
-  const age = Date.now() - Date.parse(time ?? '');
-  return age >= 0 && age < dayMs;
-}
+const isWithinDay = (time: string | null): boolean => isRecent(time, dayMs);
 
 const messageOf = (error: unknown, whatFailed: string): string =>
   error instanceof AppError ? error.message : `${whatFailed}: ${errorText(error)}`;

@@ -1,7 +1,7 @@
 import type { Progress } from '../../core/long-work.ts';
 import type { AppServices } from '../../core/services.ts';
 import { hasBusinessProfile, readMeta, writeMeta } from '../../core/settings.ts';
-import { nowIso } from '../../core/time.ts';
+import { isRecent, nowIso } from '../../core/time.ts';
 import { backupDatabase, failingSinceKey, lastBackupKey } from './backup-database.ts';
 import { mayHandleBackups } from './restore-backup.ts';
 
@@ -26,8 +26,5 @@ export function backupTroubleSince(services: AppServices): string | null {
   return isLasting && mayHandleBackups(services) ? since : null;
 }
 
-/** A clock that once stood ahead has dated the last backup into the future: it counts as missing. */
-export function isBackupDue(lastBackupAt: string | null, now: Date): boolean {
-  const age = now.getTime() - Date.parse(lastBackupAt ?? '');
-  return !(age >= 0 && age < dayMs);
-}
+/** Once a day. */
+export const isBackupDue = (lastBackupAt: string | null, now: Date): boolean => !isRecent(lastBackupAt, dayMs, now);

@@ -6,7 +6,7 @@ import { filledText, listOf, orNull, readJson } from '../../core/json.ts';
 import type { ServerAccess } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
 import { loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
-import { nowIso } from '../../core/time.ts';
+import { isRecent, nowIso } from '../../core/time.ts';
 import { pendingOutboxCount } from '../../sync/outbox.ts';
 import { withServerToken } from '../../sync/server-token.ts';
 import { buildPublicProfile } from './public-profile.ts';
@@ -67,9 +67,9 @@ async function publish(services: AppServices, force: boolean): Promise<PublicPro
   const hasChanged = body !== state.sentBody;
   // Of a store that devices share, the server publishes what they have sent: this one's changes have to be there first.
   if (isSynced && hasChanged && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
-  const isNews = hasChanged || (isListed && isOlderThan(state.lastHeartbeatAt, heartbeat));
+  const isNews = hasChanged || (isListed && !isRecent(state.lastHeartbeatAt, heartbeat));
   if (!force && !isNews) return { code: 'UNCHANGED' };
-  const mayTry = state.failedAt === null || isOlderThan(state.failedAt, waitAfter(state.failures));
+  const mayTry = !isRecent(state.failedAt, waitAfter(state.failures));
   if (!force && !mayTry) return { code: 'WAIT' };
   // Now, so that what somebody changes while this is on its way is sent as well.
   if (state.due) updatePublicProfilePushState(database, { due: false });
@@ -107,12 +107,6 @@ const sentShape = v.object({ outlets: listOf(v.object({ listed: v.boolean() })) 
 
 const hasListedOutlet = (profile: { outlets: readonly { listed: boolean }[] } | null): boolean =>
   profile?.outlets.some(({ listed }) => listed) ?? false;
-
-/** A time that lies ahead comes from a clock that was wrong, and holds nothing up. */
-function isOlderThan(time: string | null, milliseconds: number): boolean {
-  const age = Date.now() - Date.parse(time ?? '');
-  return !(age >= 0 && age < milliseconds);
-}
 
 /** Longer after each failure, up to a day. */
 const waitAfter = (failures: number): number => Math.min(2 ** Math.max(failures - 1, 0), 24) * hour;
