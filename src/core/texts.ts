@@ -7,3 +7,5 @@ export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b
 /** The name of a column as everything but SQL writes it: "birth_date" is "birthDate". */
 export const camelCase = (column: string): string =>
   column.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase());
+
+export const isEmailAddress = (text: string): boolean => /^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text);

@@ -1,6 +1,6 @@
 import { parseYmd, ymdText } from '../core/dates.ts';
 import { invalidError, validationError } from '../core/errors.ts';
-import { trimOrNull } from '../core/texts.ts';
+import { isEmailAddress, trimOrNull } from '../core/texts.ts';
 
 export function checkCustomerName(text: string): string {
   const name = text.trim();
@@ -13,7 +13,7 @@ export function validateEmail(text: string | null): string | null {
   const email = trimOrNull(text);
   if (email === null) return null;
   if (email.length > 120) throw validationError('Email maksimal 120 karakter', 'email');
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw validationError('Format email tidak valid', 'email');
+  if (!isEmailAddress(email)) throw validationError('Format email tidak valid', 'email');
   return email;
 }
 

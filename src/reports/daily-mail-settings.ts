@@ -5,7 +5,7 @@ import { invalidError } from '../core/errors.ts';
 import { filledText, orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
-import { trimOrNull } from '../core/texts.ts';
+import { isEmailAddress, trimOrNull } from '../core/texts.ts';
 
 const settingKey = 'reports.dailyEmail';
 
@@ -32,7 +32,7 @@ export function updateDailyEmailSettings(database: AppDatabase, change: Partial<
 
 export function saveDailyEmailSettings({ database }: RequestContext, enabled: boolean, addressText: string): void {
   const to = trimOrNull(addressText);
-  if (to !== null && !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(to)) throw invalidError('Alamat e-mail tidak valid', 'to');
+  if (to !== null && !isEmailAddress(to)) throw invalidError('Alamat e-mail tidak valid', 'to');
   if (enabled && to === null) throw invalidError('Isi alamat e-mail penerima laporan', 'to');
   runInTransaction(database, () => {
     const isNewAddress = to !== loadDailyEmailSettings(database).to;

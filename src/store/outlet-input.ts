@@ -1,7 +1,7 @@
 import { invalidError, validationError } from '../core/errors.ts';
 import { toMicroDegrees } from '../core/places/geo-point.ts';
 import type { RowChange } from '../core/schema/contract.ts';
-import { trimOrNull } from '../core/texts.ts';
+import { isEmailAddress, trimOrNull } from '../core/texts.ts';
 import { parseOpeningHours } from './opening-hours.ts';
 
 /** What is said of an outlet, with the texts as they were typed. */
@@ -47,7 +47,7 @@ export function validateOutletInput(typed: OutletInput): OutletInput {
     throw invalidError('Isi garis lintang dan garis bujur cabang, atau kosongkan keduanya');
   }
   const email = trimOrNull(typed.email);
-  if (email !== null && (email.length > 120 || !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email))) {
+  if (email !== null && (email.length > 120 || !isEmailAddress(email))) {
     throw validationError('Email tidak valid', 'email');
   }
   const receiptHeader = optionalText(typed.receiptHeader, 300, 'receiptHeader');

@@ -1,6 +1,7 @@
 import { parseYmd } from '../../../core/dates.ts';
 import { fail } from '../../../core/errors.ts';
 import { groupThousands, pad2, roundHalfAwayFromZero, toInternationalPhone } from '../../../core/formats.ts';
+import { isEmailAddress } from '../../../core/texts.ts';
 import { excelSerialToDate } from '../file/cell-values.ts';
 
 /** What is wrong with one cell. It stands beside its row, and the other cells are read all the same. */
@@ -136,7 +137,7 @@ export function parseDate({ label, text, isNumber }: Cell, firstYear = 2000): st
 
 export function parseEmail(cell: Cell): string | null {
   const email = parseText(cell, 120);
-  if (email === null || /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return email;
+  if (email === null || isEmailAddress(email)) return email;
   return refuse(`format email tidak valid: ${email}`);
 }
 
