@@ -1,5 +1,5 @@
 import { allowedLocationIds, locationFilterSql } from '../core/access.ts';
-import type { SqlPart } from '../core/database/sql-part.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { LocationRecord } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isoUtc } from '../core/time.ts';
@@ -73,13 +73,11 @@ function matchingActivity(
   const from = new Date(now.getFullYear(), now.getMonth(), now.getDate() - (days - 1));
   // Another device's clock may run a little ahead.
   const to = new Date(now.getTime() + 60_000);
-  const conditions: (SqlPart | null)[] = [
+  return allOf(
     { sql: 'a.at >= ? AND a.at <= ?', params: [isoUtc(from), isoUtc(to)] },
     locationFilterSql('a.location_id', allowedLocationIds(database, session.userId)),
     userId === null ? null : { sql: 'a.user_id = ?', params: [userId] },
     locationFilterSql('a.location_id', locationId),
     loginsOnly ? { sql: "a.action IN ('LOGIN', 'LOGOUT', 'LOCK', 'UNLOCK')", params: [] } : null,
-  ];
-  const wanted = conditions.filter((condition) => condition !== null);
-  return { sql: wanted.map(({ sql }) => sql).join(' AND '), params: wanted.flatMap(({ params }) => params) };
+  );
 }
