@@ -11,6 +11,7 @@ import {
   formatNumericDateTime,
   type ReceiptLayout,
   type ReceiptLine,
+  receiptHeading,
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
@@ -56,8 +57,6 @@ export function loadShiftRecap(context: RequestContext, shiftId: string): ReadyD
   });
 }
 
-const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
-
 const aboutShift = ({ pair, named }: ReceiptLayout, shift: RecappedShift): ReceiptLine[] => [
   pair('No', shift.number),
   ...named(isAutoDailyDrawer(shift) ? 'Dibuka oleh' : 'Kasir', shift.userName ?? '-'),
@@ -99,18 +98,21 @@ function aboutPayments(
   { paymentsByMethod, refundCount, refundsByMethod, refundedDebt }: ShiftSummary,
   unseen: UnseenPayments,
 ): ReceiptLine[] {
-  const lines = [heading('Per metode bayar')];
+  const lines = [receiptHeading('Per metode bayar')];
   if (paymentsByMethod.length === 0) lines.push(receiptLine('  -'));
   for (const { method, amount } of paymentsByMethod) {
     lines.push(pair(`  ${paymentMethodLabel(method)}`, groupThousands(amount)));
   }
-  if (refundCount > 0) lines.push(heading('Refund per metode'));
+  if (refundCount > 0) lines.push(receiptHeading('Refund per metode'));
   for (const { method, count, total } of refundsByMethod) {
     lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(total)}`));
   }
   if (refundedDebt !== 0) lines.push(pair('  Mengurangi piutang', `-${groupThousands(refundedDebt)}`));
   if (unseen.count > 0) {
-    lines.push(heading('Belum terverifikasi'), pair(`  Perlu cek (${unseen.count})`, groupThousands(unseen.amount)));
+    lines.push(
+      receiptHeading('Belum terverifikasi'),
+      pair(`  Perlu cek (${unseen.count})`, groupThousands(unseen.amount)),
+    );
   }
   return lines;
 }
@@ -119,7 +121,7 @@ function aboutDrawer({ pair }: ReceiptLayout, shift: RecappedShift, summary: Shi
   const { receivablePayments } = summary;
   const isDay = isAutoDailyDrawer(shift);
   const lines = [
-    heading('Kas laci'),
+    receiptHeading('Kas laci'),
     pair(isDay ? '  Sisa kemarin' : '  Modal awal', groupThousands(summary.openingCash)),
     pair('  Penjualan tunai', groupThousands(summary.cashSales)),
   ];
@@ -150,7 +152,7 @@ function aboutMovements({ dashes, pair }: ReceiptLayout, database: AppDatabase, 
   if (movements.length === 0) return [];
   return [
     dashes,
-    heading('Kas masuk/keluar'),
+    receiptHeading('Kas masuk/keluar'),
     ...movements.map(({ type, amount, reason }) =>
       pair(`  ${type === 'IN' ? '+' : '-'} ${reason ?? ''}`, groupThousands(amount)),
     ),

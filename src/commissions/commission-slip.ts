@@ -11,6 +11,7 @@ import {
   formatNumericDateTime,
   type ReceiptLayout,
   type ReceiptLine,
+  receiptHeading,
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
@@ -88,7 +89,7 @@ function aboutMoney({ pair, dashes }: ReceiptLayout, amount: number, tips: reado
   return [
     pair('Komisi dibayar', formatRupiah(amount)),
     dashes,
-    receiptLine('Tip', { bold: true }),
+    receiptHeading('Tip'),
     ...tips.flatMap((tip) => [
       receiptLine(tip.saleNumber),
       pair(tip.method === 'RETURN' ? '  Tip, transaksi batal' : '  Tip', formatRupiah(tip.amount)),

@@ -25,6 +25,9 @@ export function receiptLine(text: string, style: Partial<Omit<ReceiptLine, 'text
   return { text, align: 'left', bold: false, big: false, ...style };
 }
 
+/** Begins a part of a document. */
+export const receiptHeading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
+
 export const emptyReceiptLine = receiptLine('');
 
 export const receiptQrLine = (qr: string): ReceiptQrLine => ({ ...receiptLine('', { align: 'center' }), qr });

@@ -9,7 +9,13 @@ import { requireBusinessProfile } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { type MethodTotal, refundsByMethod } from '../finance/payment-totals.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
-import { type ReceiptLayout, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
+import {
+  type ReceiptLayout,
+  type ReceiptLine,
+  receiptHeading,
+  receiptLayout,
+  receiptLine,
+} from '../printing/receipt-lines.ts';
 import { type DailyFigures, dailyReportFigures, timesOfDay } from './daily-figures.ts';
 import { isCashierShift, type ShiftReportRow, shiftReport } from './shift-report.ts';
 
@@ -66,8 +72,6 @@ export function* printDayClose(context: RequestContext, day: DayKey): Steps<Read
   );
 }
 
-const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
-
 function aboutSales({ pair }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
   const { unpaid, refundCount, voidCount } = figures;
   const lines = [
@@ -84,7 +88,7 @@ function aboutSales({ pair }: ReceiptLayout, figures: DailyFigures): ReceiptLine
 function aboutPayments({ pair }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
   const { toCheck } = figures;
   const received = moneyReceived(figures);
-  const lines = [heading('Pembayaran')];
+  const lines = [receiptHeading('Pembayaran')];
   if (received.length === 0) lines.push(receiptLine('  belum ada'));
   for (const { label, count, amount } of received) lines.push(pair(`  ${label} (${count})`, groupThousands(amount)));
   if (toCheck !== 0) lines.push(pair('  Perlu dicek', groupThousands(toCheck)));
@@ -104,7 +108,7 @@ export const moneyReceived = (figures: DailyFigures): { label: string; amount: n
 
 function aboutCash({ pair, paragraph }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
   const { cashIn, cashOut, shiftCashDiff, openShifts } = figures;
-  const lines = [heading('Kas'), pair('  Penjualan tunai', groupThousands(figures.cashSales))];
+  const lines = [receiptHeading('Kas'), pair('  Penjualan tunai', groupThousands(figures.cashSales))];
   if (cashIn !== 0) lines.push(pair('  Kas masuk', groupThousands(cashIn)));
   if (cashOut !== 0) lines.push(pair('  Kas keluar', `-${groupThousands(cashOut)}`));
   lines.push(
@@ -112,7 +116,7 @@ function aboutCash({ pair, paragraph }: ReceiptLayout, figures: DailyFigures): R
     pair('  Selisih kas', cashDiffText(shiftCashDiff, groupThousands)),
   );
   const warning = openShifts === 0 ? [] : paragraph(`PERHATIAN: ${openShifts} shift belum ditutup`);
-  return [...lines, ...warning.map(({ text }) => heading(text))];
+  return [...lines, ...warning.map(({ text }) => receiptHeading(text))];
 }
 
 /** "tidak ada", "kurang 5.000" or "lebih 5.000" */
@@ -125,7 +129,7 @@ function aboutShifts({ dashes, pair }: ReceiptLayout, shifts: readonly ShiftRepo
   if (shifts.length === 0) return [];
   return [
     dashes,
-    heading('Shift'),
+    receiptHeading('Shift'),
     ...shifts.map((shift) =>
       pair(`  ${shift.number} ${shift.userName}`, isStillOpen(shift) ? 'masih buka' : groupThousands(shift.salesTotal)),
     ),
@@ -136,7 +140,7 @@ function aboutTopItems({ dashes, pair }: ReceiptLayout, { topItems }: DailyFigur
   if (topItems.length === 0) return [];
   return [
     dashes,
-    heading('Terlaris'),
+    receiptHeading('Terlaris'),
     ...topItems.map(({ name, qtyMilli }) => pair(`  ${name}`, formatQtyMilli(qtyMilli))),
   ];
 }

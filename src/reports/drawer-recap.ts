@@ -11,7 +11,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
-import { type ReceiptLayout, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
+import { type ReceiptLayout, type ReceiptLine, receiptHeading, receiptLayout } from '../printing/receipt-lines.ts';
 import { drawerDifference } from './cash-difference.ts';
 import {
   isCashierShift,
@@ -81,15 +81,13 @@ export function* printDrawerRecap(context: RequestContext, wanted: DrawerRecapSe
   );
 }
 
-const heading = (text: string): ReceiptLine => receiptLine(text, { bold: true });
-
 function aboutDailyDrawers({ dashes, pair }: ReceiptLayout, { dailyDrawers }: DrawerRecap): ReceiptLine[] {
   if (dailyDrawers.length === 0) return [];
   const lines = dailyDrawers.flatMap(({ day }) => {
     const { summary, drawerDay } = day;
     const difference = drawerDifference(day);
     return [
-      heading(`Laci harian ${drawerDay}`),
+      receiptHeading(`Laci harian ${drawerDay}`),
       pair('  Sisa kemarin', groupThousands(summary.openingCash)),
       pair('  Masuk', groupThousands(takenIn(day))),
       pair('  Keluar', groupThousands(-paidOut(day))),
@@ -107,7 +105,7 @@ function aboutCashiers({ dashes, pair }: ReceiptLayout, recap: DrawerRecap): Rec
     ...cashiers.flatMap((cashier) => {
       const { userName, locationName, refunds, voids } = cashier;
       return [
-        heading(hasSeveralOutlets ? `${userName} - ${locationName}` : userName),
+        receiptHeading(hasSeveralOutlets ? `${userName} - ${locationName}` : userName),
         pair('  Shift / transaksi', `${cashier.shifts} / ${cashier.transactions}`),
         pair('  Penjualan', groupThousands(cashier.salesTotal)),
         ...(refunds === 0 ? [] : [pair('  Retur', `-${groupThousands(refunds)}`)]),

@@ -7,6 +7,7 @@ import {
   formatNumericDateTime,
   type ReceiptLayout,
   type ReceiptLine,
+  receiptHeading,
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
@@ -74,7 +75,7 @@ function block(
 ): ReceiptLine[] {
   if (lines.length === 0) return [];
   const { dashes, pair, paragraph } = layout;
-  const printed = [dashes, receiptLine(title, { bold: true })];
+  const printed = [dashes, receiptHeading(title)];
   for (const line of lines) {
     const mechanic = mechanics.get(line.staff_user_id ?? '');
     const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);

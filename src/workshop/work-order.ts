@@ -7,6 +7,7 @@ import {
   formatNumericDateTime,
   type ReceiptLayout,
   type ReceiptLine,
+  receiptHeading,
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
@@ -68,11 +69,7 @@ function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: 
   const block = (title: string, own: readonly OrderLine[]) =>
     own.length === 0
       ? []
-      : [
-          dashes,
-          receiptLine(title, { bold: true }),
-          ...own.flatMap((line) => workLine(line, summary, mechanics, layout)),
-        ];
+      : [dashes, receiptHeading(title), ...own.flatMap((line) => workLine(line, summary, mechanics, layout))];
   const { work, parts, differences, total } = estimateTotals(context, detail, summary, partIds);
   return [
     ...block(
