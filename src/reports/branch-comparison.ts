@@ -14,9 +14,9 @@ import { isModuleOn } from '../core/settings.ts';
 import { loadExpenses } from '../finance/expense-list.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import type { SharedFile } from '../platform/share.ts';
-import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 import { accessibleOutlets } from '../staff/outlet-access.ts';
 import { countedCashDiff } from './cash-difference.ts';
+import { ordersPickedUpIn } from './picked-up-work.ts';
 
 /** How an outlet did in a period. */
 export interface BranchFigures {
@@ -66,15 +66,11 @@ function branchFigures(
   };
 }
 
-const pickedUpVehicles = (database: AppDatabase, times: PeriodTimes, outletId: string): number =>
-  (
-    database.selectOne(
-      `SELECT count(*) AS count FROM service_orders
-       WHERE picked_up_at >= ? AND picked_up_at <= ? AND +location_id = ? AND +status = 'PICKED_UP'
-         AND +kind IN ${workshopKindsSql}`,
-      [...times, outletId],
-    ) as { count: number }
-  ).count;
+function pickedUpVehicles(database: AppDatabase, times: PeriodTimes, outletId: string): number {
+  const { sql, params } = ordersPickedUpIn(times, outletId);
+  const counted = database.selectOne(`SELECT count(*) AS count FROM service_orders o WHERE ${sql}`, params);
+  return (counted as { count: number }).count;
+}
 
 export async function* exportBranchComparison(context: RequestContext, period: PeriodSelection): LongWork<SharedFile> {
   const branches = yield* compareBranches(context, period);

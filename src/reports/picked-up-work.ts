@@ -8,7 +8,7 @@ import { isLabourSql } from '../service_orders/catch-all-variants.ts';
 import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 
 /** The condition for orders "o" whose vehicles were fetched in a period. */
-export const pickedUpOrders = (times: PeriodTimes, outletId: string | null): SqlPart =>
+export const ordersPickedUpIn = (times: PeriodTimes, outletId: string | null): SqlPart =>
   allOf(
     { sql: 'o.picked_up_at >= ? AND o.picked_up_at <= ?', params: [...times] },
     { sql: `+o.kind IN ${workshopKindsSql} AND +o.status = 'PICKED_UP'`, params: [] },

@@ -26,7 +26,7 @@ import {
   fetchedVehicles,
   groupedBy,
   mostOf,
-  pickedUpOrders,
+  ordersPickedUpIn,
   type SoldWork,
   soldOnOrders,
   typeLabel,
@@ -123,7 +123,7 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
   const vehicleTypes = new Map<string, VehicleGroup>();
   const brands = new Map<string, VehicleGroup>();
   for (const month of monthsOf(times)) {
-    const orders = pickedUpOrders(month, outletId);
+    const orders = ordersPickedUpIn(month, outletId);
     const lines = soldOnOrders(database, orders);
     const revenueOf = new Map<number, number>();
     for (const { orderRow, revenue } of lines) revenueOf.set(orderRow, (revenueOf.get(orderRow) ?? 0) + revenue);
