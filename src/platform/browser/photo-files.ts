@@ -1,4 +1,3 @@
-import { sumOf } from '../../core/sum-of.ts';
 import type { PhotoFiles } from '../photo-files.ts';
 
 /** Photos lie in the browser's private file system, in folders of their own: SQLite keeps its folder to itself. */
@@ -16,7 +15,7 @@ export async function openPhotoFiles(folderName: 'photos' | 'store-pictures' | '
     async totalBytes() {
       const sizeOf = async (name: string) => (await open(name)).size;
       const sizes = await Promise.all((await readNames()).map((name) => sizeOf(name).catch(() => 0)));
-      return sumOf(sizes);
+      return sizes.reduce((sum, size) => sum + size, 0);
     },
     writtenAt: async (name) => new Date((await open(name)).lastModified),
     async read(name) {
