@@ -2,6 +2,7 @@ import { isVehicleType } from '../core/config/vehicle-types.ts';
 import { invalidError } from '../core/errors.ts';
 import { trimOrNull } from '../core/texts.ts';
 import type { NextService, WorkshopOrderDetails } from '../service_orders/order-details.ts';
+import { highestKm } from './odometer.ts';
 
 type Check<Value> = (value: Value, field: string) => Value;
 
@@ -47,7 +48,7 @@ function checkRevision(revision: number, field: string): number {
 }
 
 const checkDate = optionalText(10, 'Tanggal servis');
-const checkKm = optionalWhole(0, 9_999_999, 'KM servis');
+const checkKm = optionalWhole(0, highestKm, 'KM servis');
 const checkAdvice = optionalText(500, 'Saran servis');
 
 const checkNextService = (next: NextService | null, field: string): NextService | null =>
@@ -70,7 +71,7 @@ const checks: { [Key in keyof WorkshopOrderDetails]: Check<WorkshopOrderDetails[
   color: optionalText(40, 'Warna'),
   vin: optionalText(30, 'No. rangka'),
   engineNo: optionalText(30, 'No. mesin'),
-  odometer: optionalWhole(0, 9_999_999, 'KM'),
+  odometer: optionalWhole(0, highestKm, 'KM'),
   odometerReset: optionalText(200, 'Alasan odometer'),
   diagnosis: optionalText(1000, 'Diagnosa'),
   queueNo: optionalText(20, 'Nomor antrean'),

@@ -1,9 +1,10 @@
 import { validationError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 
-const highest = 9_999_999;
+/** What the longest odometer can show. */
+export const highestKm = 9_999_999;
 
-interface OdometerReading {
+interface ReadingToCheck {
   km: number | null;
   /** What the vehicle showed last time. */
   last?: number | null;
@@ -14,10 +15,10 @@ interface OdometerReading {
 }
 
 /** Why a reading can't be right, or null. */
-export function validateOdometer({ km, last = null, isReset, reason, isRequired }: OdometerReading): string | null {
+export function validateOdometer({ km, last = null, isReset, reason, isRequired }: ReadingToCheck): string | null {
   if (km === null) return isRequired ? 'KM saat masuk wajib diisi' : null;
   if (km < 0) return 'KM harus angka bulat 0 atau lebih';
-  if (km > highest) return `KM terlalu besar (maks. ${groupThousands(highest)})`;
+  if (km > highestKm) return `KM terlalu besar (maks. ${groupThousands(highestKm)})`;
   if (last === null || km >= last) return null;
   if (!isReset) {
     return `KM tidak boleh lebih kecil dari KM terakhir (${groupThousands(last)} km). Centang "Odometer diganti/rusak" bila memang begitu.`;

@@ -8,6 +8,7 @@ import { saveNextServiceAtReady } from '../service_orders/next-service.ts';
 import { changedDetails, type NextService } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
+import { highestKm } from './odometer.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
 
 /** Notes when the vehicle should come again. The vehicle itself learns of it once the work is done. */
@@ -15,7 +16,7 @@ export function saveNextService(context: RequestContext, orderId: string, { date
   if (date !== null && !/^\d{4}-\d\d-\d\d$/.test(date)) {
     throw invalidError('Tanggal servis berikutnya tidak valid', 'date');
   }
-  if (km !== null && (km < 0 || km > 9_999_999)) throw invalidError('KM servis berikutnya tidak valid', 'km');
+  if (km !== null && (km < 0 || km > highestKm)) throw invalidError('KM servis berikutnya tidak valid', 'km');
   const nextService = { date, km, advice: trimOrNull(advice) };
   if ((nextService.advice?.length ?? 0) > 500) throw invalidError('Saran servis maksimal 500 karakter', 'advice');
   const { database } = context;
