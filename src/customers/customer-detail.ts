@@ -3,7 +3,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { type CreditLimitStatus, creditLimitStatus } from './credit-limit.ts';
-import { type CustomerView, customerView, getLiveCustomer } from './customer-view.ts';
+import { type CustomerView, getCustomer, getLiveCustomer } from './customer-view.ts';
 import { type MemberPanel, memberPanel } from './loyalty/member-panel.ts';
 import { customerPurchaseHistory, type PurchaseHistory } from './purchase-history.ts';
 import { freeCreditBalance } from './store-credit.ts';
@@ -28,7 +28,7 @@ export function loadCustomerDetail(context: RequestContext, customerId: string):
   const { database } = context;
   const { code, customer_group, merged_into } = getLiveCustomer(database, customerId);
   return {
-    customer: customerView(context, customerId),
+    customer: getCustomer(context, customerId),
     code,
     customer_group,
     mainRecord: merged_into === null ? null : findMainRecord(database, merged_into),

@@ -2,7 +2,7 @@ import { hasPermission } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { customerPriceGroups } from './customer-save.ts';
-import { type CustomerView, customerView, getLiveCustomer } from './customer-view.ts';
+import { type CustomerView, getCustomer, getLiveCustomer } from './customer-view.ts';
 
 /** What the form of a customer begins with, and what can be chosen in it. */
 export interface CustomerForm {
@@ -19,7 +19,7 @@ export function loadCustomerForm(context: RequestContext, customerId: string | n
   const { database } = context;
   const stored = customerId === null ? null : getLiveCustomer(database, customerId);
   return {
-    customer: stored && customerView(context, stored.id),
+    customer: stored && getCustomer(context, stored.id),
     customerGroup: stored?.customer_group ?? '',
     creditLimit: stored?.credit_limit ?? 0,
     priceGroups: hasPermission(context, 'catalog.view') ? customerPriceGroups(database) : [],

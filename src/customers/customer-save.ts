@@ -18,13 +18,7 @@ import {
   validateEmail,
 } from './customer-fields.ts';
 import { notStaffDebtSql } from './customer-search.ts';
-import {
-  type CustomerView,
-  customerView,
-  getLiveCustomer,
-  requireNotWalkIn,
-  requireUnmerged,
-} from './customer-view.ts';
+import { type CustomerView, getCustomer, getLiveCustomer, requireNotWalkIn, requireUnmerged } from './customer-view.ts';
 import { findPhoneOwner } from './same-phone.ts';
 
 export interface CustomerInput {
@@ -58,7 +52,7 @@ export function createCustomer(context: RequestContext, input: CustomerInput): s
 
 /** For the counter, where the new customer goes straight onto the sale. */
 export const quickCreateCustomer = (context: RequestContext, input: CustomerInput): CustomerView =>
-  runInTransaction(context.database, () => customerView(context, createCustomer(context, input)));
+  runInTransaction(context.database, () => getCustomer(context, createCustomer(context, input)));
 
 export function updateCustomer(context: RequestContext, id: string, input: CustomerInput): void {
   const { database, session } = context;

@@ -3,7 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { customerTexts, plainPhoneSql } from './customer-indexes.ts';
-import { type CustomerView, customerView } from './customer-view.ts';
+import { type CustomerView, getCustomer } from './customer-view.ts';
 import { searchPhoneDigits } from './phone-numbers.ts';
 
 /** Cash advances to staff are kept as customers, but nobody sells to them. One damaged record must not stop a search. */
@@ -20,7 +20,7 @@ export function searchCustomers(context: RequestContext, text: string, limit: nu
   const typed = text.trim();
   const found =
     typed === '' ? newestCustomers(context.database, limit) : matchingCustomers(context.database, typed, limit);
-  return found.map(({ id }) => customerView(context, id));
+  return found.map(({ id }) => getCustomer(context, id));
 }
 
 const newestCustomers = (database: AppDatabase, limit: number): { id: string }[] =>

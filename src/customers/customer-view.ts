@@ -49,7 +49,7 @@ export function requireNotWalkIn(customerId: string): void {
   }
 }
 
-export function customerView(context: RequestContext, customerId: string): CustomerView {
+export function getCustomer(context: RequestContext, customerId: string): CustomerView {
   const { database } = context;
   const customer = getLiveCustomer(database, customerId);
   const view = {

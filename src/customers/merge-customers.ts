@@ -9,7 +9,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
-import { type CustomerView, customerView, getLiveCustomer, requireNotWalkIn } from './customer-view.ts';
+import { type CustomerView, getCustomer, getLiveCustomer, requireNotWalkIn } from './customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from './loyalty/loyalty-points.ts';
 import { repairMergeChains } from './merge-chains.ts';
 import { countOpenRecords, repointOpenRecords } from './open-records.ts';
@@ -42,8 +42,8 @@ export function mergePreview(context: RequestContext, mainId: string, mergedId: 
     [mergedId],
   ) as { owed: number; sales: number };
   return {
-    mainView: customerView(context, mainId),
-    mergedView: customerView(context, mergedId),
+    mainView: getCustomer(context, mainId),
+    mergedView: getCustomer(context, mergedId),
     credit: customerCreditBalance(database, mergedId),
     points: loyaltyPointsBalance(database, mergedId),
     openReceivables: openOf('openReceivables'),

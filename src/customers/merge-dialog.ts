@@ -1,7 +1,7 @@
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { searchCustomers } from './customer-search.ts';
-import { type CustomerView, customerView, getLiveCustomer } from './customer-view.ts';
+import { type CustomerView, getCustomer, getLiveCustomer } from './customer-view.ts';
 import { type MergePreview, mergePreview } from './merge-customers.ts';
 import { customersByPhone } from './same-phone.ts';
 
@@ -40,7 +40,7 @@ function mergeCandidates(context: RequestContext, customerId: string, search: st
   const ids = new Set(search.trim() === '' ? [...samePhone, ...found] : found);
   ids.delete(customerId);
   return [...ids].slice(0, 20).map((id) => {
-    const { name, memberNo, phone: shownPhone } = customerView(context, id);
+    const { name, memberNo, phone: shownPhone } = getCustomer(context, id);
     return { id, name, memberNo, phone: shownPhone, hasSamePhone: samePhone.includes(id) };
   });
 }

@@ -4,7 +4,7 @@ import { loadCustomerForm } from './customer-form.ts';
 import { loadCustomerList } from './customer-list.ts';
 import { createCustomer, quickCreateCustomer, updateCustomer } from './customer-save.ts';
 import { searchCustomers } from './customer-search.ts';
-import { customerView } from './customer-view.ts';
+import { getCustomer } from './customer-view.ts';
 import { customerVouchers } from './loyalty/loyalty-vouchers.ts';
 import { registerMember } from './loyalty/membership.ts';
 import { pointsHistory } from './loyalty/points-history.ts';
@@ -24,7 +24,7 @@ export const operations = {
     customerVouchers,
     findCustomerWithSamePhone,
     findDuplicatePhoneCustomers,
-    getCustomer: customerView,
+    getCustomer,
     loadCustomerDetail,
     loadCustomerList,
     loadRedeemDialog,

@@ -2,7 +2,7 @@ import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { type CustomerView, customerView } from './customer-view.ts';
+import { type CustomerView, getCustomer } from './customer-view.ts';
 import { isComparablePhone, toLocalPhone } from './phone-numbers.ts';
 
 interface PhoneOwner {
@@ -59,7 +59,7 @@ export function findCustomerWithSamePhone(
   exceptId?: string,
 ): CustomerView | null {
   const owner = findPhoneOwner(context.database, phone, exceptId);
-  return owner && customerView(context, owner.id);
+  return owner && getCustomer(context, owner.id);
 }
 
 /** Everybody who shares a number with somebody else, number by number. */
@@ -67,7 +67,7 @@ export function findDuplicatePhoneCustomers(context: RequestContext): CustomerVi
   const { database } = context;
   return [...customersByPhone(database, repeatedPhones(database)).values()]
     .filter((owners) => owners.length > 1)
-    .flatMap((owners) => owners.map(({ id }) => customerView(context, id)));
+    .flatMap((owners) => owners.map(({ id }) => getCustomer(context, id)));
 }
 
 /** For each of these customers who shares a number: the oldest other customer that has it. */
