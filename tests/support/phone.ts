@@ -57,8 +57,8 @@ export class Phone {
     page.on('pageerror', (error) => this.problems.push(String(error)));
     page.on('console', (message) => {
       // The browser complains about every request that finds no connection; the app must only bear it. Some of this is
-      // heard only once the server is back, which itself refuses no connection.
-      const isConnection = message.text().includes(this.server ? 'net::ERR_CONNECTION_REFUSED' : 'net::ERR_');
+      // heard only once the server is back, which itself refuses nobody, but closes lines that nobody has used for long.
+      const isConnection = (this.server ? /net::ERR_(CONNECTION|SOCKET)_/ : /net::ERR_/).test(message.text());
       if (message.type() === 'error' && !isConnection) this.problems.push(message.text());
     });
     // After a dialog has closed itself, the browser needs a moment for its history. Thumbs take longer than that.
