@@ -28,6 +28,8 @@ export class SyncedDevices {
   /** How many rows come at once, where a line is so weak that a few are all it carries. */
   mostRows = 500;
   private readonly server = startServer();
+  /** The server hears one request at a time, or it would work by the clock of a phone. */
+  private answered: Promise<unknown> = Promise.resolve();
 
   constructor(public time = Date.parse('2026-03-02T01:00:00Z')) {
     Object.assign(lastId, noId);
@@ -73,10 +75,14 @@ export class SyncedDevices {
   }
 
   private connect(device: Device): void {
-    const ask = async (...[url, request]: Parameters<SendRequest>) => {
-      vi.setSystemTime(this.time);
-      const answer = await this.server(url.replace('limit=500', `limit=${this.mostRows}`), request);
-      vi.setSystemTime(this.time + device.aheadMs);
+    const ask = (...[url, request]: Parameters<SendRequest>) => {
+      const answer = this.answered.then(async () => {
+        vi.setSystemTime(this.time);
+        const response = await this.server(url.replace('limit=500', `limit=${this.mostRows}`), request);
+        vi.setSystemTime(this.time + device.aheadMs);
+        return response;
+      });
+      this.answered = answer.catch(() => undefined);
       return answer;
     };
     device.store.server.answer = async (...request) => {
