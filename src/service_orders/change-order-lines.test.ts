@@ -263,7 +263,7 @@ test('each reason to refuse a change is told in its turn, and leaves the order a
     ],
   ]);
   await change({ add: [wanted] });
-  await expect(change({ change: [{ id: 'gone' }] })).rejects.toMatchObject({ message: 'Baris order tidak ditemukan' });
+  await expect(change({ change: [{ id: 'gone' }] })).rejects.toMatchObject({ code: 'NOT_FOUND' });
 });
 
 test('who has paid everything learns at the pickup what was added since', async () => {

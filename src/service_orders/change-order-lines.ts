@@ -3,7 +3,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { invalidError, notFoundError } from '../core/errors.ts';
+import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
@@ -21,6 +21,7 @@ import {
   addServiceOrderEvent,
   getServiceOrderRow,
   type OrderLine,
+  requireLine,
   type ServiceOrder,
   serviceOrderLines,
 } from './order-records.ts';
@@ -66,8 +67,7 @@ export function changeOrderLines(
     const added = normalizeOrderLines(context, wanted, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
     let isChanged = added.length > 0;
     for (const { id, ...to } of change) {
-      const line = before.find((stored) => stored.id === id);
-      if (!line) throw notFoundError('Baris order');
+      const line = requireLine(before, id);
       const difference = differenceOf(line, changedOrderLine(context, line, to, terms));
       if (difference === null) continue;
       if (changesBill(difference)) {

@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, insertRow } from '../core/database/rows.ts';
-import { fail, notFoundError } from '../core/errors.ts';
+import { AppError, fail, notFoundError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -40,6 +40,11 @@ export const linesOfOrders = (database: AppDatabase, orderIds: readonly string[]
     ),
     ({ order_id }) => order_id,
   );
+
+/** For whoever still sees a line that a colleague has removed meanwhile. */
+export const requireLine = (lines: readonly OrderLine[], id: string): OrderLine =>
+  lines.find((line) => line.id === id) ??
+  fail(new AppError('NOT_FOUND', 'Item ini sudah dihapus dari order. Tambahkan lagi bila masih perlu.'));
 
 export interface OrderEvent {
   at: string;

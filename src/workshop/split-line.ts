@@ -1,13 +1,13 @@
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { invalidError, notFoundError } from '../core/errors.ts';
+import { invalidError } from '../core/errors.ts';
 import { stableTextId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { changedDetails, workshopDetails } from '../service_orders/order-details.ts';
-import { addServiceOrderEvent, serviceOrderLines } from '../service_orders/order-records.ts';
+import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { requireUserExists } from '../staff/user-exists.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
@@ -25,8 +25,7 @@ export function splitLine(
     if (order.sale_id !== null || order.prepaid_sale_id !== null) {
       throw invalidError('Order yang sudah dibayar tidak bisa diubah mekaniknya');
     }
-    const line = serviceOrderLines(database, orderId).find(({ id }) => id === lineId);
-    if (!line) throw notFoundError('Baris order');
+    const line = requireLine(serviceOrderLines(database, orderId), lineId);
     const half = Math.floor(line.qty_milli / 2);
     if (half < 1) throw invalidError('Baris ini tidak bisa dibagi lagi');
     requireUserExists(database, secondMechanicId, 'Staf');

@@ -10,11 +10,13 @@ import { type EnteredPayment, isLikelyChange } from '../tender-entry.ts';
 interface PaymentFootProps {
   payment: EnteredPayment;
   busy: boolean;
+  /** Nothing can be paid now, whatever was entered. */
+  isBlocked?: boolean;
   onFinish: () => unknown;
 }
 
 /** What is given back or still missing, and the button that takes the money. */
-export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
+export function PaymentFoot({ payment, busy, isBlocked = false, onFinish }: PaymentFootProps) {
   const { change, missing, becomesDebt, isEnough } = payment;
   const close = useClose();
   const finish = useEnterKey();
@@ -35,7 +37,7 @@ export function PaymentFoot({ payment, busy, onFinish }: PaymentFootProps) {
           ref={isLikelyChange(change) ? finish : null}
           data-testid="pay-finish"
           busy={busy}
-          disabled={!isEnough}
+          disabled={!isEnough || isBlocked}
           onClick={onFinish}
           sx={{ minHeight: 52, flexGrow: 1, fontSize: '1.125rem' }}
         >

@@ -184,7 +184,7 @@ test('what others change while the customer pays is told before it is asked for'
   expect(bill.obstacle).toBeNull();
   expect(await pay(bill.total)).toMatchObject({ sale: { grandTotal: 125_000, changeAmount: 35_000 } });
   // Another cashier, who still has the sheet open, reads why there is nothing to pay any more.
-  expect((await load()).obstacle).toContain('Siap Diambil');
+  expect((await load()).obstacle).toContain('Sekarang: Sudah Diambil.');
 });
 
 test('what is on the vehicle already is billed, whatever the stock and the catalogue say', async () => {

@@ -8,12 +8,13 @@ import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
 import type { Bill } from '../../pos/bill-changes.ts';
 import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment.ts';
-import { billableServiceOrderLines } from '../billable-lines.ts';
+import { type ApprovalSummary, billableServiceOrderLines } from '../billable-lines.ts';
 import { lineTotal } from '../line-totals.ts';
 import { serviceOrderDiscount } from '../order-discount.ts';
 import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
 import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../order-payment.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { orderStatusLabel } from '../order-statuses.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
 import type { ServiceOrderPaymentState } from '../payment-state.ts';
@@ -74,7 +75,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     choices,
     total: payment.dueAmount,
     lines: billLines(order, lines, payment),
-    obstacle: pickupObstacle(order, summary)?.message ?? null,
+    obstacle: obstacleText(order, summary),
     kind: order.kind,
     isNamed,
     payment,
@@ -97,6 +98,13 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
         ? null
         : { earned: customer.earnPreview, tier: customer.tierName },
   };
+}
+
+/** Why nothing can be paid now, and how far the order is instead. */
+function obstacleText(order: ServiceOrder, summary: ApprovalSummary): string | null {
+  const obstacle = pickupObstacle(order, summary);
+  if (!obstacle || order.status === 'READY') return obstacle?.message ?? null;
+  return `${obstacle.message}. Sekarang: ${orderStatusLabel(order.status)}.`;
 }
 
 /** What the total rests on. */

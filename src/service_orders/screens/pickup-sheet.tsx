@@ -181,7 +181,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
           />
         )}
       </DialogContent>
-      <PaymentFoot payment={entered} busy={form.busy} onFinish={submit} />
+      <PaymentFoot payment={entered} busy={form.busy} isBlocked={newest.obstacle !== null} onFinish={submit} />
     </>
   );
 }
