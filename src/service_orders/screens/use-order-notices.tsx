@@ -5,12 +5,13 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose, useClosed, useNavigator } from 'kovani_mobile_ui';
+import { hasCode } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLinks } from '../../core/screens/use-links.ts';
 import type { ReadyNotice } from '../change-status.ts';
-import type { OrderStatus } from '../order-statuses.ts';
+import { type OrderStatus, orderStatusOnScreen } from '../order-statuses.ts';
 
 /** What people are told when an order moves on: staff of missing parts, the customer that it is ready. */
 export function useOrderNotices() {
@@ -18,7 +19,16 @@ export function useOrderNotices() {
   const { showMessage } = useFeedback();
   const { openWhatsAppChat } = useLinks();
   const closed = useClosed();
-  const change = useAction(call.serviceOrders.changeServiceOrderStatus);
+  const change = useAction(async (orderId: string, status: OrderStatus) => {
+    try {
+      return await call.serviceOrders.changeServiceOrderStatus(orderId, status);
+    } catch (error) {
+      const wasQuicker = hasCode(error, 'INVALID_TRANSITION') && (await statusOf(orderId)) === status;
+      if (!wasQuicker) throw error;
+      showMessage(`Order ini sudah ${orderStatusOnScreen(status).toLowerCase()}`);
+      return null;
+    }
+  });
 
   const sendOrderNotice = async ({ phone, text, queued }: ReadyNotice): Promise<void> => {
     if (queued) showMessage('Pesan WhatsApp dikirim otomatis ke pelanggan.');
@@ -46,6 +56,9 @@ export function useOrderNotices() {
 
   return { changeStatusAndNotify, sendOrderNotice };
 }
+
+/** A colleague may have moved the order on while somebody thought about it. */
+const statusOf = async (orderId: string): Promise<string> => (await call.workshop.loadServiceOrder(orderId)).status;
 
 function MissingPartsDialog({ warnings }: { warnings: readonly string[] }) {
   const close = useClose();
