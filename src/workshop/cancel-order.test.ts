@@ -58,6 +58,12 @@ test('a deposit goes back the way the customer wants it, as far as it is still t
   await expect(cancel(addOrder(store, { deposit_amount: 10_000 }))).rejects.toThrow('Pilih metode pengembalian DP');
 });
 
+test('a deposit that a colleague has just taken is decided about, too', async () => {
+  const order = orderWithDeposit(20_000);
+  await expect(cancel(order, { deposit: 0 })).rejects.toThrow('DP order ini baru saja berubah menjadi Rp20.000');
+  expect(await cancel(order, { deposit: 20_000, refundMethod: 'TRANSFER' })).toBe(20_000);
+});
+
 test('who cancels needs a reason, the right to it, and for cash an open shift', async () => {
   writeSetting(store.database, 'cash', { mode: 'SHIFT' });
   const order = orderWithDeposit(10_000);

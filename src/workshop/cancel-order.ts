@@ -4,8 +4,8 @@ import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { invalidError } from '../core/errors.ts';
-import { groupThousands } from '../core/formats.ts';
+import { AppError, invalidError } from '../core/errors.ts';
+import { formatRupiah, groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { closingClaim } from '../service_orders/closing-claim.ts';
@@ -18,6 +18,8 @@ export interface OrderCancellation {
   reason: string;
   /** How the customer gets the deposit back; null leaves it in the customer's balance. */
   refundMethod: string | null;
+  /** What was there to decide about: a colleague may just have taken more. */
+  deposit?: number;
   /** Without the right to cancel a supervisor must approve. */
   approval: SupervisorApproval | null;
 }
@@ -33,7 +35,7 @@ export const cancelWorkshopOrder = (
 function cancelOrder(
   context: RequestContext,
   orderId: string,
-  { reason: typedReason, refundMethod, approval }: OrderCancellation,
+  { reason: typedReason, refundMethod, deposit: toldDeposit, approval }: OrderCancellation,
 ): number {
   const reason = typedReason.trim();
   if (reason.length < 3 || reason.length > 300) throw invalidError('Alasan pembatalan 3–300 karakter', 'reason');
@@ -44,6 +46,12 @@ function cancelOrder(
     const order = getServiceOrderRow(database, orderId);
     requireNotInTransfer(context, order);
     checkOrderCancellable(database, order);
+    if (order.deposit_amount !== (toldDeposit ?? order.deposit_amount)) {
+      throw new AppError(
+        'DEPOSIT_CHANGED',
+        `DP order ini baru saja berubah menjadi ${formatRupiah(order.deposit_amount)}. Periksa dulu, lalu batalkan lagi.`,
+      );
+    }
     const now = nowIso();
     // All who give no name share one balance: there it would be nobody's, or the next stranger's.
     if (refundMethod === null && order.deposit_amount > 0 && isWalkInCustomer(order.customer_id)) {

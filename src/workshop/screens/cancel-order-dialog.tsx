@@ -13,12 +13,15 @@ import {
 } from '../../core/screens/supervisor-approval-panel.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { type DepositMethod, depositMethods } from '../intake-form.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 
 /** Ends an order that nobody will finish, and says what becomes of its deposit. */
-export function CancelOrderDialog({ order: { id, customerId, money } }: { order: ServiceOrderView }) {
+export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
   const close = useClose();
+  // Somebody else may take a deposit while the reason is typed.
+  const { id, customerId, money } = useReadOrRefusal(call.workshop.loadServiceOrder, order.id).answer ?? order;
   const deposit = money?.deposit ?? 0;
   const mayCancel = useMay('services.manage');
   // A balance without a name would be nobody's.
@@ -28,6 +31,7 @@ export function CancelOrderDialog({ order: { id, customerId, money } }: { order:
     await call.workshop.cancelWorkshopOrder(id, {
       reason,
       refundMethod: refunds ? method : null,
+      deposit,
       approval: mayCancel ? null : completeApproval(approval),
     });
     close();
