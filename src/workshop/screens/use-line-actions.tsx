@@ -41,9 +41,16 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
       const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} wholeUnit={wholeUnit} />;
       const entry = await showDialog<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>(dialog);
       if (!entry) return;
-      const becomesFree = entry.unitPrice === 0 && (line.needs_price === 1 || line.unit_price > 0);
+      const { unitPrice, qtyMilli } = entry;
+      const isPriced = line.needs_price === 1 || unitPrice !== line.unit_price;
+      const becomesFree = isPriced && unitPrice === 0;
       if (becomesFree && !(await showDialog<boolean>(<FreeQuestion description={line.description} />))) return;
-      await changeOrderLines(orderId, { change: [{ id: line.id, ...entry, needsPrice: false }] });
+      // What stays as it was read may be another meanwhile: a colleague's price survives a new quantity.
+      const change = {
+        ...(qtyMilli !== line.qty_milli && { qtyMilli }),
+        ...(isPriced && { unitPrice, needsPrice: false }),
+      };
+      await changeOrderLines(orderId, { change: [{ id: line.id, ...change }] });
     },
     staff: async ({ line }) => {
       const staffUserId = await pickMechanic(`Mekanik · ${line.description}`, line.staff_user_id);
@@ -62,7 +69,10 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
   const open = useAction(async (row: EstimateLine) => {
     const choices = row.actions.map((action) => ({ answer: action, ...choiceFor(action, row) }));
     const chosen = await showSheet<OrderLineAction>(<ChoiceSheet title={row.line.description} choices={choices} />);
-    if (chosen) await actions[chosen](row);
+    if (!chosen) return;
+    // The customer may have answered, or a colleague given it another price, while the sheet was open.
+    const { estimate } = await call.workshop.loadServiceOrder(orderId);
+    await actions[chosen](estimate.lines.find(({ line }) => line.id === row.line.id) ?? row);
   });
   return (row) => void open.run(row);
 }
