@@ -13,15 +13,14 @@ import {
 } from '../../core/screens/supervisor-approval-panel.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { type DepositMethod, depositMethods } from '../intake-form.ts';
 import type { ServiceOrderView } from '../order-view.ts';
+import { useNewestOrder } from './use-newest-order.ts';
 
 /** Ends an order that nobody will finish, and says what becomes of its deposit. */
 export function CancelOrderDialog({ order }: { order: ServiceOrderView }) {
   const close = useClose();
-  // Somebody else may take a deposit while the reason is typed.
-  const { id, customerId, money } = useReadOrRefusal(call.workshop.loadServiceOrder, order.id).answer ?? order;
+  const { id, customerId, money } = useNewestOrder(order);
   const deposit = money?.deposit ?? 0;
   const mayCancel = useMay('services.manage');
   // A balance without a name would be nobody's.

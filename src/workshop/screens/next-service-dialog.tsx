@@ -9,9 +9,11 @@ import { comingDays, DayField, isWithin } from '../../core/screens/day-field.tsx
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import type { NextService } from '../../service_orders/order-details.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+import { useNewestOrder } from './use-newest-order.ts';
 
 interface NextServiceDialogProps {
-  orderId: string;
+  order: ServiceOrderView;
   /** What was agreed before, or the workshop's own rule. */
   start: NextService;
 }
@@ -19,17 +21,18 @@ interface NextServiceDialogProps {
 const daysAhead = 1100;
 
 /** Asks when the vehicle should come again. Closes with true when the order can go on, noted or not. */
-export function NextServiceDialog({ orderId, start }: NextServiceDialogProps) {
+export function NextServiceDialog({ order, start }: NextServiceDialogProps) {
   const close = useClose<boolean>();
+  const agreed = useNewestOrder(order).road.nextService ?? start;
   const known = {
-    advice: start.advice ?? '',
-    km: start.km === null ? '' : groupThousands(start.km),
-    date: start.date ?? '',
+    advice: agreed.advice ?? '',
+    km: agreed.km === null ? '' : groupThousands(agreed.km),
+    date: agreed.date ?? '',
   };
   const form = useForm(
     known,
     async ({ advice, km, date }) => {
-      await call.workshop.saveNextService(orderId, { advice, km: numberFromField(km), date: date || null });
+      await call.workshop.saveNextService(order.id, { advice, km: numberFromField(km), date: date || null });
       close(true);
     },
     { check: ({ km }) => ({ km: Number.isNaN(numberFromField(km)) ? 'KM harus angka' : undefined }) },

@@ -8,6 +8,7 @@ import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
 import { odometerFromForm } from '../odometer.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { OdometerFields } from './odometer-fields.tsx';
+import { useNewestOrder } from './use-newest-order.ts';
 
 interface OrderDetailsDialogProps {
   order: ServiceOrderView;
@@ -16,8 +17,9 @@ interface OrderDetailsDialogProps {
 }
 
 /** Puts right what was noted as the vehicle came in, and takes down what was found since. */
-export function OrderDetailsDialog({ order: { id, details }, lastKm }: OrderDetailsDialogProps) {
+export function OrderDetailsDialog({ order, lastKm }: OrderDetailsDialogProps) {
   const close = useClose();
+  const { id, details } = useNewestOrder(order);
   const known = {
     type: details.vehicleType,
     odometer: details.odometer === null ? '' : groupThousands(details.odometer),

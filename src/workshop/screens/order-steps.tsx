@@ -47,7 +47,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const finish = async () => {
     if (!(await mayBeReady(id))) return;
     const start = road.nextService;
-    if (start && !(await showDialog<boolean>(<NextServiceDialog orderId={id} start={start} />))) return;
+    if (start && !(await showDialog<boolean>(<NextServiceDialog order={order} start={start} />))) return;
     await changeStatusAndNotify(id, 'READY');
   };
   const steps: Record<OrderStep, () => Promise<unknown>> = {

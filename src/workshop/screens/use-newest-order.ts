@@ -1,0 +1,7 @@
+import { call } from '../../core/screens/call.ts';
+import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+
+/** For a dialog about an order: a colleague may change it while somebody types. */
+export const useNewestOrder = (order: ServiceOrderView): ServiceOrderView =>
+  useReadOrRefusal(call.workshop.loadServiceOrder, order.id).answer ?? order;
