@@ -5,6 +5,7 @@ import { hasPermission } from '../core/access.ts';
 import { permissions } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { AppError, invalidError } from '../core/errors.ts';
+import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
@@ -170,6 +171,20 @@ function findGoods(database: AppDatabase, variantId: string, { locationId, expre
   };
 }
 
+/** What such a line costs here now; null for what the catalogue doesn't know any more. */
+export function cataloguePrice(database: AppDatabase, line: PricedGoods): number | null {
+  const goods = findGoods(database, line.variantId, { locationId: currentLocationId(database) });
+  return goods && priceInPackage(database, line, goods.price);
+}
+
+type PricedGoods = Pick<OrderLineInput, 'packageVariantId'> & { variantId: string };
+
+/** A package with a fixed price leaves to the work what its parts don't take. */
+const priceInPackage = (database: AppDatabase, { variantId, packageVariantId }: PricedGoods, price: number): number =>
+  packageVariantId === variantId && isFixedPricePackage(database, variantId)
+    ? packageLabourPrice(database, variantId, price)
+    : price;
+
 /** Only some may ask for another price than the catalogue. One that was allowed before isn't questioned again. */
 function requirePriceRight(
   context: RequestContext,
@@ -181,12 +196,7 @@ function requirePriceRight(
   if (trusted || hasPermission(context, 'services.manage')) return;
   if (stored?.variant_id === variantId && stored.unit_price === unitPrice) return;
   const { database } = context;
-  const isRestOfPackage =
-    goods !== null &&
-    packageVariantId === variantId &&
-    isFixedPricePackage(database, variantId) &&
-    unitPrice === packageLabourPrice(database, variantId, goods.price);
-  if (isRestOfPackage) return;
+  if (goods !== null && unitPrice === priceInPackage(database, { variantId, packageVariantId }, goods.price)) return;
   const right = permissions['services.manage'];
   throw new AppError('FORBIDDEN', `Mengubah harga jasa/part memerlukan hak "${right}"`);
 }

@@ -89,6 +89,22 @@ test('what was picked for another kind of vehicle follows this one', async () =>
   ]);
 });
 
+test('what was picked costs what the catalogue asks when it is saved', async () => {
+  const service = addService(store, 'Paket hemat', 100_000);
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
+  const partOf = { package_variant_id: service, part_variant_id: oil, ...stamps };
+  insertRow(store.database, 'service_package_parts', { id: 'p', qty_milli: 1000, ...partOf });
+  const alone = { line: lineInput({ variantId: oil, unitPrice: null }), isPart: true, price: 50_000 };
+  const picked = [...(await store.call.workshop.expandServicePackage(service)), alone];
+  store.database.execute('UPDATE item_variants SET sell_price = sell_price + 5000');
+  const now = await store.call.workshop.linesForVehicle(picked, 'MOTOR');
+  expect(now.map(({ price, line }) => [price, line.unitPrice])).toEqual([
+    [105_000, 105_000],
+    [55_000, 55_000],
+    [55_000, null],
+  ]);
+});
+
 test('a package brings its parts, and one with a fixed price costs no more than that', async () => {
   const service = addService(store, 'Paket hemat', 100_000);
   const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });

@@ -14,6 +14,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
+import { cataloguePrice } from '../service_orders/order-line-input.ts';
 import {
   isFixedPricePackage,
   packageLabourPrice,
@@ -86,7 +87,10 @@ export function expandServicePackage({ database }: RequestContext, variantId: st
   return pickedPackage(work, parts);
 }
 
-/** What was picked for another kind of vehicle, as it is done on this one. A package brings the parts that fit. */
+/**
+ * What was picked for another kind of vehicle, as it is done on this one, at the prices of now. A package brings the parts
+ * that fit.
+ */
 export function linesForVehicle(
   context: RequestContext,
   lines: readonly PickedLine[],
@@ -104,11 +108,19 @@ export function linesForVehicle(
       unpriced !== undefined
         ? [pickedWithoutPrice(unpriced)]
         : service && service.variantId !== former && workOf(context, service);
-    if (!fitting) return picked;
+    if (!fitting) return atTodaysPrice(context, picked);
     if (variantId !== former) return [];
     const [work, ...parts] = fitting;
     return work ? [{ ...work, line: { ...work.line, staffUserId, qtyMilli } }, ...parts] : [];
   });
+}
+
+/** Somebody may have changed the price since it was picked. What was only written down keeps the price that it was given. */
+function atTodaysPrice({ database }: RequestContext, picked: PickedLine): PickedLine {
+  const { variantId, packageVariantId, unitPrice } = picked.line;
+  if (variantId === null || (unitPrice !== null && packageVariantId === null)) return picked;
+  const price = cataloguePrice(database, { variantId, packageVariantId }) ?? picked.price;
+  return { ...picked, price, line: { ...picked.line, unitPrice: unitPrice === null ? null : price } };
 }
 
 const workOf = (context: RequestContext, service: OfferedService): PickedLine[] =>

@@ -1,6 +1,7 @@
 import { Screen, useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
+import { AppError } from '../../core/errors.ts';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
@@ -38,6 +39,14 @@ function IntakeFields({ start }: { start: IntakeStart }) {
 
   const save = async (values: IntakeForm) => {
     const lines = await fittingLines(values.lines, vehicleOnForm(values, known).type);
+    const isAsTold = lines.every(({ price }, index) => price === values.lines[index]?.price);
+    if (mayTakeMoney && !isAsTold) {
+      form.change({ lines });
+      throw new AppError(
+        'PRICE_CHANGED',
+        'Belum disimpan: harga jasa / part baru saja berubah. Beri tahu pelanggan, lalu simpan lagi.',
+      );
+    }
     const request = intakeFromForm({ ...values, lines }, { known, mode, mayTakeMoney });
     const { odometer, deposit } = request;
     const last = known?.odometer ?? null;
