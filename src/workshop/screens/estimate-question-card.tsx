@@ -6,7 +6,7 @@ import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { type Action, useAction } from '../../core/screens/use-action.ts';
@@ -22,8 +22,13 @@ interface EstimateQuestionCardProps {
 export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCardProps) {
   const { awaiting, unpriced } = question;
   const approve = useAction(() => call.workshop.approveEstimate(orderId, 'IN_STORE'), 'Estimasi disetujui di tempat');
+  const isMoving = useJustChanged(JSON.stringify(question));
   return (
-    <Card variant="outlined" data-testid="wo-approval" sx={{ p: 2, borderColor: 'warning.main' }}>
+    <Card
+      variant="outlined"
+      data-testid="wo-approval"
+      sx={{ p: 2, borderColor: 'warning.main', pointerEvents: isMoving ? 'none' : undefined }}
+    >
       <Typography sx={{ mb: 1.5, fontWeight: 700 }}>{questionText(question)}</Typography>
       <SaveButton
         fullWidth
@@ -38,6 +43,16 @@ export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCard
       {awaiting.length > 0 && <OtherAnswers orderId={orderId} question={question} />}
     </Card>
   );
+}
+
+/** A colleague's new line pushes the buttons away from under a finger, and the next one would say the opposite. */
+function useJustChanged(question: string): boolean {
+  const [seen, setSeen] = useState('');
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(question), 500);
+    return () => clearTimeout(timer);
+  }, [question]);
+  return seen !== question;
 }
 
 /** For customers who don't stand here, or don't want everything. */
