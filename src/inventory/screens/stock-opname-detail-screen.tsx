@@ -1,6 +1,8 @@
 import Done from '@mui/icons-material/Done';
 import Menu from '@mui/icons-material/MoreVert';
 import Save from '@mui/icons-material/SaveOutlined';
+import Alert from '@mui/material/Alert';
+import AlertTitle from '@mui/material/AlertTitle';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
@@ -18,7 +20,7 @@ import { DocumentStatusChip } from '../../core/screens/status-labels.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import type { StockOpnameDetail, StockOpnameLine } from '../opname-records.ts';
-import { countText, noEdit, noEdits, type OpnameEdit } from './opname-edits.ts';
+import { countText, noEdit, noEdits, type OpnameEdit, type OpnameEdits } from './opname-edits.ts';
 import { OpnameLineCard } from './opname-line-card.tsx';
 import { useOpnameSteps } from './use-opname-steps.tsx';
 
@@ -79,6 +81,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
             {userName && <Typography color="textSecondary">· {userName}</Typography>}
           </Stack>
           {note && <Typography variant="body2">Catatan: {note}</Typography>}
+          {status !== 'DRAFT' && <UnusedCounts lines={lines} edits={edits} />}
         </ListHead>
         <ListSearch hint="Cari nama, SKU, atau barcode" value={search} onChange={setSearch} />
         <LongList rows={matchingLines(lines, search)} idOf={({ id }) => id} empty="Tidak ada barang yang cocok">
@@ -92,6 +95,20 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
         </LongList>
       </Stack>
     </Screen>
+  );
+}
+
+/** For who was still counting when somebody else posted the count, or gave it up. */
+function UnusedCounts({ lines, edits }: { lines: readonly StockOpnameLine[]; edits: OpnameEdits }) {
+  const unused = lines.filter(({ id }) => edits[id]?.count?.trim());
+  if (unused.length === 0) return null;
+  return (
+    <Alert severity="warning" data-testid="opname-unused">
+      <AlertTitle>Opname ditutup di HP lain sebelum hitungan Anda disimpan. Masukkan lagi di opname baru:</AlertTitle>
+      {unused.map(({ id, name }) => (
+        <div key={id}>{`${name}: ${edits[id]?.count}`}</div>
+      ))}
+    </Alert>
   );
 }
 
