@@ -26,6 +26,11 @@ const movement = (happened: number, second: number): Change => ({
   ...change({ at: at(happened) }, second),
   table: 'stock_movements',
 });
+/** Goods that came from another outlet: this is only ever filled in. */
+const received = (received_qty_milli: number, second: number): Change => ({
+  ...change({ received_qty_milli }, second),
+  table: 'stock_transfer_items',
+});
 const deletion = (second: number) => change(null, second);
 const change = (data: Change['data'], second: number): Change => ({
   table: 't',
@@ -111,6 +116,15 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     ],
     'stale',
     { data: { note: 'y' }, deviceId: 'B' },
+  ],
+  [
+    'goods that were received, from who has only heard of it',
+    [
+      ['A', received(0, 5)],
+      ['A', received(3000, 1)],
+    ],
+    'taken',
+    { data: { received_qty_milli: 3000 } },
   ],
   [
     'a delete by a slow clock',

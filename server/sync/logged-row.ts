@@ -123,7 +123,10 @@ function isStale(logged: LoggedRow, change: Change, deviceId: string): boolean {
     const [known, sent] = [logged.data?.[column], change.data?.[column]].map((time) => millisecondsOf(time) ?? 0);
     if (known && sent && known !== sent) return known < sent;
   }
-  if (sticky.some((column) => logged.data?.[column] && !change.data?.[column])) return true;
+  for (const column of sticky) {
+    const [known, sent] = [Boolean(logged.data?.[column]), Boolean(change.data?.[column])];
+    if (logged.data && known !== sent) return known;
+  }
   // What was changed in a deleted row is gone with it, unless all of it is later.
   const { changedAt = { [wholeRow]: change.updatedAt } } = change;
   if (!(wholeRow in changedAt)) return true;
