@@ -38,5 +38,6 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_order_approvals_link_idx ON service_order_approvals (at) WHERE channel = 'LINK';
   CREATE INDEX IF NOT EXISTS service_orders_odometer_idx ON service_orders (json_extract(details_json, '$.vehicleId'), received_at, ${odometerSql}) WHERE ${showedOdometerSql};
   CREATE INDEX IF NOT EXISTS sales_of_orders_idx ON sales (at) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
+  CREATE INDEX IF NOT EXISTS sales_by_order_idx ON sales (service_order_id) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
   ${textIndexSchema(orderTexts)}
 `;

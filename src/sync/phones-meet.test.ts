@@ -463,7 +463,10 @@ test('an order that phones hand over without a connection is paid once, whoever 
       expect(database.selectAll('SELECT status FROM service_orders')).toEqual([{ status: 'PICKED_UP' }]);
     }
   };
+  // By the clock of one of them a year ago.
+  ani.aheadMs = -365 * 86_400_000;
   await handOver(ani);
+  ani.aheadMs = 0;
   await handOver(budi);
   await expectPaidOnce();
 

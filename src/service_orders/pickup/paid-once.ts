@@ -14,8 +14,11 @@ export function keepOnePayment(context: RequestContext): void {
   const { database, session } = context;
   runInTransaction(database, () => {
     const unnamed = database.selectAll<Row<'sales'>>(
+      // By a clock that was wrong, one of them may have happened long ago.
       `SELECT s.* FROM sales s JOIN service_orders o ON o.id = s.service_order_id
-       WHERE s.service_order_id IS NOT NULL AND s.status = 'COMPLETED' AND s.at > ? AND s.id IS NOT o.sale_id
+       WHERE s.service_order_id IN (
+           SELECT service_order_id FROM sales WHERE service_order_id IS NOT NULL AND status = 'COMPLETED' AND at > ?)
+         AND s.service_order_id IS NOT NULL AND s.status = 'COMPLETED' AND s.id IS NOT o.sale_id
          AND (o.sale_id IS NULL OR o.sale_id IN (SELECT id FROM sales WHERE id = o.sale_id)) ORDER BY s.id`,
       [watchedSince()],
     );
