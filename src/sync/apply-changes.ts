@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { SqlRow } from '../core/database/statement.ts';
 import { runWithoutForeignKeys } from '../core/database/transaction.ts';
 import { writeSilently } from '../core/sync-settings.ts';
+import { noteDeletion } from './deleted-rows.ts';
 import {
   endingPart,
   hasEnded,
@@ -58,6 +59,7 @@ function applyChange(database: AppDatabase, change: PulledChange): keyof ApplyCo
   try {
     if (!data) {
       if (local) database.execute(`DELETE FROM "${table.name}" WHERE ${sameKeySql(table)}`, key);
+      else noteDeletion(database, table, rowIdOf(key), change.updatedAt);
       forgetRow(database, table, rowIdOf(key));
       return 'applied';
     }

@@ -68,6 +68,25 @@ test('after the server went back to a backup, all phones share one store, and wh
   expect(devices.all.map((device) => linesOf(device).length)).toEqual([1, 1, 1]);
 });
 
+test('what was removed stays away, though only a phone that never had it still knows', async () => {
+  budi = await devices.join();
+  const lines = ['Servis', 'Tune up'].map((name) => lineInput({ variantId: addService(ani.store, name, 100_000) }));
+  await devices.on(ani, ({ call }) => call.workshop.postVehicleIntake(intake({ lines })));
+  await devices.sync(ani);
+  const goBack = [await backUpStore(storeId), devices.backUp(ani)];
+  const [line] = linesOf(ani) as { id: string; order_id: string }[];
+  await devices.on(ani, ({ call }) =>
+    call.serviceOrders.changeOrderLines(String(line?.order_id), { remove: [String(line?.id)] }),
+  );
+  for (const device of [ani, budi]) await devices.sync(device);
+
+  for (const restore of goBack) await restore();
+  await switchOffAndOn(ani, 'H1');
+  await switchOffAndOn(budi, 'H2');
+  await expectOneShop(2);
+  expect(devices.all.map((device) => linesOf(device).length)).toEqual([1, 1]);
+});
+
 test('a store that the server has lost is opened anew by one phone, and the others come to it', async () => {
   budi = await devices.join();
   await devices.meet();

@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { justAfterSql, rowIdSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
+import type { SyncedTable } from './synced-tables.ts';
 
 /**
  * Remembers which rows are gone, whoever has deleted them and whether or not sync was on. A server that went back to a
@@ -23,6 +24,17 @@ const deletionTrigger = (table: ContractTable): string => `
     INSERT OR REPLACE INTO deleted_rows SELECT '${table.name}', ${rowIdSql(table, 'OLD')},
       max(strftime('%Y-%m-%dT%H:%M:%fZ', 'now'), ${justAfterSql('OLD.updated_at')});
   END;`;
+
+/** For a row that came and went before this device heard of it: others may still have it. */
+export function noteDeletion(
+  database: AppDatabase,
+  { name, filter, columns }: SyncedTable,
+  rowId: string,
+  at: string,
+): void {
+  if (filter || !columns.has('updated_at')) return;
+  database.execute('INSERT OR IGNORE INTO deleted_rows VALUES (?, ?, ?)', [name, rowId, at]);
+}
 
 /** Those that are there again go as they are. */
 export function enqueueDeletions(database: AppDatabase): void {
