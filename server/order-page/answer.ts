@@ -102,7 +102,7 @@ async function noteAnswer(
   const { asked } = shownEstimate(found);
   const at = nowIso();
   const approvals = asked.map(
-    ({ id }): Row<'service_order_approvals'> => ({
+    ({ id, unit_price, qty_milli }): Row<'service_order_approvals'> => ({
       id: uuidV7(),
       order_id: order.id,
       line_id: id,
@@ -120,6 +120,8 @@ async function noteAnswer(
       version: 1,
       subject: null,
       text_hash: mark,
+      unit_price,
+      qty_milli,
     }),
   );
   const event: Row<'service_order_events'> = {

@@ -14,6 +14,7 @@ import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { undoSurplusReturns } from '../sales/surplus-returns.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
+import { withdrawOutdatedYes } from '../service_orders/outdated-yes.ts';
 import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
@@ -65,6 +66,12 @@ const syncHooks: readonly SyncHook[] = [
       keepOnePayment(context);
       settleVoidedSales(context);
       undoSurplusReturns(context);
+    },
+  },
+  {
+    // Before all is here, a yes may only seem outdated.
+    afterPull: ({ database }, _, isWhole) => {
+      if (isWhole) withdrawOutdatedYes(database);
     },
   },
   {

@@ -5,8 +5,8 @@ import type { ChangedTables } from './pull.ts';
 export interface SyncHook {
   /** Before anything is sent. */
   beforePush?(services: AppServices): unknown;
-  /** When everything of other devices is written. */
-  afterPull?(services: AppServices, changed: ChangedTables): unknown;
+  /** When what other devices have sent is written. After a long absence it takes several runs, and the last one `isWhole`. */
+  afterPull?(services: AppServices, changed: ChangedTables, isWhole: boolean): unknown;
 }
 
 let registered: readonly SyncHook[] = [];

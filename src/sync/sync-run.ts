@@ -118,7 +118,7 @@ async function* runSync(services: AppServices): AsyncGenerator<Progress, boolean
     const pulled = yield* pullChanges(services);
     noteSyncProgress(database, { lastError: sent.lastError });
     hasMore = sent.hasMore || pulled.hasMore;
-    await callHooks((hook) => hook.afterPull?.(services, pulled.changed));
+    await callHooks((hook) => hook.afterPull?.(services, pulled.changed, !pulled.hasMore));
   } catch (error) {
     noteSyncProgress(database, { lastError: syncErrorRecord(error) });
     return false;

@@ -182,6 +182,8 @@ export const serviceOrderTables = defineTables({
       version: 'INTEGER NOT NULL DEFAULT 1',
       subject: 'TEXT',
       text_hash: 'TEXT',
+      unit_price: 'INTEGER',
+      qty_milli: 'INTEGER',
     },
     indexes: {
       service_order_approvals_order_idx: '(order_id, line_id)',

@@ -56,14 +56,15 @@ export function recordLineDecisions(
     const lines = serviceOrderLines(database, orderId);
     const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
     const reason = trimOrNull(typedReason);
-    const changes = decisions.filter(({ lineId, decision }) => {
+    const changes = decisions.flatMap(({ lineId, decision }) => {
       const line = lines.find(({ id }) => id === lineId) ?? fail(notFoundError('Item order'));
       requireDecidable(line, order.kind);
       const earlier = latest.get(lineId);
       if (earlier && earlier.decision !== decision && (reason?.length ?? 0) < 3) {
         throw invalidError(`Tulis alasan mengubah keputusan "${line.description}"`, 'reason');
       }
-      return earlier?.decision !== decision;
+      const { unit_price, qty_milli } = line;
+      return earlier?.decision === decision ? [] : { lineId, decision, told: { unit_price, qty_milli } };
     });
     if (changes.some(({ lineId }) => latest.get(lineId)?.channel === 'LINK')) {
       requireSupervisorApproval(context, 'services.manage', approval);
@@ -73,11 +74,12 @@ export function recordLineDecisions(
     const at = nowIso();
     const { estimateRev } = workshopDetails(order);
     const answered = { order_id: orderId, channel, estimate_rev: estimateRev, decided_by_user_id: session.userId };
-    for (const { lineId, decision } of changes) {
+    for (const { lineId, decision, told } of changes) {
       insertRow(database, 'service_order_approvals', {
         id: uuidV7(),
         line_id: lineId,
         decision,
+        ...told,
         ...answered,
         reason: latest.has(lineId) ? reason : null,
         at,

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import type { RowChange } from '../core/schema/contract.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { serviceOrderLines } from './order-records.ts';
+import { withdrawOutdatedYes } from './outdated-yes.ts';
+
+const decisionsOf = ({ database }: TestStore, order: string) => {
+  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order));
+  return serviceOrderLines(database, order).map(({ id }) => latest.get(id)?.decision ?? 'asked');
+};
+
+test('who agreed to a price is asked again about the higher one that another phone was writing, and told so once', async () => {
+  const devices = new SyncedDevices();
+  const owner = await devices.begin();
+  const order = addOrder(owner.store, { status: 'ESTIMATE', customer_id: addCustomer(owner.store, 'Budi') });
+  const [brakes, oil] = [
+    addOrderLine(owner.store, order, { description: 'Rem', unit_price: 95_000 }),
+    addOrderLine(owner.store, order, { description: 'Oli' }),
+  ];
+  await devices.sync(owner);
+  const counter = await devices.join();
+  counter.isOnline = false;
+  await devices.on(owner, ({ call }) =>
+    call.serviceOrders.changeOrderLines(order, {
+      change: [
+        { id: brakes, unitPrice: 120_000 },
+        { id: oil, unitPrice: 45_000 },
+      ],
+    }),
+  );
+  await devices.on(counter, ({ call }) => call.workshop.approveEstimate(order));
+  await devices.meet();
+  for (const { store } of devices.all) {
+    expect(decisionsOf(store, order)).toEqual(['asked', 'APPROVED']);
+    expect(store.database.selectAll("SELECT note FROM service_order_events WHERE note LIKE 'Tanyakan%'")).toEqual([
+      { note: 'Tanyakan lagi: "Rem" disetujui Rp95.000, sekarang Rp120.000' },
+    ]);
+  }
+});
+
+const agreedTo = (unit_price: number | null, qty_milli = 1000) => ({ unit_price, qty_milli });
+
+test.each<[string, 'APPROVED' | 'DECLINED', RowChange<'service_order_approvals'>, RowChange<'service_orders'>, string]>(
+  [
+    ['more than was agreed to', 'APPROVED', agreedTo(50_000, 500), {}, 'asked'],
+    ['half of a shared line', 'APPROVED', agreedTo(50_000, 2000), {}, 'APPROVED'],
+    ['a yes of an earlier version', 'APPROVED', {}, {}, 'APPROVED'],
+    ['a no', 'DECLINED', agreedTo(40_000), {}, 'DECLINED'],
+    ['what was fetched', 'APPROVED', agreedTo(40_000), { status: 'PICKED_UP' }, 'APPROVED'],
+  ],
+)('%s', (_, decision, told, state, expected) => {
+  const store = openWorkshop();
+  const order = addOrder(store, state);
+  addLineApproval(store, addOrderLine(store, order), decision, told);
+  withdrawOutdatedYes(store.database);
+  expect(decisionsOf(store, order)).toEqual([expected]);
+});
