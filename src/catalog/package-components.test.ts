@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { addProduct, goods, unitId, withVariants } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { type BundleComponent, loadComponentsWithStock } from './package-components.ts';
-import type { SingleProduct } from './product-input.ts';
+import type { SingleProductChange } from './product-input.ts';
 import { saveProduct } from './product-save.ts';
 
 let store: TestStore;
@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 
 const add = (product: Parameters<typeof addProduct>[1]) => String(addProduct(store, product).variantIds[0]);
-const kit = (components: BundleComponent[] | null, change: Partial<SingleProduct> = {}) =>
+const kit = (components: BundleComponent[] | undefined, change: Partial<SingleProductChange> = {}) =>
   goods({ name: 'Paket', itemType: 'COMPOSITE', costPrice: 5, components, ...change });
 const part = (componentVariantId: string, qtyMilli = 1000): BundleComponent => ({ componentVariantId, qtyMilli });
 const costOf = (variantId: string) =>
@@ -35,7 +35,7 @@ test('a package costs what it holds, and its contents are rewritten only when th
   const ids = () => store.database.selectAll('SELECT id FROM item_components');
   const before = ids();
   saveProduct(store.context, kit([part(filter), part(oil, 1500)], { id: itemId }));
-  saveProduct(store.context, kit(null, { id: itemId }));
+  saveProduct(store.context, kit(undefined, { id: itemId }));
   expect(ids()).toEqual(before);
 
   saveProduct(store.context, kit([part(filter, 2000)], { id: itemId }));

@@ -43,11 +43,11 @@ const loadBundleComponents = (database: AppDatabase, packageVariantId: string): 
     [packageVariantId],
   );
 
-/** Gives a package its contents, or checks and keeps those that it has (null), and brings its cost up to date. */
+/** Gives a package its contents, or checks and keeps those that it has, and brings its cost up to date. */
 export function savePackageComponents(
   { database, session }: ProductSave,
   packageVariantId: string,
-  given: readonly BundleComponent[] | null,
+  given?: readonly BundleComponent[],
 ): void {
   const before = loadBundleComponents(database, packageVariantId);
   const after = given ?? before;

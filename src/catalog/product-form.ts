@@ -1,6 +1,6 @@
 import { fail, invalidError } from '../core/errors.ts';
 import { amountFromField } from '../core/formats.ts';
-import type { SingleProduct } from './product-input.ts';
+import type { SingleProductChange } from './product-input.ts';
 import { parseQtyMilli } from './quantities.ts';
 
 /** What the product editor shows and changes: texts as they stand in its fields. */
@@ -48,7 +48,7 @@ export interface ProductFormComponent {
 }
 
 /** Reads the fields of the form, or tells which of them can't be read. */
-export function productFromForm(form: ProductForm): SingleProduct {
+export function productFromForm(form: ProductForm): SingleProductChange {
   const { itemId, isPackage, name, sku, barcode, categoryId, unitId, taxable, favorite } = form;
   const minStockMilli = stockFromField(form, 'minStock');
   const initialStockMilli = stockFromField(form, 'initialStock');
@@ -78,8 +78,7 @@ export function productFromForm(form: ProductForm): SingleProduct {
     initialStockMilli,
     taxable,
     favorite,
-    components: isPackage ? components : null,
-    units: isPackage ? null : units,
+    ...(isPackage ? { components } : { units }),
   };
 }
 

@@ -27,10 +27,10 @@ export interface SingleProduct extends ProductFields {
   sellPrice: number;
   costPrice: number;
   initialStockMilli: number;
-  /** What a package holds; null keeps what is stored. */
-  components: BundleComponent[] | null;
-  /** The other units; null keeps what is stored. */
-  units: VariantUnitInput[] | null;
+  /** What a package holds. */
+  components?: BundleComponent[];
+  /** The other units. */
+  units?: VariantUnitInput[];
 }
 
 export interface VariantInput {
@@ -46,12 +46,22 @@ export interface VariantInput {
 
 /** Anything with a list of variants, the default one first. Services always come this way. */
 export interface ProductWithVariants extends ProductFields {
-  /** Minutes of work: 0 for none, null keeps what is stored. */
-  durationMin: number | null;
+  /** Minutes of work. */
+  durationMin?: number | null;
   variants: VariantInput[];
 }
 
 export type ProductInput = SingleProduct | ProductWithVariants;
+
+/** What is left out stays as it is stored; null empties a field. */
+type Change<Values extends { id: string | null }> = Pick<Values, 'id'> & Partial<Values>;
+export type SingleProductChange = Change<SingleProduct>;
+export type VariantChange = Change<VariantInput>;
+/** Variants that aren't listed are taken out of sale. */
+export interface ProductWithVariantsChange extends Change<Omit<ProductWithVariants, 'variants'>> {
+  variants: VariantChange[];
+}
+export type ProductChange = SingleProductChange | ProductWithVariantsChange;
 
 const longestProductName = 120;
 

@@ -4,7 +4,7 @@ import { currentLocationId } from '../core/location.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
 import { addProduct, goods, unitId, variantIds, withVariants } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import type { ProductInput, ProductWithVariants, SingleProduct, VariantInput } from './product-input.ts';
+import type { ProductChange, ProductWithVariantsChange, SingleProductChange, VariantChange } from './product-input.ts';
 import { saveProduct } from './product-save.ts';
 
 let store: TestStore;
@@ -12,7 +12,7 @@ beforeEach(() => {
   store = openWorkshop();
 });
 
-const save = (product: ProductInput, createOnly?: boolean) => saveProduct(store.context, product, createOnly);
+const save = (product: ProductChange, createOnly?: boolean) => saveProduct(store.context, product, createOnly);
 const rows = (sql: string) => store.database.selectAll(sql);
 const variants = () => rows('SELECT name, sell_price, is_default, archived FROM item_variants ORDER BY rowid');
 
@@ -27,14 +27,14 @@ function auditOf(save: () => void) {
   }));
 }
 
-function expectRefusal(product: ProductInput, code: string, message: string) {
+function expectRefusal(product: ProductChange, code: string, message: string) {
   expect(() => save(product)).toThrow(expect.objectContaining({ code, message }));
 }
 
 describe('goods in one form', () => {
   const otherUnit = { id: null, unitId: 'box', factorMilli: 2000, barcode: null, sellPrice: null };
 
-  test.each<[string, Partial<SingleProduct>]>([
+  test.each<[string, Partial<SingleProductChange>]>([
     ['Nama produk wajib diisi', { name: '  ' }],
     ['Nama produk terlalu panjang', { name: 'x'.repeat(121) }],
     ['Jenis produk tidak valid', { itemType: 'SERVICE' }],
@@ -123,9 +123,9 @@ describe('goods in one form', () => {
 });
 
 describe('a product with a list of variants', () => {
-  const two = (first: Partial<VariantInput>, second: Partial<VariantInput>) => withVariants([first, second]);
+  const two = (first: Partial<VariantChange>, second: Partial<VariantChange>) => withVariants([first, second]);
 
-  test.each<[string, ProductWithVariants]>([
+  test.each<[string, ProductWithVariantsChange]>([
     ['Nama produk wajib diisi', withVariants([{}], { name: '' })],
     ['Nama produk maksimal 120 karakter', withVariants([{}], { name: 'x'.repeat(121) })],
     ['Jenis produk tidak valid', withVariants([{}], { itemType: 'MENU' as 'SERVICE' })],
@@ -141,7 +141,7 @@ describe('a product with a list of variants', () => {
     ['Stok awal tidak boleh negatif', withVariants([{ initialStockMilli: -1 }])],
   ])('%s', (message, product) => expectRefusal(product, 'VALIDATION', message));
 
-  test.each<[string, ProductWithVariants]>([
+  test.each<[string, ProductWithVariantsChange]>([
     ['Nama varian wajib diisi bila produk punya lebih dari satu varian', two({ name: 'Merah' }, {})],
     ['Nama varian "merah" dipakai lebih dari sekali', two({ name: 'Merah' }, { name: 'merah' })],
     ['SKU "A" dipakai lebih dari sekali', two({ name: '1', sku: 'A' }, { name: '2', sku: 'A ' })],
@@ -173,7 +173,7 @@ describe('a product with a list of variants', () => {
       { what: 'ARCHIVE item_variants', before: null, after: null },
     ]);
     expectRefusal(
-      withVariants([{ id: ids[0], costPrice: 1 }], { id: itemId }),
+      withVariants([{ id: ids[0], name: '', costPrice: 1 }], { id: itemId }),
       'INVALID',
       'Harga modal varian "Oli mesin" mengikuti rata-rata stok dan tidak bisa diubah manual',
     );
@@ -181,13 +181,13 @@ describe('a product with a list of variants', () => {
   });
 
   test('the time of a service changes only when it is given', () => {
-    const service = (durationMin: number | null, id: string | null = null) =>
+    const service = (durationMin: number | null | undefined, id: string | null = null) =>
       withVariants([{}], { id, itemType: 'SERVICE', durationMin });
     const id = save(service(45));
     const minutes = () => rows('SELECT duration_min FROM items')[0]?.duration_min;
-    save(service(null, id));
+    save(service(undefined, id));
     expect(minutes()).toBe(45);
-    save(service(0, id));
+    save(service(null, id));
     expect(minutes()).toBeNull();
   });
 
@@ -221,7 +221,7 @@ describe('a product with a list of variants', () => {
 test('a SKU or barcode belongs to one product, and to one unit', () => {
   const units = [{ id: null, unitId: unitId(store, 'box'), factorMilli: 10_000, barcode: 'BOX', sellPrice: null }];
   const id = save(goods({ sku: 'A', barcode: 'B', units }));
-  const taken: [Partial<Pick<VariantInput, 'sku' | 'barcode'>>, string][] = [
+  const taken: [Partial<Pick<VariantChange, 'sku' | 'barcode'>>, string][] = [
     [{ sku: 'A' }, 'SKU "A" sudah dipakai oleh produk "Busi"'],
     [{ barcode: 'B' }, 'Barcode "B" sudah dipakai oleh produk "Busi"'],
     [{ barcode: 'BOX' }, 'Barcode "BOX" sudah dipakai satuan box produk "Busi"'],

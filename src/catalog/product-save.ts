@@ -12,7 +12,7 @@ import { requireDistinctCodes, requireFreeCodes } from './product-codes.ts';
 import {
   checkProductWithVariants,
   checkSingleProduct,
-  type ProductInput,
+  type ProductChange,
   type ProductWithVariants,
   type SingleProduct,
   type VariantInput,
@@ -26,22 +26,24 @@ import {
   saveVariant,
 } from './product-writes.ts';
 import { saveVariantUnits } from './variant-units.ts';
+import { wholeProductWithVariants, wholeSingleProduct } from './whole-product.ts';
 
 /**
- * Creates or changes a product and gives its item id. With `createOnly` the caller has its own rule for who may add a
- * part, and nothing that exists can be changed.
+ * Creates a product, or changes what its caller says of one, and gives its item id. With `createOnly` the caller has its own
+ * rule for who may add a part, and nothing that exists can be changed.
  */
-export function saveProduct(context: RequestContext, input: ProductInput, createOnly = false): string {
-  if (createOnly && (input.id !== null || 'variants' in input)) {
+export function saveProduct(context: RequestContext, change: ProductChange, createOnly = false): string {
+  if (createOnly && (change.id !== null || 'variants' in change)) {
     throw new AppError('FORBIDDEN', 'Hanya untuk membuat part baru');
   }
+  const { database } = context;
   const save = { ...context, now: nowIso() };
-  if ('variants' in input) {
-    const product = checkProductWithVariants(input);
-    return runInTransaction(context.database, () => saveWithVariants(save, product));
+  if ('variants' in change) {
+    const product = checkProductWithVariants(wholeProductWithVariants(database, change));
+    return runInTransaction(database, () => saveWithVariants(save, product));
   }
-  const product = checkSingleProduct(input);
-  return runInTransaction(context.database, () => saveSingle(save, product));
+  const product = checkSingleProduct(wholeSingleProduct(database, change));
+  return runInTransaction(database, () => saveSingle(save, product));
 }
 
 function saveSingle(save: ProductSave, product: SingleProduct): string {
@@ -142,7 +144,7 @@ function requireTypeCanChange(database: AppDatabase, item: Row<'items'>): void {
 /** This way of saving brings no contents; a package must already have some. */
 function keepPackageComponents(save: ProductSave, variantId: string, variantName: string | null): void {
   try {
-    savePackageComponents(save, variantId, null);
+    savePackageComponents(save, variantId);
   } catch (error) {
     if (!(error instanceof AppError) || variantName === null) throw error;
     throw new AppError(error.code, `Varian "${variantName}": ${error.message}`);

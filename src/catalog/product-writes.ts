@@ -73,8 +73,7 @@ const itemColumns = (product: ProductInput) => ({
   taxable: product.taxable,
   min_stock_milli: product.minStockMilli,
   favorite: product.favorite,
-  // Undefined leaves the column alone, null clears it.
-  duration_min: 'variants' in product && product.durationMin !== null ? product.durationMin || null : undefined,
+  duration_min: 'variants' in product && product.durationMin !== undefined ? product.durationMin || null : undefined,
 });
 
 const itemSnapshot = (item: Row<'items'>) => ({

@@ -1,5 +1,4 @@
 import { catalogConditions, searchCatalogVariants, selectCatalogRows } from '../catalog/catalog-search.ts';
-import type { SingleProduct } from '../catalog/product-input.ts';
 import { liveVariant } from '../catalog/product-records.ts';
 import { saveProduct } from '../catalog/product-save.ts';
 import {
@@ -159,22 +158,7 @@ export function createPartFromOrder(
     'SELECT id FROM units WHERE deleted_at IS NULL ORDER BY code <> ?, code LIMIT 1',
     [unitCode],
   );
-  const newPart: SingleProduct = {
-    ...part,
-    id: null,
-    itemType: 'STOCKED_GOOD',
-    unitId: unit?.id ?? null,
-    categoryId: null,
-    sku: null,
-    barcode: null,
-    minStockMilli: 0,
-    initialStockMilli: 0,
-    taxable: true,
-    favorite: false,
-    components: null,
-    units: null,
-  };
-  const itemId = saveProduct(context, newPart, true);
+  const itemId = saveProduct(context, { ...part, id: null, itemType: 'STOCKED_GOOD', unitId: unit?.id }, true);
   const condition = ['i.id = ?', itemId] as const;
   const [row] = selectCatalogRows(context, [{ through: 'items', condition }], catalogConditions(), 1);
   return row ?? fail(notFoundError('Produk'));

@@ -23,6 +23,9 @@ const catalogue = () =>
     )
     .map((row) => Object.values(row));
 
+const categoryId = (name: string) =>
+  store.database.selectOne<{ id: string }>('SELECT id FROM categories WHERE name = ?', [name])?.id;
+
 const problems = async (csv: string) => {
   const { rows } = await previewImport(store, 'products', csv);
   return rows.map(({ errors }) => errors.join('; '));
@@ -74,8 +77,36 @@ test('a price list without kinds changes what it knows, adds parts, and shows bo
   ]);
   await importFile(store, 'products', list);
   expect(catalogue()).toEqual([
-    ['Ganti oli', '', 25_000, 0, null, 'Jasa servis', null, null],
+    ['Ganti oli', '', 25_000, 0, null, null, null, null],
     ['Busi', '', 15_000, 0, null, null, 'pcs', null],
+  ]);
+});
+
+test('a price list changes prices and nothing else', async () => {
+  const { database } = store;
+  const known = { taxable: false, favorite: true, categoryId: categoryId('Umum'), unitId: unitId(store, 'l') };
+  addProduct(store, goods({ ...known, name: 'Oli', sku: 'OLI', costPrice: 9000, minStockMilli: 2500 }));
+  addProduct(store, withVariants([{ sku: 'CUCI' }], { ...known, name: 'Cuci', itemType: 'SERVICE' }));
+  // Also columns that are added later.
+  for (const table of ['items', 'item_variants']) {
+    const empty = database
+      .selectAll<{ name: string; type: string }>('SELECT name, type FROM pragma_table_info(?)', [table])
+      .filter(({ name }) => database.selectOne(`SELECT 1 FROM ${table} WHERE ${name} IS NULL`) && name !== 'deleted_at')
+      .map(({ name, type }) => `${name} = coalesce(${name}, ${type === 'TEXT' ? "'x' || rowid" : 45})`);
+    database.execute(`UPDATE ${table} SET ${empty.join(', ')}`);
+  }
+  const rows = () =>
+    ['items', 'item_variants'].flatMap((table) =>
+      database
+        .selectAll(`SELECT * FROM ${table} ORDER BY rowid`)
+        .map(({ sell_price, updated_at, version, ...others }) => others),
+    );
+  const before = rows();
+  await importFile(store, 'products', 'nama;harga\nOli;55.000\nCuci;25.000\n');
+  expect(rows()).toEqual(before);
+  expect(catalogue().map(([name, , price]) => [name, price])).toEqual([
+    ['Oli', 55_000],
+    ['Cuci', 25_000],
   ]);
 });
 

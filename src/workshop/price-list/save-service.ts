@@ -1,5 +1,5 @@
 import { setItemArchived } from '../../catalog/item-archive.ts';
-import type { VariantInput } from '../../catalog/product-input.ts';
+import type { VariantChange } from '../../catalog/product-input.ts';
 import { findItem, offeredVariants } from '../../catalog/product-records.ts';
 import { saveProduct } from '../../catalog/product-save.ts';
 import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../../core/config/vehicle-types.ts';
@@ -44,17 +44,14 @@ function saveService(context: RequestContext, service: ServiceInput): string {
     id: itemId,
     name,
     itemType: 'SERVICE',
-    categoryId: categoryId ?? item?.category_id ?? idOf(database, "categories WHERE lower(name) = 'jasa servis'"),
+    categoryId: categoryId ?? (item ? undefined : idOf(database, "categories WHERE lower(name) = 'jasa servis'")),
     unitId: item?.unit_id ?? idOf(database, "units WHERE code = 'unit'"),
-    minStockMilli: item?.min_stock_milli ?? 0,
-    taxable: item?.taxable !== 0,
-    favorite: favorite ?? item?.favorite === 1,
-    durationMin: null,
+    favorite,
     variants: variantsWith(stored, prices),
   });
 }
 
-const variantsWith = (stored: readonly Row<'item_variants'>[], prices: ServicePrices): VariantInput[] =>
+const variantsWith = (stored: readonly Row<'item_variants'>[], prices: ServicePrices): VariantChange[] =>
   typeof prices === 'number' ? [onePrice(stored, prices)] : pricesByType(stored, prices);
 
 /** Refuses prices that would leave a service without any. */
@@ -64,41 +61,31 @@ export const requirePriceLeft = (database: AppDatabase, itemId: string, prices: 
 const idOf = (database: AppDatabase, source: string): string | null =>
   database.selectOne<{ id: string }>(`SELECT id FROM ${source} AND deleted_at IS NULL`)?.id ?? null;
 
-function onePrice(stored: readonly Row<'item_variants'>[], price: number): VariantInput {
+function onePrice(stored: readonly Row<'item_variants'>[], price: number): VariantChange {
   const known = stored.find(({ name }) => name === '') ?? (stored.length === 1 ? stored[0] : undefined);
-  return variantInput(known, '', price);
+  return { id: known?.id ?? null, name: '', sellPrice: price };
 }
 
 function pricesByType(
   stored: readonly Row<'item_variants'>[],
   prices: Partial<Record<VehicleType, number>>,
-): VariantInput[] {
+): VariantChange[] {
   if (Object.keys(prices).some((type) => !Object.hasOwn(vehicleTypeLabels, type))) {
     throw validationError('Jenis kendaraan tidak valid');
   }
-  const variants: VariantInput[] = [];
+  const variants: VariantChange[] = [];
   // What had one price for all goes on as the first kind: the parts that come with it stay.
   let plain = stored.find(({ name }) => name === '');
   for (const type of vehicleTypes) {
     const known = stored.find(({ name }) => vehicleTypeOfVariantName(name) === type);
     const price = prices[type] ?? known?.sell_price ?? 0;
     if (price < 1) continue;
-    variants.push(variantInput(known ?? plain, vehicleTypeLabels[type], price));
+    variants.push({ id: (known ?? plain)?.id ?? null, name: vehicleTypeLabels[type], sellPrice: price });
     if (!known) plain = undefined;
   }
   // Somebody may have given the service variants of another kind, in the catalogue.
   const others = stored.filter(({ name }) => name !== '' && vehicleTypeOfVariantName(name) === null);
-  variants.push(...others.map((variant) => variantInput(variant, variant.name, variant.sell_price)));
+  variants.push(...others.map(({ id }) => ({ id })));
   if (variants.length === 0) throw validationError('Isi harga paket');
   return variants;
 }
-
-const variantInput = (known: Row<'item_variants'> | undefined, name: string, sellPrice: number): VariantInput => ({
-  id: known?.id ?? null,
-  name,
-  sku: known?.sku ?? null,
-  barcode: known?.barcode ?? null,
-  sellPrice,
-  costPrice: known?.cost_price ?? 0,
-  initialStockMilli: 0,
-});

@@ -1,12 +1,12 @@
 import { requireFreeCodes } from '../../../catalog/product-codes.ts';
 import type { ProductWithVariants, VariantInput } from '../../../catalog/product-input.ts';
-import { findItem, hasStockHistory, offeredVariants } from '../../../catalog/product-records.ts';
+import { hasStockHistory, offeredVariants } from '../../../catalog/product-records.ts';
 import { saveProduct } from '../../../catalog/product-save.ts';
+import { wholeProductWithVariants } from '../../../catalog/whole-product.ts';
 import { hasRow } from '../../../core/database/rows.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
 import { stableTextId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
-import type { Row } from '../../../core/schema/contract.ts';
 import { isBroken } from '../../../inventory/whole-units.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
 import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
@@ -15,7 +15,7 @@ import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues }
 
 /** A product as the file will leave it. Several rows may each bring one of its variants. */
 interface Draft {
-  product: Omit<ProductWithVariants, 'categoryId' | 'unitId'>;
+  product: ProductWithVariants;
   category: Category | null;
   unit: Unit | null;
   /** What the first of its rows gave, and where that stands. */
@@ -29,7 +29,7 @@ export function goodsRows(context: RequestContext, names: CatalogueNames): (row:
   const drafts = new Map<string, Draft>();
 
   const draftOf = (found: FoundItem | null): Draft => {
-    const draft = (found && drafts.get(found.id)) ?? (found ? storedDraft(context, names, found.id) : newDraft(names));
+    const draft = (found && drafts.get(found.id)) ?? draftFor(context, names, found?.id ?? null);
     if (found) drafts.set(found.id, draft);
     return draft;
   };
@@ -95,42 +95,15 @@ function change<Values extends object, Name extends keyof Values>(
   return true;
 }
 
-const newDraft = (names: CatalogueNames): Draft => ({
-  product: {
-    id: null,
-    name: '',
-    itemType: 'STOCKED_GOOD',
-    minStockMilli: 0,
-    taxable: true,
-    favorite: false,
-    durationMin: null,
-    variants: [{ id: null, name: '', sku: null, barcode: null, sellPrice: 0, costPrice: 0, initialStockMilli: 0 }],
-  },
-  category: null,
-  unit: names.usualUnit,
-  first: null,
-  isSaved: false,
-});
-
-function storedDraft({ database }: RequestContext, names: CatalogueNames, itemId: string): Draft {
-  const item = findItem(database, itemId) as Row<'items'>;
-  const variants = offeredVariants(database, itemId);
+function draftFor({ database }: RequestContext, names: CatalogueNames, id: string | null): Draft {
+  const variants = id === null ? [{ id }] : offeredVariants(database, id).map((variant) => ({ id: variant.id }));
+  const product = wholeProductWithVariants(database, { id, variants });
   return {
-    ...newDraft(names),
-    category: names.categoryOfId(item.category_id),
-    unit: names.unitOfId(item.unit_id),
-    product: {
-      id: itemId,
-      name: item.name,
-      itemType: 'STOCKED_GOOD',
-      minStockMilli: item.min_stock_milli,
-      taxable: item.taxable === 1,
-      favorite: item.favorite === 1,
-      durationMin: null,
-      variants: variants.map(({ id, name, sku, barcode, sell_price: sellPrice, cost_price: costPrice }) => {
-        return { id, name, sku, barcode, sellPrice, costPrice, initialStockMilli: 0 };
-      }),
-    },
+    product,
+    category: names.categoryOfId(product.categoryId),
+    unit: id === null ? names.usualUnit : names.unitOfId(product.unitId),
+    first: null,
+    isSaved: false,
   };
 }
 
