@@ -5,6 +5,7 @@ import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
 import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import type { ServiceOrder } from './order-records.ts';
+import { findVehicleRow, type Vehicle } from './vehicles/vehicle-records.ts';
 
 type Served = Pick<WorkshopOrderDetails, 'vehicleType' | 'odometer' | 'nextService'>;
 
@@ -42,9 +43,14 @@ export function nextServiceFormDefaults(
   today: DayKey,
   openAdvice: string | null,
 ): NextService {
-  const usual = defaultNextService(details, settings, today);
   const agreed = details.nextService;
-  return { date: agreed?.date ?? usual.date, km: agreed?.km ?? usual.km, advice: agreed ? agreed.advice : openAdvice };
+  if (agreed?.asked) return agreed;
+  const usual = defaultNextService(details, settings, today);
+  return {
+    date: agreed?.date ?? usual.date,
+    km: agreed?.km ?? usual.km,
+    advice: agreed?.advice ?? openAdvice,
+  };
 }
 
 /**
@@ -56,17 +62,43 @@ export function saveNextServiceAtReady(database: AppDatabase, order: ServiceOrde
   if (order.kind !== 'WORKSHOP' || !details.vehicleId) return null;
   const agreed = details.nextService;
   const next: NextService =
-    agreed?.date || agreed?.km
+    agreed?.asked || agreed?.date || agreed?.km
       ? agreed
       : {
           ...defaultNextService(details, workshopSettings(database), localDateOf(now)),
           advice: agreed?.advice ?? null,
         };
-  const details_json = changedDetails(order, { nextService: next });
+  const nextServiceBefore = details.nextServiceBefore ?? nextServiceOf(findVehicleRow(database, details.vehicleId));
+  const details_json = changedDetails(order, { nextService: next, nextServiceBefore });
   updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);
   const schedule = { next_service_date: next.date, next_service_km: next.km };
-  // Also where there is none: what the mechanic said last time was done, or is said again.
+  // What the mechanic said last time stays until somebody has read it: then it was done, or is said again.
+  const isAnswered = next.asked || next.advice !== null;
   const advice = { service_advice: next.advice, service_advice_at: now, service_advice_order_id: order.id };
-  updateWhere(database, 'vehicles', { ...schedule, ...advice }, 'id = ?', [details.vehicleId]);
+  updateWhere(database, 'vehicles', { ...schedule, ...(isAnswered && advice) }, 'id = ?', [details.vehicleId]);
   return details_json;
+}
+
+const nextServiceOf = (vehicle: Vehicle | null): WorkshopOrderDetails['nextServiceBefore'] =>
+  vehicle && {
+    date: vehicle.next_service_date,
+    km: vehicle.next_service_km,
+    advice: vehicle.service_advice,
+    adviceAt: vehicle.service_advice_at,
+    adviceOrderId: vehicle.service_advice_order_id,
+  };
+
+/** The vehicle of a cancelled order knows again what it knew before, unless a later visit has told it something else. */
+export function takeBackNextService(database: AppDatabase, order: ServiceOrder): void {
+  const { vehicleId, nextService: told, nextServiceBefore: before } = workshopDetails(order);
+  const vehicle = findVehicleRow(database, vehicleId ?? '');
+  if (!vehicle || !told || !before) return;
+  const isSchedule = vehicle.next_service_date === told.date && vehicle.next_service_km === told.km;
+  const isAdvice = vehicle.service_advice_order_id === order.id;
+  const { advice: service_advice, adviceAt: service_advice_at, adviceOrderId: service_advice_order_id } = before;
+  const change = {
+    ...(isSchedule && { next_service_date: before.date, next_service_km: before.km }),
+    ...(isAdvice && { service_advice, service_advice_at, service_advice_order_id }),
+  };
+  if (isSchedule || isAdvice) updateWhere(database, 'vehicles', change, 'id = ?', [vehicle.id]);
 }

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { orNull, readJson, readJsonObject, wholeNumber } from '../core/json.ts';
+import { orNull, orUndefined, readJson, readJsonObject, wholeNumber } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 
 const text = orNull(v.string());
@@ -13,6 +13,17 @@ const nextServiceShape = v.object({
   km: orNull(wholeNumber),
   /** What the mechanic says about it. */
   advice: text,
+  /** Somebody was shown all of it: what is empty is meant so, and earlier advice is answered. */
+  asked: orUndefined(v.literal(true)),
+});
+
+/** What a vehicle knew of its next service before an order told it something new. */
+const knownBeforeShape = v.object({
+  date: text,
+  km: orNull(wholeNumber),
+  advice: text,
+  adviceAt: text,
+  adviceOrderId: text,
 });
 
 /** What a workshop notes about the vehicle and the work. */
@@ -41,6 +52,8 @@ const workshopDetailsShape = v.object({
   estimateSentAt: text,
   approvedVia: text,
   nextService: orNull(nextServiceShape),
+  /** Comes back when the order is cancelled; null until it has told the vehicle. */
+  nextServiceBefore: orNull(knownBeforeShape),
   /** A full stamp card pays one service. */
   freeService: marked,
   /** It stands ready, and the counter still has to tell the customer. */

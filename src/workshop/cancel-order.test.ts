@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { intake } from '../testing/test-intakes.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals, sell, takeBack } from '../testing/test-sales.ts';
@@ -106,4 +107,33 @@ test('what was paid is given back before its order can be cancelled', async () =
     ],
   ]);
   await cancel(order);
+});
+
+test('a cancelled visit takes back what it told its vehicle, and nothing that a later one has said', async () => {
+  const { call, database } = store;
+  const takeIn = async (day: string, odometer: number) => {
+    vi.setSystemTime(`2026-${day}T03:00:00Z`);
+    return call.workshop.postVehicleIntake(intake({ odometer }));
+  };
+  const finish = async (id: string, km: number, advice: string) => {
+    updateWhere(database, 'service_orders', { status: 'IN_PROGRESS' }, 'id = ?', [id]);
+    await call.workshop.saveNextService(id, { date: null, km, advice });
+    await call.serviceOrders.changeServiceOrderStatus(id, 'READY');
+  };
+  const vehicle = () =>
+    database.selectOne('SELECT odometer, next_service_km AS km, service_advice AS advice FROM vehicles');
+
+  const january = await takeIn('01-05', 12_000);
+  await finish(january, 14_000, 'Ganti ban');
+  const wrong = await takeIn('02-05', 45_000);
+  await finish(wrong, 47_000, 'Ganti aki');
+  expect(vehicle()).toEqual({ odometer: 45_000, km: 47_000, advice: 'Ganti aki' });
+  await cancel(wrong);
+  expect(vehicle()).toEqual({ odometer: 12_000, km: 14_000, advice: 'Ganti ban' });
+
+  const twice = [await takeIn('03-05', 12_800), await takeIn('03-05', 12_800)] as const;
+  await finish(twice[1], 15_000, 'Ganti busi');
+  await cancel(twice[0]);
+  await cancel(january);
+  expect(vehicle()).toEqual({ odometer: 12_800, km: 15_000, advice: 'Ganti busi' });
 });

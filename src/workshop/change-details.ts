@@ -18,7 +18,14 @@ import { updateVehicleOdometer } from './vehicle-odometer.ts';
 /** What people note about the vehicle and its work. The rest of the details belongs to the steps that keep it. */
 export type NotedDetails = Omit<
   WorkshopOrderDetails,
-  'estimateRev' | 'estimateSentAt' | 'approvedVia' | 'nextService' | 'freeService' | 'untold' | 'keepPhotos'
+  | 'estimateRev'
+  | 'estimateSentAt'
+  | 'approvedVia'
+  | 'nextService'
+  | 'nextServiceBefore'
+  | 'freeService'
+  | 'untold'
+  | 'keepPhotos'
 >;
 
 interface DetailsChange extends Partial<NotedDetails> {

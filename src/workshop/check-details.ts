@@ -81,6 +81,7 @@ const checks: { [Key in keyof WorkshopOrderDetails]: Check<WorkshopOrderDetails[
   estimateSentAt: optionalText(40, 'Waktu kirim estimasi'),
   approvedVia: optionalText(20, 'Cara persetujuan'),
   nextService: checkNextService,
+  nextServiceBefore: unchecked,
   freeService: unchecked,
   untold: unchecked,
   keepPhotos: unchecked,

@@ -24,6 +24,8 @@ export interface OrderRoad {
   inspection: string | null;
   /** What the form for the next service begins with; null where there is no vehicle to come again. */
   nextService: NextService | null;
+  /** What the mechanic said at an earlier visit and nobody has answered yet. */
+  openAdvice: string | null;
   customerPage: CustomerPage | null;
 }
 
@@ -46,7 +48,9 @@ export function orderRoad(
   const details = workshopDetails(order);
   const settings = workshopSettings(database);
   const isWorkshop = order.kind === 'WORKSHOP';
-  const openAdvice = findVehicleRow(database, details.vehicleId ?? '')?.service_advice ?? null;
+  const vehicle = findVehicleRow(database, details.vehicleId ?? '');
+  const isAnswered = details.nextService?.asked || vehicle?.service_advice_order_id === order.id;
+  const openAdvice = isWorkshop && vehicle && !isAnswered ? vehicle.service_advice : null;
   const inspected = isWorkshop && order.status !== 'CANCELLED';
   return {
     steps: canChange ? stepsFrom(order, isAgreed, hasPermission(context, 'sales.checkout')) : [],
@@ -56,6 +60,7 @@ export function orderRoad(
       isWorkshop && details.vehicleId
         ? nextServiceFormDefaults(details, settings, localDateOf(nowIso()), openAdvice)
         : null,
+    openAdvice,
     customerPage: isWorkshop ? customerPage(context, order) : null,
   };
 }

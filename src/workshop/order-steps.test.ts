@@ -10,6 +10,7 @@ import { syncAs } from '../testing/test-outlets.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { addVehicle } from '../testing/test-vehicles.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -67,7 +68,34 @@ test('the next service is noted on the order, and on the vehicle once the work i
   expect(vehicle()).toEqual({ date: '2026-06-01', advice: 'Rem' });
   await save({ date: null });
   expect(lastEvent()).toMatchObject({ note: 'Servis berikutnya: -' });
-  expect(vehicle()).toMatchObject({ advice: null });
+  // Nobody wants to be reminded, and what was advised is done.
+  expect(vehicle()).toEqual({ date: null, advice: null });
+});
+
+test('what the mechanic advised stays open until somebody has read it', async () => {
+  const { workshop, serviceOrders } = store.call;
+  const vehicleId = addVehicle(store, {}, { service_advice: 'Ganti kampas rem' });
+  const visit = async () => {
+    const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer: 12_000 } });
+    const { road } = await workshop.loadServiceOrder(order);
+    return { order, openAdvice: road.openAdvice, start: road.nextService };
+  };
+  const finish = (order: string) => serviceOrders.changeServiceOrderStatus(order, 'READY');
+
+  const unread = await visit();
+  expect(unread).toMatchObject({ openAdvice: 'Ganti kampas rem', start: { advice: 'Ganti kampas rem' } });
+  await finish(unread.order);
+  const read = await visit();
+  expect(read.openAdvice).toBe('Ganti kampas rem');
+  const next = { date: null, km: 12_000, advice: '' };
+  await expect(workshop.saveNextService(read.order, next)).rejects.toMatchObject({
+    field: 'km',
+    message: 'KM servis berikutnya harus di atas 12.000 km',
+  });
+  await workshop.saveNextService(read.order, { ...next, km: null });
+  await finish(read.order);
+  expect((await workshop.loadServiceOrder(read.order)).road.nextService).toMatchObject({ date: null, km: null });
+  expect(await visit()).toMatchObject({ openAdvice: null, start: { advice: null } });
 });
 
 test('photos can be spared also when the vehicle is gone', async () => {

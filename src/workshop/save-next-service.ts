@@ -1,11 +1,12 @@
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
+import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { saveNextServiceAtReady } from '../service_orders/next-service.ts';
-import { changedDetails, type NextService } from '../service_orders/order-details.ts';
+import { changedDetails, type NextService, workshopDetails } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import { highestKm } from './odometer.ts';
@@ -17,11 +18,16 @@ export function saveNextService(context: RequestContext, orderId: string, { date
     throw invalidError('Tanggal servis berikutnya tidak valid', 'date');
   }
   if (km !== null && (km < 0 || km > highestKm)) throw invalidError('KM servis berikutnya tidak valid', 'km');
-  const nextService = { date, km, advice: trimOrNull(advice) };
+  const nextService = { date, km, advice: trimOrNull(advice), asked: true } as const;
   if ((nextService.advice?.length ?? 0) > 500) throw invalidError('Saran servis maksimal 500 karakter', 'advice');
   const { database } = context;
   runInTransaction(database, () => {
     const order = requireWorkshopOrder(context, orderId, ['WORKSHOP']);
+    const { odometer } = workshopDetails(order);
+    if (km !== null && odometer !== null && km <= odometer) {
+      // "2.000" is how far it may go until then.
+      throw invalidError(`KM servis berikutnya harus di atas ${groupThousands(odometer)} km`, 'km');
+    }
     const now = nowIso();
     const details_json = changedDetails(order, { nextService });
     updateWhere(database, 'service_orders', { details_json }, 'id = ?', [orderId]);

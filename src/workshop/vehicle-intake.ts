@@ -76,6 +76,7 @@ export function postVehicleIntake(context: RequestContext, request: VehicleIntak
         estimateSentAt: null,
         approvedVia: null,
         nextService: null,
+        nextServiceBefore: null,
         untold: false,
         keepPhotos: false,
       },

@@ -4,7 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
-import { ordersOfVehicle } from '../service_orders/order-records.ts';
+import { ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
 import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
 import { validateOdometer } from './odometer.ts';
 
@@ -44,11 +44,23 @@ export function updateVehicleOdometer(
 /** What the vehicle showed at the visit before an order: a reading that was mistyped is no measure for the right one. */
 function odometerBefore(database: AppDatabase, vehicleId: string, orderId: string): number | null {
   const orders = ordersOfVehicle(database, vehicleId);
-  const earlier = orders.slice(orders.findIndex(({ id }) => id === orderId) + 1);
-  const readings = earlier
+  return lastReading(orders.slice(orders.findIndex(({ id }) => id === orderId) + 1));
+}
+
+function lastReading(orders: readonly ServiceOrder[]): number | null {
+  const readings = orders
     .filter(({ status }) => status !== 'CANCELLED')
     .map((order) => workshopDetails(order).odometer);
   return readings.find((reading) => reading !== null) ?? null;
+}
+
+/** Once an order is cancelled, its vehicle shows what it did at the last visit that still counts. */
+export function takeBackReading(database: AppDatabase, order: ServiceOrder): void {
+  const { vehicleId, odometer } = workshopDetails(order);
+  const vehicle = findVehicleRow(database, vehicleId ?? '');
+  if (!vehicle || odometer === null || vehicle.odometer !== odometer) return;
+  const last = lastReading(ordersOfVehicle(database, vehicle.id));
+  if (last !== odometer) updateWhere(database, 'vehicles', { odometer: last }, 'id = ?', [vehicle.id]);
 }
 
 /** With what the next reading is compared: that of the last visit, or of the one before the given order. */

@@ -1,11 +1,13 @@
 import { Screen } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
+import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { OrderStatus } from '../../service_orders/order-statuses.ts';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
 import { overdueCardCount, type WorkshopBoard } from '../workshop-board.ts';
 import { type BoardColumn, BoardColumns } from './board-columns.tsx';
 import { ServiceBoardCard } from './service-board-card.tsx';
+import { useNextService } from './use-next-service.tsx';
 import { useReadyCheck } from './use-ready-check.tsx';
 
 interface BoardScreenProps {
@@ -23,8 +25,14 @@ interface BoardScreenProps {
 export function BoardScreen({ title, board, columnsOf, opened, actions, footer, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
   const mayBeReady = useReadyCheck();
+  const askNextService = useNextService();
+  // The board asks no more than it must: the work may have been what was advised last time.
+  const isAdviceAnswered = async (orderId: string) => {
+    const order = await call.workshop.loadServiceOrder(orderId);
+    return order.road.openAdvice === null || askNextService(order);
+  };
   const advance = useAction(async (orderId: string, status: OrderStatus) => {
-    if (status === 'READY' && !(await mayBeReady(orderId))) return;
+    if (status === 'READY' && !((await mayBeReady(orderId)) && (await isAdviceAnswered(orderId)))) return;
     await changeStatusAndNotify(orderId, status);
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
     await new Promise((resolve) => setTimeout(resolve, 400));

@@ -16,8 +16,8 @@ import { useOrderNotices } from '../../service_orders/screens/use-order-notices.
 import { usePickup } from '../../service_orders/screens/use-pickup.tsx';
 import type { OrderStep } from '../order-road.ts';
 import type { ServiceOrderView } from '../order-view.ts';
-import { NextServiceDialog } from './next-service-dialog.tsx';
 import { PartRequestDialog } from './part-request-dialog.tsx';
+import { useNextService } from './use-next-service.tsx';
 import { useReadyCheck } from './use-ready-check.tsx';
 
 interface StepButton {
@@ -43,11 +43,11 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
   const pickUp = usePickup();
   const mayBeReady = useReadyCheck();
+  const askNextService = useNextService();
 
   const finish = async () => {
     if (!(await mayBeReady(id))) return;
-    const start = road.nextService;
-    if (start && !(await showDialog<boolean>(<NextServiceDialog order={order} start={start} />))) return;
+    if (!(await askNextService(order))) return;
     await changeStatusAndNotify(id, 'READY');
   };
   const steps: Record<OrderStep, () => Promise<unknown>> = {
