@@ -75,6 +75,17 @@ test('what is sent twice comes in once', async () => {
   expect(storedData(store)).toEqual(after);
 });
 
+test('a form that comes back after it was saved takes the next vehicle in, once', async () => {
+  const { postVehicleIntake } = store.call.workshop;
+  const saved = intake({ plate: 'B 1 A' });
+  await postVehicleIntake(saved);
+  const next = { ...saved, plate: 'B 2 B' };
+  const orderId = await postVehicleIntake(next);
+  expect(await postVehicleIntake(next)).toBe(orderId);
+  expect(workshopDetails(getServiceOrderRow(store.database, orderId)).plate).toBe('B 2 B');
+  expect(store.database.selectAll('SELECT id FROM service_orders')).toHaveLength(2);
+});
+
 test('the order goes to whom the front desk names, and the vehicle with it', async () => {
   const siti = addCustomer(store, 'Siti', { phone: '0812-3456-789' });
   const named = async (change: Partial<VehicleIntakeRequest>) => {

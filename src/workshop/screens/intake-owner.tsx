@@ -18,11 +18,13 @@ import { SideBySide } from './side-by-side.tsx';
 export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
   const { customer } = form.values;
   const pickCustomer = useCustomerPicker();
+  const mayAdd = useMay('customers.manage');
   const mayPick = useMay('customers.view');
   const pick = async () => {
     const picked = await pickCustomer();
     if (picked) form.change({ customer: { id: picked.id, name: picked.name, phone: picked.phone } });
   };
+  if (!mayAdd && !mayPick) return null;
   return (
     <div>
       <Typography sx={{ fontWeight: 700, mb: 1.5 }}>Pemilik (boleh dikosongkan)</Typography>
@@ -42,19 +44,21 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
         </ListItem>
       ) : (
         <>
-          <SideBySide>
-            <TextField
-              label="Nama pemilik"
-              {...form.field('ownerName')}
-              slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'owner-name' } }}
-            />
-            <TextField
-              label="No. HP / WA"
-              type="tel"
-              {...form.field('ownerPhone')}
-              slotProps={{ htmlInput: { 'data-testid': 'owner-phone' } }}
-            />
-          </SideBySide>
+          {mayAdd && (
+            <SideBySide>
+              <TextField
+                label="Nama pemilik"
+                {...form.field('ownerName')}
+                slotProps={{ htmlInput: { autoCapitalize: 'words', 'data-testid': 'owner-name' } }}
+              />
+              <TextField
+                label="No. HP / WA"
+                type="tel"
+                {...form.field('ownerPhone')}
+                slotProps={{ htmlInput: { 'data-testid': 'owner-phone' } }}
+              />
+            </SideBySide>
+          )}
           {mayPick && (
             <Button startIcon={<PersonSearch />} onClick={pick}>
               Pilih pelanggan yang sudah ada

@@ -54,9 +54,9 @@ function IntakeFields({ start }: { start: IntakeStart }) {
       if (!(await showDialog<boolean>(<FarOdometerQuestion km={odometer} last={last} />))) return;
     }
     if (deposit?.method === 'CASH' && !(await ensureCanTakeCash())) return;
-    await call.workshop.postVehicleIntake(request);
-    if (canPrint && printsWorkOrder) void workOrder.run(request.id);
-    close(request.id);
+    const orderId = await call.workshop.postVehicleIntake(request);
+    if (canPrint && printsWorkOrder) void workOrder.run(orderId);
+    close(orderId);
   };
   const form = useForm<IntakeForm>(emptyIntake(id, mode, approveInStore), save, { draft: 'vehicle-intake' });
   const { values } = form;
