@@ -36,7 +36,7 @@ test('a vehicle remembers its visits, who did the work, and what came of them', 
   expect(totals).toMatchObject({ owner: { name: 'Siti' }, visitCount: 1, pickedUpCount: 1, totalPaid: 30_000 });
   expect(visits).toMatchObject([
     { status: 'CANCELLED', customerName: 'Pelanggan umum', services: '', mechanics: [], total: 0, paid: 0 },
-    { id: first, total: 30_000, paid: 30_000, services: 'Oli, Rem, Ban', mechanics: ['Joko'] },
+    { id: first, total: 30_000, paid: 30_000, services: 'Oli, Rem', mechanics: ['Joko'] },
   ]);
   expect((await history(vehicleId, 1)).visits).toHaveLength(1);
 });

@@ -6,6 +6,7 @@ import { sumOf } from '../../core/sum-of.ts';
 import { shownPhone } from '../../customers/customer-view.ts';
 import { staffNames } from '../../staff/staff-names.ts';
 import { totalsOfOrders } from '../estimate-bill.ts';
+import { approvalsOfOrders, latestApprovalsByLine } from '../line-approvals.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
 import { getVehicle, type Vehicle } from './vehicle-records.ts';
@@ -36,7 +37,7 @@ export interface VehicleVisit {
   total: number | null;
   /** What was paid and not given back. */
   paid: number | null;
-  /** Everything that stands on the order, in words. */
+  /** Everything that stands on the order and wasn't declined, in words. */
   services: string;
   mechanics: string[];
   isFreeWash: boolean;
@@ -76,10 +77,11 @@ function visitsOf(context: RequestContext, vehicleId: string, limit: number): Pr
   );
   const ids = orders.map(({ id }) => id);
   const linesOf = linesOfOrders(database, ids);
+  const latest = latestApprovalsByLine(approvalsOfOrders(database, ids));
   const totals = totalsOfOrders(context, ids);
   const staff = staffNames(database);
   return orders.map((order) => {
-    const lines = linesOf.get(order.id) ?? [];
+    const lines = (linesOf.get(order.id) ?? []).filter(({ id }) => latest.get(id)?.decision !== 'DECLINED');
     const mechanics = lines.flatMap(({ staff_user_id }) => staff.get(staff_user_id ?? '') ?? []);
     return {
       id: order.id,

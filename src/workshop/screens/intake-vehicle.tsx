@@ -17,7 +17,7 @@ import { type IntakeForm, isOwnerAsked, unchangedFields, vehicleFieldsOf } from 
 import type { KnownVehicle, PlateLookup } from '../plate-lookup.ts';
 import { IntakeOwner } from './intake-owner.tsx';
 import { SideBySide } from './side-by-side.tsx';
-import { VehicleSummaryCard, WorkshopHistoryCard } from './vehicle-cards.tsx';
+import { OpenOrderCard, VehicleSummaryCard, WorkshopHistoryCard } from './vehicle-cards.tsx';
 
 interface IntakeVehicleProps {
   form: Form<IntakeForm>;
@@ -83,6 +83,9 @@ function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: Kno
           </Button>
         }
       />
+      {history.openOrders.map((order) => (
+        <OpenOrderCard key={order.id} order={order} />
+      ))}
       <WorkshopHistoryCard history={history} />
       {stampCard.needed > 0 && (
         <Typography data-testid="entry-stamp" sx={{ fontWeight: 700 }}>

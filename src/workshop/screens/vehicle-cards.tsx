@@ -1,4 +1,7 @@
+import ChevronRight from '@mui/icons-material/ChevronRight';
 import Card from '@mui/material/Card';
+import ListItemButton from '@mui/material/ListItemButton';
+import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
@@ -7,6 +10,8 @@ import { groupThousands } from '../../core/formats.ts';
 import { Parts, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { WashCardBadge } from '../../core/screens/status-labels.tsx';
 import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
+import { orderStatusOnScreen } from '../../service_orders/order-statuses.ts';
+import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
 import type { VehicleHistory } from '../../service_orders/vehicles/vehicle-history.ts';
 import { vehicleDescription } from '../../service_orders/vehicles/vehicle-text.ts';
@@ -53,6 +58,24 @@ function visitsText({ visits, visitCount }: VehicleHistory): string {
   if (!last) return 'Belum pernah diservis di sini';
   const services = last.services && ` (${last.services})`;
   return `${visitCount}× datang · terakhir ${formatDayMonthTime(last.receivedAt)}${services}`;
+}
+
+/** Before a second order begins: work and payment may belong to this one. */
+export function OpenOrderCard({ order }: { order: VehicleWorkshopHistory['openOrders'][number] }) {
+  const { id, number, status } = order;
+  const openOrder = useOpenOrder();
+  return (
+    <Card variant="outlined" sx={{ borderColor: 'warning.main' }}>
+      <ListItemButton data-testid={`open-order-${number}`} onClick={() => openOrder(id)}>
+        <ListItemText
+          primary="Order kendaraan ini masih terbuka"
+          secondary={`${number} · ${orderStatusOnScreen(status)}`}
+          slotProps={{ primary: { sx: { fontWeight: 700 } } }}
+        />
+        <ChevronRight />
+      </ListItemButton>
+    </Card>
+  );
 }
 
 /** What was done last time, what is due, and what the customer may say yes to today. */
