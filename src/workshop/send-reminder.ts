@@ -16,6 +16,7 @@ import { readMeta, writeMeta } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { ordersOfVehicle } from '../service_orders/order-records.ts';
 import { getVehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { catchUpWithOthers } from '../sync/catch-up.ts';
 import { whatsAppRelayActive } from '../sync/outgoing-messages.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
 import { autoReminderOn } from './auto-reminder.ts';
@@ -72,11 +73,13 @@ function usualOutletOf(database: AppDatabase, vehicleId: string): string {
 const dayKey = 'service_reminders_day';
 
 /** Once a day and by daylight, where the owner wants it and the store has a number of its own. */
-export function* runServiceReminders(services: AppServices): LongWork<void> {
-  const { database, session } = services;
+export async function* runServiceReminders(services: AppServices): LongWork<void> {
+  const { database } = services;
   const today = localDateOf(nowIso());
   const isWanted = autoReminderOn(database) && whatsAppRelayActive(database) && !isQuietTime(new Date());
-  if (!session || !isWanted || readMeta(database, dayKey) === today) return;
+  if (!services.session || !isWanted || readMeta(database, dayKey) === today) return;
+  // Another phone may have served the vehicle a moment ago. The next run tries again.
+  if (!(await catchUpWithOthers(services)) || !services.session) return;
   const context = requireRequestContext(services);
   if (!hasPermission(context, 'services.operate') || hasClockLeapt(database)) return;
   const { reminders } = dueServiceReminders(context);

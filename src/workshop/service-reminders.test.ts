@@ -1,6 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import { finishWork } from '../core/long-work.ts';
+import type { RowChange } from '../core/schema/contract.ts';
 import { writeMeta, writeSetting } from '../core/settings.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { addOutlet } from '../testing/test-staff.ts';
@@ -91,8 +94,14 @@ test('a vehicle that stands in the workshop is not awaited', async () => {
   const vehicleId = addVehicle(store, {}, { next_service_date: '2026-01-01' });
   const order = addOrder(store, { status: 'READY', details: { vehicleId } });
   expect(await store.call.workshop.dueServiceReminders({})).toEqual({ reminders: [], count: 0 });
-  store.database.execute("UPDATE service_orders SET status = 'PICKED_UP' WHERE id = ?", [order]);
-  expect(await store.call.workshop.dueServiceReminders({})).toMatchObject({ count: 1 });
+  const isAwaited = async (change: RowChange<'service_orders'>) => {
+    updateWhere(store.database, 'service_orders', change, 'id = ?', [order]);
+    return (await store.call.workshop.dueServiceReminders({})).count === 1;
+  };
+  // Somebody forgot to close that one.
+  expect(await isAwaited({ received_at: '2025-11-30T00:00:00.000Z' })).toBe(true);
+  expect(await isAwaited({ received_at: '2025-12-31T00:00:00.000Z' })).toBe(false);
+  expect(await isAwaited({ status: 'PICKED_UP' })).toBe(true);
 });
 
 test('what an earlier version remembered of its reminders still counts', async () => {
@@ -123,6 +132,30 @@ test("the store's own number reminds everybody once, when the owner wants that",
   await runOn('2026-02-02T08:00');
   await runOn('2026-02-03T08:00');
   expect(messages()).toMatchObject([{ to: '628123456789' }]);
+});
+
+test('who was served on another phone a moment ago isn’t reminded', async () => {
+  const devices = new SyncedDevices(Date.parse('2026-03-02T03:00:00Z'));
+  const counter = await devices.begin();
+  const office = await devices.join();
+  await devices.on(counter, (device) => {
+    const customerId = addCustomer(device, 'Siti', { phone: '0812-3456-789' });
+    addVehicle(device, { customerId }, { next_service_date: '2026-03-01' });
+  });
+  await devices.meet();
+  await devices.on(counter, ({ database }) =>
+    updateWhere(database, 'vehicles', { next_service_date: '2026-09-01' }, '1', []),
+  );
+  const remind = async (isOnline: boolean) => {
+    office.isOnline = isOnline;
+    await devices.on(office, ({ services }) => finishWork(runServiceReminders(services)));
+    return office.store.database.selectAll('SELECT "to" FROM outgoing_messages');
+  };
+  writeSetting(office.store.database, 'whatsapp.relay', { enabled: true });
+  writeSetting(office.store.database, 'workshop.autoReminder', { on: true });
+  expect(await remind(false)).toEqual([]);
+  await devices.sync(counter);
+  expect(await remind(true)).toEqual([]);
 });
 
 test('a clock that once stands a year ahead reminds nobody', async () => {

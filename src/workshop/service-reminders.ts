@@ -52,10 +52,21 @@ interface DueReminders {
 
 type Scheduled = Pick<Vehicle, 'id' | 'next_service_date' | 'next_service_km' | 'odometer'>;
 
-/** The vehicles that stand in the workshop: they have come. */
-const hereSql = `(
-  SELECT json_extract(details_json, '$.vehicleId') FROM service_orders
-  WHERE status IN ${statusesSql(openStatuses)} AND json_extract(details_json, '$.vehicleId') IS NOT NULL)`;
+/** Nobody's vehicle stands here for longer: somebody has forgotten to close its order. */
+const longestStayDays = 60;
+
+/** The vehicles that stand in the workshop, for SQL: they have come. */
+function vehiclesHere(database: AppDatabase): string {
+  const since = new Date(Date.now() - longestStayDays * 86_400_000).toISOString();
+  const { ids } = database.selectOne(
+    `SELECT json_group_array(json_extract(details_json, '$.vehicleId')) AS ids FROM service_orders
+     WHERE status IN ${statusesSql(openStatuses)} AND received_at >= ? AND json_extract(details_json, '$.vehicleId') IS NOT NULL`,
+    [since],
+  ) as { ids: string };
+  return ids;
+}
+
+const isHereSql = 'id IN (SELECT value FROM json_each(?))';
 
 /**
  * What is late comes first, the longest first. Of most vehicles the day has passed long ago: they are only counted, and
@@ -66,21 +77,22 @@ export function dueServiceReminders(
   { includeAll = false, limit = Number.MAX_SAFE_INTEGER }: ReminderSearch = {},
 ): DueReminders {
   const today = localDateOf(nowIso());
+  const here = vehiclesHere(database);
   const missedDay = 'FROM vehicles WHERE deleted_at IS NULL AND next_service_date < ?';
   const { missedCount } = database.selectOne(
     // Few of them are here: these are counted apart, as it takes long to ask that of each.
-    `SELECT count(*) - (SELECT count(*) ${missedDay} AND id IN ${hereSql}) AS missedCount ${missedDay}`,
-    [today, today],
+    `SELECT count(*) - (SELECT count(*) ${missedDay} AND ${isHereSql}) AS missedCount ${missedDay}`,
+    [today, here, today],
   ) as { missedCount: number };
   const missed = database.selectAll<Pick<Vehicle, 'id'>>(
-    `SELECT id ${missedDay} AND id NOT IN ${hereSql} ORDER BY next_service_date LIMIT ?`,
-    [today, limit],
+    `SELECT id ${missedDay} AND NOT ${isHereSql} ORDER BY next_service_date LIMIT ?`,
+    [today, here, limit],
   );
   const planned = (when: string, params: readonly DayKey[] = []) =>
     database.selectAll<Scheduled>(
       `SELECT id, next_service_date, next_service_km, odometer FROM vehicles
-       WHERE deleted_at IS NULL AND ${when} AND id NOT IN ${hereSql} ORDER BY next_service_date`,
-      params,
+       WHERE deleted_at IS NULL AND ${when} AND NOT ${isHereSql} ORDER BY next_service_date`,
+      [...params, here],
     );
   const vehicles = [
     ...planned('next_service_date >= ?', [today]),
