@@ -135,6 +135,10 @@ test('customers who declined, claims, and parts that run low are listed', async 
   addOrder(store, { kind: 'WARRANTY', details: { claimLineIds: [brakes, belt, '?'] } });
   addOrder(store, { kind: 'WARRANTY', details: { claimLineIds: [] } });
   addOrder(store, { status: 'CANCELLED' });
+  // Cancelled yesterday, and written to today.
+  const at = '2026-01-04T09:00:00.000Z';
+  const order_id = addOrder(store, { status: 'CANCELLED', received_at: at });
+  insertRow(store.database, 'service_order_events', { id: uuidV7(), order_id, at, status: 'CANCELLED' });
   expect(await report()).toMatchObject({
     received: 1,
     cancelled: 1,

@@ -158,6 +158,10 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
   };
 }
 
+/** An order may be written to long after it was cancelled, as when its plate is put right. */
+const cancelledAtSql = `coalesce(
+  (SELECT min(at) FROM service_order_events WHERE order_id = service_orders.id AND status = 'CANCELLED'), updated_at)`;
+
 function orderCounts(database: AppDatabase, times: PeriodTimes, outletId: string | null): OrderCounts {
   const count = (condition: string): number => {
     const { sql, params } = allOf(
@@ -172,7 +176,7 @@ function orderCounts(database: AppDatabase, times: PeriodTimes, outletId: string
   return {
     received: count("received_at >= ? AND received_at <= ? AND +status <> 'CANCELLED'"),
     pickedUp: count("picked_up_at >= ? AND picked_up_at <= ? AND +status = 'PICKED_UP'"),
-    cancelled: count("updated_at >= ? AND updated_at <= ? AND status = 'CANCELLED'"),
+    cancelled: count(`${cancelledAtSql} BETWEEN ? AND ? AND status = 'CANCELLED'`),
   };
 }
 
