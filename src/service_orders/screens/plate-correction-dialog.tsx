@@ -1,6 +1,7 @@
 import Typography from '@mui/material/Typography';
-import { useClose } from 'kovani_mobile_ui';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { PlateField } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
@@ -12,14 +13,18 @@ import {
 } from '../../core/screens/supervisor-approval-panel.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import type { VehicleHistory } from '../vehicles/vehicle-history.ts';
+import { vehicleDescription } from '../vehicles/vehicle-text.ts';
 
 /** Closes with the id that the vehicle has under its right plate. */
 export function PlateCorrectionDialog({ vehicle: { id, plate } }: Pick<VehicleHistory, 'vehicle'>) {
   const close = useClose<string>();
   const { showMessage } = useFeedback();
   const needsApproval = !useMay('services.manage');
+  const { showDialog } = useNavigator();
   const form = useForm({ plate, approval: emptyApproval }, async (values) => {
     const approval = needsApproval ? completeApproval(values.approval) : null;
+    const { known } = await call.workshop.lookUpPlate(values.plate);
+    if (known && known.vehicle.id !== id && !(await showDialog<boolean>(<JoinQuestion {...known.recent} />))) return;
     const corrected = await call.serviceOrders.correctPlate(id, values.plate, approval);
     const { movedOrders } = corrected;
     showMessage(movedOrders === 0 ? 'Plat diubah' : `Plat diubah · ${movedOrders} riwayat ikut pindah`);
@@ -33,3 +38,17 @@ export function PlateCorrectionDialog({ vehicle: { id, plate } }: Pick<VehicleHi
     </FormDialog>
   );
 }
+
+/** One customer's vehicle would become another's. */
+const JoinQuestion = ({ vehicle, owner }: Pick<VehicleHistory, 'vehicle' | 'owner'>) => (
+  <ConfirmDialog
+    title={`Plat ${vehicle.plate} sudah ada`}
+    text={`${vehicleDescription(vehicle)}
+Pemilik: ${owner?.name ?? 'belum diisi'}
+
+Bila dilanjutkan, keduanya menjadi satu kendaraan dan tidak bisa dipisahkan lagi.`}
+    confirmLabel="Gabungkan"
+    isDangerous
+    ids={{ text: 'plate-known', confirm: 'plate-join' }}
+  />
+);
