@@ -1,14 +1,19 @@
 import Goods from '@mui/icons-material/Inventory2Outlined';
 import Package from '@mui/icons-material/RedeemOutlined';
+import Import from '@mui/icons-material/UploadFile';
 import Warning from '@mui/icons-material/Warning';
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { memo } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
+import { useMayCall } from '../../core/screens/session.tsx';
 import type { Detail } from '../../core/screens/use-detail.tsx';
 import type { LongSearch } from '../../core/screens/use-long-search.ts';
+import { ImportScreen } from '../../data_io/import/screens/import-screen.tsx';
 import type { InventoryList } from '../inventory-list.ts';
 import { type CatalogVariantRow, type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 import { PackageScreen } from './package-screen.tsx';
@@ -32,11 +37,7 @@ export function InventoryRows({ inventory, search, detail }: InventoryRowsProps)
       rows={[...goods, ...packages]}
       idOf={({ variantId }) => variantId}
       search={search}
-      empty={
-        isSearched
-          ? 'Tidak ada barang yang cocok'
-          : 'Belum ada barang. Tambahkan mis. "Oli mesin 1 L" untuk dijual ke pelanggan.'
-      }
+      empty={isSearched ? 'Tidak ada barang yang cocok' : <NoGoods mayAdd={inventory.mayAddProduct} />}
     >
       {(row) => (
         <InventoryRow
@@ -47,6 +48,26 @@ export function InventoryRows({ inventory, search, detail }: InventoryRowsProps)
         />
       )}
     </LongList>
+  );
+}
+
+/** Most shops come from another app, or from a list. */
+function NoGoods({ mayAdd }: { mayAdd: boolean }) {
+  const { push } = useNavigator();
+  const mayImport = useMayCall()(call.dataIo.loadImportSteps) && mayAdd;
+  return (
+    <>
+      Belum ada barang. Tambahkan mis. "Oli mesin 1 L" untuk dijual ke pelanggan.
+      {mayImport && (
+        <Button
+          startIcon={<Import />}
+          onClick={() => push(<ImportScreen />)}
+          sx={{ display: 'flex', mx: 'auto', mt: 2 }}
+        >
+          Impor dari Excel / CSV
+        </Button>
+      )}
+    </>
   );
 }
 

@@ -1,9 +1,9 @@
 /** How a file is filled in and brought in. */
 export const steps = [
-  'Unduh templat di layar Impor data (Excel .xlsx atau CSV).',
+  'Unduh templat di layar Panduan impor (Excel .xlsx atau CSV).',
   'Isi di Excel atau Google Sheets: satu baris = satu data. Baris judul (baris 1) jangan diubah. Baris contoh boleh ditimpa atau dihapus.',
   'Simpan sebagai .xlsx, atau .csv (pemisah koma atau titik koma, UTF-8).',
-  'Di HP: Pengaturan → Impor data → pilih jenis data → Pilih file. Pindah dari aplikasi lain: ekspor datanya ke Excel atau CSV, lalu pilih file itu langsung.',
+  'Di HP: Pengaturan → Backup & ekspor data → Pindah dari aplikasi lain → Pilih file. Data aplikasi lain: ekspor dulu ke Excel atau CSV, lalu pilih file itu langsung.',
   'Pasangkan kolom: bila judul kolom file berbeda dari templat, pilih kolom Kovani untuk tiap kolom file. Yang tidak perlu, pilih Tidak dipakai. Pasangan ini diingat untuk impor berikutnya.',
   'Cek pratinjau: berapa data baru, diperbarui, tidak berubah, dan baris yang salah (dengan nomor barisnya).',
   'Perbaiki baris yang salah di file, lalu pilih file lagi. Tombol Simpan aktif bila semua baris benar.',
