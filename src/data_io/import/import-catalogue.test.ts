@@ -82,6 +82,28 @@ test('a price list without kinds changes what it knows, adds parts, and shows bo
   ]);
 });
 
+test('goods that were renamed here are not brought in again, but others that now have their old name are', async () => {
+  await importFile(store, 'products', 'nama;harga;sku;stok\nOli;55.000;A;12\nBusi;15.000;;30\n');
+  store.database.execute("UPDATE items SET name = name || ' lama'");
+  const { rows } = await previewImport(store, 'products', 'nama;harga;sku;stok\nOli;60.000;B;5\nBusi;15.000;;30\n');
+  expect(rows).toMatchObject([
+    { action: 'create', errors: [] },
+    { action: 'unchanged', warnings: ['tidak diubah: kini bernama "Busi lama"'] },
+  ]);
+});
+
+test('a "Jenis" that tells oil from tyres is a category, and what has prices by vehicle is a service', async () => {
+  const list = 'nama;jenis;harga;harga motor\nYamalube;Pelumas;65.000;\nGanti oli;Jasa;15.000;\nTune up;;;75.000\n';
+  const { notes } = await previewImport(store, 'products', list);
+  expect(notes).toEqual(['Kolom jenis dibaca sebagai kategori: data baru dicatat sebagai part (sparepart).']);
+  await importFile(store, 'products', list);
+  expect(catalogue().map(([name, variant, , , , category]) => [name, variant, category])).toEqual([
+    ['Yamalube', '', 'Pelumas'],
+    ['Ganti oli', '', 'Jasa servis'],
+    ['Tune up', 'Motor', 'Jasa servis'],
+  ]);
+});
+
 test('a price list changes prices and nothing else', async () => {
   const { database } = store;
   const known = { taxable: false, favorite: true, categoryId: categoryId('Umum'), unitId: unitId(store, 'l') };

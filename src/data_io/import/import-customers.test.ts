@@ -50,6 +50,13 @@ test('a corrected file changes what it names and books the difference', async ()
   expect(customers()).toMatchObject([{ name: 'Budi S', address: 'Jl. Melati 5', points: 100, version: 2 }]);
 });
 
+test('who has another number by now does not owe everything twice', async () => {
+  await importFile(store, 'customers', file);
+  store.database.execute("UPDATE customers SET phone = '+6285555555555'");
+  const { rows } = await previewImport(store, 'customers', file);
+  expect(rows).toMatchObject([{ action: 'unchanged', warnings: ['tidak diubah: "Budi" kini memakai nomor lain'] }]);
+});
+
 test('points that were spent can not be taken back', async () => {
   await importFile(store, 'customers', file);
   const points = { customer_id: customers()[0]?.id as string, kind: 'REDEEM', at: '2026', created_at: '2026' };

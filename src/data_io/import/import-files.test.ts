@@ -48,6 +48,19 @@ test('wrong rows leave as they stand in the file, with what is wrong beside them
   ]);
 });
 
+test('the second of two prices under one title is shown to whoever knows which is which', async () => {
+  const needsReview = async (csv: string) => (await previewImport(openWorkshop(), 'products', csv)).batch.needsReview;
+  expect(await needsReview('Nama;Harga;;Stok\nOli;40000;52000;3\n')).toBe(true);
+  expect(await needsReview('Nama;Stok;Harga\nOli;3;40000;52000\n')).toBe(true);
+  expect(await needsReview('Nama;Harga;;Stok;\nOli;40000;;3;\n')).toBe(false);
+});
+
+test('the sum below a list is none of its rows', async () => {
+  const { batch, rows } = await previewImport(openWorkshop(), 'products', 'No;Nama;Harga\n1;Total;9000\n;Total;9000\n');
+  expect(batch.totalNote).toBe('Baris 3 ("Total") dilewati: itu jumlah, bukan data.');
+  expect(rows.map(({ label }) => label)).toEqual(['Total']);
+});
+
 test('a choice of columns counts for files with the same titles, and for its own step', async () => {
   const store = openWorkshop();
   const csv = 'Orang;HP;Sisa\nAni;0812345678;5000\n';

@@ -8,13 +8,21 @@ import { type ColumnChoice, columnMappingProblems } from './columns/column-choic
 import { headerKey, type ImportKind } from './columns/column-spec.ts';
 import { saveChoice } from './columns/saved-choices.ts';
 import { costTitles } from './columns/synonyms.ts';
+import { textAt } from './file/sheet.ts';
 import { columnsOfStep, type ImportStep, kindOfStep, noteStepDone, requireImportRights } from './import-steps.ts';
 import { quotaImporter } from './other-trades/quota-importer.ts';
 import { isOwnExport, ownIdTitle, ownRowReader } from './own-export.ts';
 import type { ImportTable } from './prepare-import.ts';
 import { catalogueImporter } from './rows/catalogue-importer.ts';
 import { customerImporter } from './rows/customer-importer.ts';
-import { type CheckedRow, type Importer, type ImportRow, newImportRow, RowCells } from './rows/import-row.ts';
+import {
+  type CheckedRow,
+  type Importer,
+  type ImportRow,
+  newImportRow,
+  RowCells,
+  type TextsOf,
+} from './rows/import-row.ts';
 
 /** A file and how its columns are meant. */
 export interface ImportRequest {
@@ -37,12 +45,16 @@ export interface ImportResult {
   openingBalances: number;
 }
 
-const kinds: Readonly<Record<ImportKind, { importer: (context: RequestContext) => Importer; entity: ActivityEntity }>> =
-  {
-    customers: { importer: customerImporter, entity: 'customers' },
-    products: { importer: catalogueImporter, entity: 'items' },
-    quota: { importer: quotaImporter, entity: 'laundry_quota_txns' },
-  };
+interface KindOfImport {
+  importer: (context: RequestContext, textsOf: TextsOf) => Importer;
+  entity: ActivityEntity;
+}
+
+const kinds: Readonly<Record<ImportKind, KindOfImport>> = {
+  customers: { importer: customerImporter, entity: 'customers' },
+  products: { importer: catalogueImporter, entity: 'items' },
+  quota: { importer: quotaImporter, entity: 'laundry_quota_txns' },
+};
 
 export const rememberImportColumns = (
   { database }: RequestContext,
@@ -51,8 +63,13 @@ export const rememberImportColumns = (
 
 /** Checks every row and saves nothing. */
 export function* checkImport(context: RequestContext, request: ImportRequest): LongWork<DryRun> {
-  const { rows } = yield* checkRows(context, request);
-  return { rows: rows.map(({ save, ...row }) => row), notes: fileNotes(context, request) };
+  const { importer, rows } = yield* checkRows(context, request);
+  const shown = rows.map(({ save, ...row }) => row);
+  return {
+    // Who copied a row for somebody new, and left its ID in it, must see whom that would rename.
+    rows: [...shown.filter(({ isRenamed }) => isRenamed), ...shown.filter(({ isRenamed }) => !isRenamed)],
+    notes: [...(importer.notes ?? []), ...fileNotes(context, request)],
+  };
 }
 
 /** Saves all rows or none. They are checked once more: the store may have changed since somebody looked at them. */
@@ -102,14 +119,17 @@ function* checkRows(
     throw validationError('File hanya berisi baris judul — belum ada data untuk diimpor');
   }
   const known = choice.map((key) => (columns.some((column) => column.key === key) ? key : null));
-  const importer = kinds[kind].importer(context);
+  const importer = kinds[kind].importer(context, (key) =>
+    known.includes(key) ? sheet.dataRows.map((row) => textAt(row, known.indexOf(key))) : null,
+  );
   const rows: CheckedRow[] = [];
-  const readOwnRow = yield* ownRowReader(context.database, step, sheet.headers, known);
+  const readOwnRow = yield* ownRowReader(context.database, step, sheet, known);
   for (const source of sheet.dataRows) {
     const row = newImportRow(source);
     const own = readOwnRow?.(source);
-    if (own) row.warnings.push(...own.warnings);
-    if (own?.isAsStored) rows.push({ ...row, label: own.label, action: 'unchanged' });
+    if (own) Object.assign(row, { isRenamed: own.isRenamed, warnings: own.warnings });
+    if (own?.error) rows.push({ ...row, label: own.label, errors: [own.error] });
+    else if (own?.isAsStored) rows.push({ ...row, label: own.label, action: 'unchanged' });
     else rows.push(importer.check(row, new RowCells(own?.source ?? source, known, row.errors, own?.id)));
     yield { done: rows.length, total: sheet.dataRows.length, text: 'Memeriksa' };
   }
@@ -143,12 +163,9 @@ function fileNotes(context: RequestContext, { step, sheet, choice }: ImportReque
   const { hidesCost } = columnsOfStep(context, step);
   const unused = sheet.headers.filter((title, index) => !choice[index] && title !== '');
   const isCost = (title: string) => hidesCost && costTitles.includes(headerKey(title));
-  const isOwnId = (title: string) => title === ownIdTitle && isOwnExport(step, sheet.headers);
+  const isOwnId = (title: string) => title === ownIdTitle && isOwnExport(context.database, step, sheet);
   const unknown = unused.filter((title) => !isCost(title) && !isOwnId(title));
   return [
-    step === 'products' &&
-      !choice.includes('jenis') &&
-      'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).',
     unused.some(isCost) && 'Kolom harga modal diabaikan (butuh akses "Lihat harga modal")',
     unknown.length > 0 && `Kolom ${unknown.map((title) => `"${title}"`).join(', ')} tidak dikenal dan diabaikan`,
   ].filter((note) => typeof note === 'string');

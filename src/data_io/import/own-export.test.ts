@@ -2,9 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { walkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { addLoyaltyPoints } from '../../customers/loyalty/loyalty-points.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
+import { importFile } from '../../testing/test-imports.ts';
 import { addProduct, addService, goods, withVariants } from '../../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { saveServicePackage } from '../../workshop/price-list/save-service.ts';
+import type { SheetRow } from './file/sheet.ts';
 import { ZipReader } from './file/zip-reader.ts';
 
 let store: TestStore;
@@ -12,12 +14,16 @@ beforeEach(() => {
   store = openWorkshop();
 });
 
-/** A sheet of the export, with other cells in the rows of these names: what it changes in the store, and what is said. */
-async function bringBack(step: 'customers' | 'products', edits: Record<string, Record<string, string>>) {
+async function exportedSheet(step: 'customers' | 'products') {
   const file = step === 'customers' ? 'pelanggan.xlsx' : 'produk.xlsx';
   const { content } = await store.call.dataIo.exportAllData();
   const bytes = await new ZipReader(Uint8Array.from(Buffer.concat(content))).content(file);
-  const batch = await store.call.dataIo.prepareImportBatch(step, file, bytes);
+  return store.call.dataIo.prepareImportBatch(step, file, bytes);
+}
+
+/** A sheet of the export, with other cells in the rows of these names: what it changes in the store, and what is said. */
+async function bringBack(step: 'customers' | 'products', edits: Record<string, Record<string, string>>) {
+  const batch = await exportedSheet(step);
   const { headers, dataRows } = batch.sheet;
   const edited = dataRows.map((row) => {
     const name = [row.cells[headers.indexOf('Nama')], row.cells[headers.indexOf('Varian')]].filter(Boolean).join(' ');
@@ -49,7 +55,8 @@ test('of exported customers exactly the changed cell changes', async () => {
   expect(await bringBack('customers', { Budi: { Telepon: '0812 9999 999' }, Eko: { Nama: 'Eko S' } })).toEqual({
     changed: [`customers.${budi}.phone = +628129999999`, `customers.${eko}.name = Eko S`],
     errors: [],
-    warnings: ['diubah: nomor HP', 'diubah: nama'],
+    // Another name stands first.
+    warnings: ['diubah: nama', 'diubah: nomor HP'],
   });
   const refused = { Budi: { Poin: '500', Catatan: '' }, [walkInCustomer.name]: { Nama: 'Umum' } };
   expect((await bringBack('customers', refused)).warnings).toEqual(
@@ -83,3 +90,31 @@ test('of exported goods and services exactly the changed cell changes', async ()
     ].sort(),
   );
 });
+
+test.each(['customers', 'products'] as const)('a row of %s that was copied with its ID is refused', async (step) => {
+  addCustomer(store, 'Budi', { phone: '+6281234567890' });
+  addProduct(store, goods({ name: 'Busi' }));
+  const batch = await exportedSheet(step);
+  const [first, ...others] = batch.sheet.dataRows;
+  const row = first as SheetRow;
+  const copy = { ...row, line: 99, cells: row.cells.with(batch.sheet.headers.indexOf('Nama'), 'Siti') };
+  const { rows } = await store.call.dataIo.checkImport({
+    ...batch,
+    sheet: { ...batch.sheet, dataRows: [row, ...others, copy] },
+  });
+  expect(rows.filter(({ errors }) => errors.length > 0)).toMatchObject([
+    { line: 99, errors: [`ID sama dengan baris ${row.line}. Untuk data baru, kosongkan kolom ID`] },
+  ]);
+});
+
+test.each([[['Nama', 'Telepon', 'Poin', 'ID']], [['Nama', 'Telepon', 'Poin']]])(
+  'of an export that was cut down to %j nobody gets points twice',
+  async (kept) => {
+    const budi = addCustomer(store, 'Budi', { phone: '+6281234567890' });
+    addLoyaltyPoints(store.context, { customerId: budi, points: 120, kind: 'EARN', refType: 'sale', note: '' });
+    const { headers, dataRows } = (await exportedSheet('customers')).sheet;
+    const budis = dataRows.filter(({ cells }) => cells.includes('Budi')).map(({ cells }) => cells);
+    const csv = [headers, ...budis].map((cells) => kept.map((title) => cells[headers.indexOf(title)]).join(';'));
+    expect(await importFile(store, 'customers', csv.join('\n'))).toMatchObject({ unchanged: 1, openingBalances: 0 });
+  },
+);

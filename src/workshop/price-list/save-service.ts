@@ -16,6 +16,8 @@ export type ServicePrices = number | Readonly<Partial<Record<VehicleType, number
 export interface ServiceInput {
   /** Null for a new service. */
   itemId: string | null;
+  /** For a new service that two devices may make: it is there once. */
+  newId?: string;
   name: string;
   prices: ServicePrices;
   /** Stands above others where services are picked; left out, it stays as it is. */
@@ -36,12 +38,13 @@ export function saveServicePackage(context: RequestContext, service: ServiceInpu
 }
 
 function saveService(context: RequestContext, service: ServiceInput): string {
-  const { itemId, name, prices, favorite, categoryId } = service;
+  const { itemId, newId, name, prices, favorite, categoryId } = service;
   const { database } = context;
   const item = itemId === null ? null : (findItem(database, itemId) ?? fail(notFoundError('Produk')));
   const stored = item ? offeredVariants(database, item.id) : [];
   return saveProduct(context, {
     id: itemId,
+    newId,
     name,
     itemType: 'SERVICE',
     categoryId: categoryId ?? (item ? undefined : idOf(database, "categories WHERE lower(name) = 'jasa servis'")),

@@ -32,6 +32,19 @@ test('columns are paired by their names, by synonyms, and by words in common', (
   ]);
 });
 
+test.each([
+  [['Nama', 'HP', 'Hutang', 'Dibayar', 'Sisa Hutang'], customers, 'saldo_piutang'],
+  [['Nama', 'HP', 'Total Piutang', 'Bayar', 'Sisa'], customers, 'saldo_piutang'],
+  [['Nama', 'Harga', 'Stok Awal', 'Keluar', 'Stok Akhir'], goods, 'stok_awal'],
+])('of %j the last column counts: what is left', (titles, known, key) => {
+  expect(
+    autoMatchColumns(titles, known)
+      .map((match) => match.key)
+      .lastIndexOf(key),
+  ).toBe(4);
+  expect(pairs(titles, known)[2]).toEqual(['none', key]);
+});
+
 test('titles that many kinds of lists have are no guess, and neither is what no row needs', () => {
   expect(pairs(['No', 'Tgl', 'Total', 'Poin Bonus', 'Nama Panggilan']).map(([, key]) => key)).toEqual([
     ...Array(4).fill(null),

@@ -21,24 +21,37 @@ export interface KnownColumns {
 
 /** Pairs the columns of a file with ours: first those whose names are known, then those with names much alike. */
 export function autoMatchColumns(headers: readonly string[], known: KnownColumns): ColumnMatch[] {
-  const keys = headers.map(headerKey);
+  const names = headers.map(headerKey);
   const { byName, isHidden, candidates } = namesOf(known);
+  const balance = balances[known.kind] ?? '';
+  const hasBalance = names.some((name) => byName.get(name) === balance);
+  const keys = names.map((name) => (name === 'sisa' && hasBalance ? balance : byName.get(name)));
+  const columnFor = (key: string): number => {
+    const left = names.findIndex((name, column) => keys[column] === key && saysWhatIsLeft(name));
+    return left === -1 ? keys.indexOf(key) : left;
+  };
   const taken = new Set<string>();
-  const matches = keys.map((name): ColumnMatch => {
-    const key = name === '' ? undefined : byName.get(name);
-    if (key === undefined) return { key: null, level: isHidden(name) ? 'ignored' : 'none' };
-    if (taken.has(key)) return { key: null, level: 'none', takenKey: key };
+  const matches = keys.map((key, column): ColumnMatch => {
+    if (key === undefined) return { key: null, level: isHidden(names[column] as string) ? 'ignored' : 'none' };
+    if (columnFor(key) !== column) return { key: null, level: 'none', takenKey: key };
     taken.add(key);
     return { key, level: 'sure' };
   });
   return matches.map((match, index) => {
     if (match.level !== 'none' || match.takenKey) return match;
-    const guess = guessColumn(keys[index] as string, candidates, taken);
+    const guess = guessColumn(names[index] as string, candidates, taken);
     if (guess === null) return match;
     taken.add(guess);
     return { key: guess, level: 'guess' };
   });
 }
+
+/** What goes up and down, and has a column "Sisa" in many lists. */
+const balances: Readonly<Partial<Record<ImportKind, string>>> = { customers: 'saldo_piutang', products: 'stok_awal' };
+
+/** Counts before other columns of the same thing, which tell how much there was at first. */
+const saysWhatIsLeft = (name: string): boolean =>
+  /(?:^|_)(?:sisa|akhir|outstanding|unpaid|remaining)(?:_|$)/.test(name);
 
 /** The first column that claims a name owns it, and a column's own names go before synonyms. */
 function namesOf({ kind, columns, hidesCost }: KnownColumns) {

@@ -36,5 +36,8 @@ function isDateFormatCode(code: string): boolean {
   return /[dy]/i.test(marks);
 }
 
+/** How many digits a format such as "0000000000000" shows at least; 0 for all others. */
+export const fewestDigits = (code = ''): number => /^0*(?=;|$)/.exec(code)?.[0].length ?? 0;
+
 export const isDateFormat = (id: number, customCodes: ReadonlyMap<number, string>): boolean =>
   isDateFormatId(id) || isDateFormatCode(customCodes.get(id) ?? '');

@@ -114,24 +114,25 @@ test('the sheet with the data, as spreadsheet programs write it', async () => {
   ];
   const numbers = ['1500.0', '0.1', '1E+20', '1.5E-3', '12.0'].map((value) => `<c><v>${value}</v></c>`);
   const dates = ['45658.7', '59', '61'].map((value) => `<c s="1"><v>${value}</v></c>`);
+  const barcode = '<c s="2"><v>899</v></c>';
   const file = zipped({
     'xl/workbook.xml': '<sheet name=" Petunjuk" r:id="a"/><sheet name="Data" sheetId="2" r:id="b"/>',
     'xl/_rels/workbook.xml.rels': rels,
     'xl/sharedStrings.xml':
       '<si><t>Nol</t></si><si/><si><r><t>Du</t></r><r><t>a</t></r><rPh><t>x</t></rPh></si><si><t>Tiga</t></si>',
     'xl/styles.xml':
-      '<numFmt numFmtId="164" formatCode="[Red]d mmm"/><cellStyleXfs><xf/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/></cellXfs>',
-    'xl/worksheets/d.xml': `<x:row r="1">${row.join('')}</x:row><row/><row>${numbers.join('')}</row><row r="7">${dates.join('')}</row>`,
+      '<numFmt numFmtId="164" formatCode="[Red]d mmm"/><numFmt numFmtId="165" formatCode="00000"/><cellStyleXfs><xf/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/><xf numFmtId="165"/></cellXfs>',
+    'xl/worksheets/d.xml': `<x:row r="1">${row.join('')}</x:row><row/><row>${numbers.join('')}</row><row r="7">${dates.join('')}${barcode}</row>`,
   });
   const sheet = await read(file, 'data.xlsx');
   expect(rowsOf(sheet)).toEqual([
     [1, 'Dua', '', '', '', 'A & BA', '<ya>', 'ya'],
     [3, '1500', '0.1', `1${'0'.repeat(20)}`, '0.0015', '12'],
-    [7, '2025-01-01', '1900-02-28', '1900-03-01'],
+    [7, '2025-01-01', '1900-02-28', '1900-03-01', '00899'],
   ]);
   expect(sheet.dataRows.map(({ numberColumns, dateColumns }) => [numberColumns.size, dateColumns.size])).toEqual([
     [5, 0],
-    [0, 3],
+    [1, 3],
   ]);
 });
 

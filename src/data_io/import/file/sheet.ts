@@ -38,7 +38,15 @@ export const mostColumns = 301;
 /** The till waits no longer than so many cells or tags take, also where a broken file has no end of a row. */
 export const piecesAtOnce = 5000;
 
-export const isBlank = ({ cells }: SheetRow): boolean => cells.every((cell) => cell.trim() === '');
+/** What stands in a cell; a dash alone stands for nothing, also where it is an amount: "Rp -". */
+export function textAt({ cells }: Pick<SheetRow, 'cells'>, column: number): string {
+  const text = cells[column]?.trim() ?? '';
+  return /^(?:rp\.?\s*)?[-–—]+$/i.test(text) ? '' : text;
+}
+
+const isFilled = (cell: string): boolean => cell.trim() !== '';
+
+export const isBlank = ({ cells }: SheetRow): boolean => !cells.some(isFilled);
 
 /**
  * The first row with anything in it is the header. Of a file that is too long nothing more than its length is kept. Null
@@ -78,10 +86,13 @@ export function withHeaderAt(sheet: ParsedSheet, line: number): ParsedSheet {
 
 function cutAt(read: Pick<ParsedSheet, 'allRows' | 'sourceKind' | 'sheetNote'>, index: number): ParsedSheet {
   const header = read.allRows[index] as SheetRow;
+  const dataRows = read.allRows.slice(index + 1);
+  // Titles may end before the data do.
+  const width = Math.max(header.cells.length, ...dataRows.map(({ cells }) => cells.findLastIndex(isFilled) + 1));
   return {
     ...read,
-    headers: header.cells.map((cell) => cell.trim()),
-    dataRows: read.allRows.slice(index + 1),
+    headers: Array.from({ length: width }, (_, column) => header.cells[column]?.trim() ?? ''),
+    dataRows,
     headerLine: header.line,
   };
 }

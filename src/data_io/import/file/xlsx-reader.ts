@@ -1,7 +1,7 @@
 import { type AppError, validationError } from '../../../core/errors.ts';
 import { underWay } from '../../../core/files/rows.ts';
 import type { LongWork, Progress, Steps } from '../../../core/long-work.ts';
-import { dateOfCell, isDateFormat, normalizeNumberCell } from './cell-values.ts';
+import { dateOfCell, fewestDigits, isDateFormat, normalizeNumberCell } from './cell-values.ts';
 import { isBlank, mostColumns, mostTitleRows, piecesAtOnce, type SheetRow } from './sheet.ts';
 import { decodeCellText, parseXmlAttributes, RichText, type XmlTag, xmlTags } from './xml.ts';
 import { ZipReader } from './zip-reader.ts';
@@ -9,9 +9,15 @@ import { ZipReader } from './zip-reader.ts';
 /** What cells of the data sheet refer to. */
 interface Workbook {
   sharedStrings: readonly string[];
-  /** Places in the list of cell formats. */
-  dateStyles: ReadonlySet<number>;
+  styles: readonly CellStyle[];
   date1904: boolean;
+}
+
+/** How the numbers of a cell are shown. */
+interface CellStyle {
+  isDate: boolean;
+  /** A barcode keeps the zeros that people see before it. */
+  fewestDigits: number;
 }
 
 /** All cells of a sheet together: many can refer to one long text, and each becomes a text of its own. */
@@ -33,7 +39,7 @@ export async function* readXlsxRows(
   if (workbookXml === '') throw noWorkbook(zip.names);
   const workbook = {
     sharedStrings: yield* readSharedStrings(await zip.text('xl/sharedStrings.xml')),
-    dateStyles: yield* readDateStyles(await zip.text('xl/styles.xml')),
+    styles: yield* readStyles(await zip.text('xl/styles.xml')),
     date1904: /date1904\s*=\s*"(1|true)"/.test(workbookXml),
   };
   const sheets = sheetsOf(workbookXml, await zip.text('xl/_rels/workbook.xml.rels'));
@@ -120,22 +126,21 @@ function* readSharedStrings(xml: string): Generator<Progress, string[], void> {
 }
 
 /** Cells name their format by its place among those for cells. */
-function* readDateStyles(xml: string): Generator<Progress, Set<number>, void> {
+function* readStyles(xml: string): Steps<CellStyle[]> {
   const codes = new Map(
     startsOf(xml, 'numFmt').map((format) => [Number(format.get('numFmtId')), format.get('formatCode') ?? '']),
   );
-  const dateStyles = new Set<number>();
+  const styles: CellStyle[] = [];
   let isInCells = false;
-  let style = 0;
   let seen = 0;
   for (const tag of xmlTags(xml)) {
     if (seen++ % piecesAtOnce === 0) yield underWay;
     if (tag.name === 'cellXfs') isInCells = tag.kind === 'start';
     if (tag.name !== 'xf' || tag.kind === 'end' || !isInCells) continue;
-    if (isDateFormat(Number(parseXmlAttributes(xml, tag).get('numFmtId') ?? 0), codes)) dateStyles.add(style);
-    style += 1;
+    const format = Number(parseXmlAttributes(xml, tag).get('numFmtId') ?? 0);
+    styles.push({ isDate: isDateFormat(format, codes), fewestDigits: fewestDigits(codes.get(format)) });
   }
-  return dateStyles;
+  return styles;
 }
 
 /** A row while it is being read. */
@@ -236,9 +241,11 @@ function addCell({ cells, numberColumns, dateColumns }: OpenRow, cell: OpenCell,
         'File ini berisi rumus yang belum dihitung. Buka di Excel / Google Sheets, simpan, lalu pilih lagi',
       );
     }
-    const date = workbook.dateStyles.has(style) ? dateOfCell(value, workbook.date1904) : null;
+    const shown = workbook.styles[style];
+    const date = shown?.isDate ? dateOfCell(value, workbook.date1904) : null;
     (date === null ? numberColumns : dateColumns).add(place);
-    return date ?? normalizeNumberCell(value);
+    const text = date ?? normalizeNumberCell(value);
+    return /^\d+$/.test(text) ? text.padStart(shown?.fewestDigits ?? 0, '0') : text;
   };
   const text = textOf();
   cells.push(text);

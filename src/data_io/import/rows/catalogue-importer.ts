@@ -1,12 +1,14 @@
-import type { ItemType } from '../../../catalog/product-records.ts';
+import { findItem, type ItemType, offeredVariants } from '../../../catalog/product-records.ts';
+import { pricedVehicleTypes } from '../../../core/config/vehicle-types.ts';
 import type { AppDatabase } from '../../../core/database/database.ts';
 import { groupBy } from '../../../core/group-by.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
-import { CatalogueNames } from './catalogue-names.ts';
-import { CellProblem, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
+import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
+import { CatalogueNames, type Category, importedId } from './catalogue-names.ts';
+import { CellProblem, findChoice, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
 import { goodsRows } from './goods-rows.ts';
-import type { Importer, ImportRow, RowCells } from './import-row.ts';
+import type { Importer, ImportRow, RowCells, TextsOf } from './import-row.ts';
 import { serviceRows } from './service-rows.ts';
 
 /** What a row says of itself before it is known whether the store has it. */
@@ -16,6 +18,7 @@ export interface CatalogueRow {
   name: string | null;
   sku: string | null;
   barcode: string | null;
+  category: Category | null;
   /** Null for what is new. */
   found: FoundItem | null;
 }
@@ -36,32 +39,73 @@ const kinds = {
 } as const;
 type Kind = keyof typeof kinds;
 
+const vehiclePriceKeys = pricedVehicleTypes('BOTH').map(vehiclePriceKey);
+
 const itemTypeOf: Readonly<Record<Kind, ItemType>> = { jasa: 'SERVICE', part: 'STOCKED_GOOD' };
 const kindOfType = (type: string): Kind | undefined =>
   (Object.keys(kinds) as Kind[]).find((kind) => itemTypeOf[kind] === type);
 
+/** Whether "Jenis" tells services from parts. In other lists it tells oil from tyres. */
+const tellsKinds = (texts: readonly string[]): boolean => {
+  const named = texts.filter((text) => text !== '').map((text) => findChoice(text, kinds));
+  return named.includes('part') || !named.includes(null);
+};
+
 /** Services and parts. They are known by their SKU, then by their barcode, then by their name. */
-export function catalogueImporter(context: RequestContext): Importer {
+export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Importer {
+  const jenis = textsOf('jenis');
+  const hasKinds = jenis !== null && tellsKinds(jenis);
   const names = new CatalogueNames(context);
   const checks = { jasa: serviceRows(context, names), part: goodsRows(context, names) };
   const find = itemFinder(context.database);
 
   const check = (row: ImportRow, cells: RowCells) => {
     const name = cells.read('nama', (cell) => parseText(cell, 120));
-    const kind = cells.read('jenis', (cell) => parseChoice(cell, kinds));
+    const isPricedByVehicle = vehiclePriceKeys.some((key) => cells.read(key, ({ text }) => text !== '0'));
+    const namedKind = cells.read('jenis', (cell) =>
+      hasKinds ? parseChoice(cell, kinds) : findChoice(cell.text, kinds),
+    );
+    const kind = namedKind ?? (isPricedByVehicle ? 'jasa' : null);
+    const category =
+      cells.read('kategori', names.category) ??
+      (hasKinds || namedKind !== null ? null : cells.read('jenis', names.category));
     const sku = cells.read('sku', parseProductCode);
     const barcode = cells.read('barcode', parseProductCode);
     row.label = name ?? sku ?? barcode ?? '';
     const found = cells.attempt(() => find({ name, sku, barcode, kind, ownId: cells.ownId }));
     if (!found) cells.require('nama');
-    if (!found && cells.has('jenis')) cells.require('jenis');
+    if (!found && hasKinds && kind === null) cells.require('jenis');
     if (row.errors.length > 0) return row;
     const itsKind = kind ?? (found && kindOfType(found.type)) ?? 'part';
     row.label = name ?? found?.name ?? '';
+    const renamed = found ? null : findRenamed(context.database, itsKind, { name, sku, barcode });
+    if (renamed) {
+      row.action = 'unchanged';
+      row.warnings.push(`tidak diubah: kini bernama "${renamed.name}"`);
+      return row;
+    }
     if (found?.archived) row.warnings.push('produk ini diarsipkan, jadi tidak tampil di kasir');
-    return checks[itsKind]({ row, cells, name, sku, barcode, found });
+    return checks[itsKind]({ row, cells, name, sku, barcode, category, found });
   };
-  return { check };
+  return { check, notes: hasKinds ? [] : [noteOnKinds(jenis !== null)] };
+}
+
+const noteOnKinds = (isCategory: boolean): string =>
+  `${isCategory ? 'Kolom jenis dibaca sebagai kategori' : 'Tanpa kolom jenis'}: data baru dicatat sebagai part (sparepart).`;
+
+/**
+ * What an earlier file brought under this name, and somebody has renamed since. With another code it is something else that
+ * got the name.
+ */
+function findRenamed(
+  database: AppDatabase,
+  kind: Kind,
+  { name, sku, barcode }: Pick<CatalogueRow, 'name' | 'sku' | 'barcode'>,
+): Row<'items'> | null {
+  const item = findItem(database, importedId(kind === 'jasa' ? 'service' : 'item', name ?? ''));
+  const codes = item ? offeredVariants(database, item.id) : [];
+  const isOther = codes.some((own) => (sku !== null && own.sku !== null) || (barcode !== null && own.barcode !== null));
+  return isOther ? null : item;
 }
 
 interface Wanted {

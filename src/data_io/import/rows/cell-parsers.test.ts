@@ -5,6 +5,7 @@ import {
   parseDate,
   parseEmail,
   parsePhone,
+  parseProductCode,
   parseQuantity,
   parseRupiah,
   parseText,
@@ -87,12 +88,17 @@ test('a date may be the number of its day, and births go further back', () => {
 
 test.each([
   ['0812-3456-7890', '+6281234567890'],
+  ['="081234567890"', '+6281234567890'],
   ['1,5E+12', expect.stringContaining('nomor HP rusak oleh Excel ("1,5E+12" — angka terpotong)')],
   ['+65 9123 4567', 'nomor HP luar negeri belum bisa diimpor: +65 9123 4567'],
   ['0812', 'nomor HP tidak valid (terlalu pendek): 0812'],
   ['123456789', 'nomor HP tidak valid: 123456789'],
 ])('the phone number %s', (text, expected) => {
   expect(read(parsePhone, text)).toEqual(expected);
+});
+
+test.each(['="0899"', "'0899", '0899'])('the barcode %s keeps its zero', (text) => {
+  expect(read(parseProductCode, text)).toBe('0899');
 });
 
 test('texts are one line of limited length', () => {

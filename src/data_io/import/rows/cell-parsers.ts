@@ -112,10 +112,14 @@ export function parseText({ label, text }: Cell, longest: number): string | null
   return read || null;
 }
 
+/** Other programs write ="0899" or '0899, so that a spreadsheet leaves the digits alone. */
+const withoutGuard = (text: string): string => text.replace(/^="(.*)"$/, '$1').replace(/^'/, '');
+
 /** A SKU or barcode. Of a long one that Excel took for a number, a CSV file keeps only the first digits. */
 export function parseProductCode(cell: Cell): string | null {
-  if (/^\d+(?:[.,]\d+)?e\+\d+$/i.test(cell.text)) refuseScientific(cell.label, cell.text);
-  return parseText(cell, 40);
+  const text = withoutGuard(cell.text);
+  if (/^\d+(?:[.,]\d+)?e\+\d+$/i.test(text)) refuseScientific(cell.label, text);
+  return parseText({ ...cell, text }, 40);
 }
 
 /** "2026-12-31" */
@@ -142,7 +146,8 @@ export function parseEmail(cell: Cell): string | null {
 }
 
 /** "+62812…" */
-export function parsePhone({ text }: Cell): string {
+export function parsePhone(cell: Cell): string {
+  const text = withoutGuard(cell.text);
   if (/^\+?\d+(?:[.,]\d+)?e\+?\d+$/i.test(text)) {
     refuse(
       `nomor HP rusak oleh Excel ("${text}" — angka terpotong). Ubah kolom telepon ke format Teks lalu ketik ulang nomornya`,
@@ -155,17 +160,18 @@ export function parsePhone({ text }: Cell): string {
   return refuse(`nomor HP tidak valid${isLong ? '' : ' (terlalu pendek)'}: ${text}`);
 }
 
+type Choices<Choice extends string> = Readonly<Record<Choice, readonly string[]>>;
+
 /** The choice that goes by this name. */
-export function parseChoice<Choice extends string>(
-  { text }: Cell,
-  choices: Readonly<Record<Choice, readonly string[]>>,
-): Choice {
+export function findChoice<Choice extends string>(text: string, choices: Choices<Choice>): Choice | null {
   const plain = (name: string) =>
     name
       .toLowerCase()
       .trim()
       .replace(/[\s_\-./]+/g, ' ');
   const names = Object.keys(choices) as Choice[];
-  const found = names.find((name) => choices[name].some((alias) => plain(alias) === plain(text)));
-  return found ?? refuse(`jenis "${text}" tidak dikenal. Pilih: ${names.join(' / ')}`);
+  return names.find((name) => choices[name].some((alias) => plain(alias) === plain(text))) ?? null;
 }
+
+export const parseChoice = <Choice extends string>({ text }: Cell, choices: Choices<Choice>): Choice =>
+  findChoice(text, choices) ?? refuse(`jenis "${text}" tidak dikenal. Pilih: ${Object.keys(choices).join(' / ')}`);

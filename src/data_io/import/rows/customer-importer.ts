@@ -37,6 +37,7 @@ import {
 import {
   bookOpeningDeposit,
   bookOpeningPoints,
+  findOpeningOwner,
   openingDifference,
   openingNote,
   openingRecordIds,
@@ -83,6 +84,12 @@ export function customerImporter(context: RequestContext): Importer {
     if (!stored && mainName !== undefined) {
       row.action = 'unchanged';
       row.warnings.push(`tidak diubah: pelanggan dengan nomor ini sudah digabung ke "${mainName}"`);
+      return row;
+    }
+    const former = stored || phone === null ? null : findOpeningOwner(database, phone);
+    if (former) {
+      row.action = 'unchanged';
+      row.warnings.push(`tidak diubah: ${whyKept(database, former) ?? `"${former.name}" kini memakai nomor lain`}`);
       return row;
     }
     if (!stored && values.name === null) row.errors.push('nama wajib diisi untuk pelanggan baru');
@@ -177,10 +184,11 @@ function readOpening(
   const owed = cells.read('saldo_piutang', parseRupiah);
   const points = cells.read('poin', (cell) => parseWholeInRange(cell, 100_000_000));
   // Our own export tells today's points, which go on with every sale; other apps tell those that a customer brings along.
-  const keepsPoints = cells.ownId !== null && stored !== null;
-  if (keepsPoints && points !== null) row.warnings.push('poin tidak diubah: poin mengikuti transaksi pelanggan');
+  const isExported = cells.ownId !== null && stored !== null;
+  if (isExported && points !== null) row.warnings.push('poin tidak diubah: poin mengikuti transaksi pelanggan');
+  const isTodays = isExported || (stored !== null && points === loyaltyPointsBalance(database, stored.id));
   return {
-    points: points === null || keepsPoints ? 0 : (cells.attempt(() => difference('points', points)) ?? 0),
+    points: points === null || isTodays ? 0 : (cells.attempt(() => difference('points', points)) ?? 0),
     deposit: cells.read('saldo_deposit', (cell) => difference('deposit', parseRupiah(cell))) ?? 0,
     debt: cells.attempt(() => openingDebtChange(debts, owed, dueDate)),
   };

@@ -3,13 +3,11 @@ import type { ProductWithVariants, VariantInput } from '../../../catalog/product
 import { hasStockHistory, offeredVariants } from '../../../catalog/product-records.ts';
 import { saveProduct } from '../../../catalog/product-save.ts';
 import { wholeProductWithVariants } from '../../../catalog/whole-product.ts';
-import { hasRow } from '../../../core/database/rows.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
-import { stableTextId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import { isBroken } from '../../../inventory/whole-units.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
-import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
+import { type CatalogueNames, type Category, newImportedId, type Unit } from './catalogue-names.ts';
 import { CellProblem, parseQuantity, parseRupiah } from './cell-parsers.ts';
 import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
 
@@ -34,7 +32,7 @@ export function goodsRows(context: RequestContext, names: CatalogueNames): (row:
     return draft;
   };
 
-  return ({ row, cells, name, sku, barcode, found }) => {
+  return ({ row, cells, name, sku, barcode, category: kategori, found }) => {
     const draft = draftOf(found);
     const { product } = draft;
     const variant = cells.attempt(() => variantOf(draft, found));
@@ -46,7 +44,6 @@ export function goodsRows(context: RequestContext, names: CatalogueNames): (row:
     if (row.errors.length === 0) seen.note(row, 'produk', variant.id);
     requireCodesFree(context, cells, { sku, barcode }, product);
 
-    const kategori = cells.read('kategori', names.category);
     const satuan = cells.read('satuan', names.unit);
     requireAgreement(row, draft, { nama: name, kategori, satuan });
     const sellPrice = cells.read('harga_jual', parseRupiah);
@@ -186,19 +183,13 @@ function readStock(
   return { costPrice, initialStockMilli };
 }
 
-/** Two phones may bring in the same file: its goods and their stock are there once. */
-function newItemId({ database }: RequestContext, name: string): string {
-  const id = stableTextId(`import-item|${name.toLowerCase()}`);
-  return hasRow(database, 'items', id) ? uuidV7() : id;
-}
-
 /** The first of its rows saves the whole product. */
 function saveDraft(context: RequestContext, names: CatalogueNames, draft: Draft): number {
   const { product, category, unit } = draft;
   if (!draft.isSaved) {
     saveProduct(context, {
       ...product,
-      newId: product.id === null ? newItemId(context, product.name) : undefined,
+      newId: product.id === null ? newImportedId(context.database, 'items', 'item', product.name) : undefined,
       categoryId: category ? names.categoryId(category) : null,
       unitId: unit ? names.unitId(unit) : null,
     });

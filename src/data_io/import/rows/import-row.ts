@@ -1,6 +1,6 @@
 import { AppError } from '../../../core/errors.ts';
 import type { ColumnChoice } from '../columns/column-choice.ts';
-import type { SheetRow } from '../file/sheet.ts';
+import { type SheetRow, textAt } from '../file/sheet.ts';
 import { type Cell, CellProblem } from './cell-parsers.ts';
 
 /** What becomes of a row of the file. */
@@ -13,6 +13,8 @@ export interface ImportRow {
   errors: string[];
   /** What its user should know. */
   warnings: string[];
+  /** By its ID somebody or something known gets another name. */
+  isRenamed: boolean;
   /** Names, prices and balances that will be saved, beside those that they replace: "harga jual: Rp9.000 → Rp10.000". */
   values: string[];
 }
@@ -27,7 +29,12 @@ export interface Importer {
   check(row: ImportRow, cells: RowCells): CheckedRow;
   /** Comes last, within the same transaction. */
   finish?(): void;
+  /** How it reads the file as a whole. */
+  notes?: string[];
 }
+
+/** What stands in the column of this key, row by row; null when the file has no such column. */
+export type TextsOf = (key: string) => string[] | null;
 
 export const newImportRow = ({ line }: SheetRow): ImportRow => ({
   line,
@@ -35,6 +42,7 @@ export const newImportRow = ({ line }: SheetRow): ImportRow => ({
   action: 'create',
   errors: [],
   warnings: [],
+  isRenamed: false,
   values: [],
 });
 
@@ -58,7 +66,7 @@ export class RowCells {
   /** What a cell holds; null when it is empty, or wrong and noted as such. */
   read<Value>(key: string, parse: (cell: Cell) => Value): Value | null {
     const column = this.choice.indexOf(key);
-    const text = this.source.cells[column]?.trim() ?? '';
+    const text = textAt(this.source, column);
     const isNumber = this.source.numberColumns.has(column);
     return text === '' ? null : this.attempt(() => parse({ label: wordsOf(key), text, isNumber }));
   }
@@ -70,7 +78,7 @@ export class RowCells {
 
   /** The cell can't stay empty. */
   require(key: string): void {
-    if (!this.source.cells[this.choice.indexOf(key)]?.trim()) this.refuse(`${wordsOf(key)} wajib diisi`);
+    if (!textAt(this.source, this.choice.indexOf(key))) this.refuse(`${wordsOf(key)} wajib diisi`);
   }
 
   refuse(problem: string): void {

@@ -3,7 +3,9 @@ import { hasRow } from '../../../core/database/rows.ts';
 import { followingEntryId, uuidV7 } from '../../../core/ids.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
+import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
+import { resolveMergedCustomer } from '../../../customers/merged-customers.ts';
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
 import { CellProblem } from './cell-parsers.ts';
@@ -52,6 +54,20 @@ export function openingDifference(
   return difference;
 }
 
+const openingIdOf = (phone: string | null) => `import-opening|${toLocalPhone(phone)}`;
+
+/** To whom files have given the opening balances of this number, whatever number that customer has since. */
+export function findOpeningOwner(database: AppDatabase, phone: string): Row<'customers'> | null {
+  const id = followingEntryId(openingIdOf(phone), []);
+  const first = database.selectOne<{ customerId: string }>(
+    ['loyalty_ledger', 'customer_credits', 'receivables']
+      .map((table) => `SELECT customer_id AS customerId FROM ${table} WHERE id = ?1`)
+      .join(' UNION ALL '),
+    [id],
+  );
+  return first && findLiveCustomer(database, resolveMergedCustomer(database, first.customerId));
+}
+
 /**
  * The id of what a file brings along for a customer. Two phones may bring the same file in, each with a record of its own
  * for whoever is new: the number is what these share. Where it was somebody else's before, it says nothing.
@@ -66,7 +82,7 @@ export function openingEntryId(
     `SELECT id FROM ${table} WHERE customer_id IN (SELECT value FROM json_each(?)) AND note = ?`,
     [JSON.stringify(openingRecordIds(database, customer)), openingNote],
   );
-  const id = followingEntryId(`import-opening|${toLocalPhone(customer.phone)}`, before);
+  const id = followingEntryId(openingIdOf(customer.phone), before);
   return hasRow(database, table, id) ? uuidV7() : id;
 }
 

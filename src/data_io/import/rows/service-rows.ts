@@ -8,7 +8,7 @@ import { requirePriceLeft, type ServicePrices, saveServicePackage } from '../../
 import { vehicleTypeOfVariantName } from '../../../workshop/service-catalog.ts';
 import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
 import type { CatalogueRow } from './catalogue-importer.ts';
-import type { CatalogueNames } from './catalogue-names.ts';
+import { type CatalogueNames, newImportedId } from './catalogue-names.ts';
 import { parseRupiah } from './cell-parsers.ts';
 import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
 
@@ -20,14 +20,13 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
   const seen = new SeenValues();
   const types = pricedVehicleTypes(workshopSettings(database).mode);
 
-  return ({ row, cells, name: givenName, found }) => {
+  return ({ row, cells, name: givenName, category, found }) => {
     const stored = found && findRow(database, 'items', found.id);
     const name = givenName ?? stored?.name ?? '';
     // Rows of one service share its name, and each has a price of its own.
     seen.note(row, 'nama', `${name.toLowerCase()} ${found?.variantName ?? ''}`.trim());
     const prices = readPrices(cells, types, found?.variantName ?? '');
     const variants = found ? variantsOf(context, found.id) : [];
-    const category = cells.read('kategori', names.category);
     if (!stored && !hasPrice(prices) && row.errors.length === 0) {
       row.errors.push('harga jual wajib diisi untuk jasa baru');
     }
@@ -53,6 +52,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       const categoryId = category ? names.categoryId(category) : undefined;
       saveServicePackage(context, {
         itemId: found?.id ?? null,
+        newId: found ? undefined : newImportedId(database, 'items', 'service', name),
         // An earlier row may have given it another name.
         name: givenName ?? (found && findItem(database, found.id)?.name) ?? '',
         prices: nextPrices,

@@ -127,7 +127,7 @@ function Preview({ title, batch, dryRun }: PreviewProps) {
               Uji coba: belum ada yang disimpan.
             </Typography>
           </Box>
-          {[batch.sheet.sheetNote, batch.headerNote, batch.choiceNote].map(
+          {[batch.sheet.sheetNote, batch.headerNote, batch.totalNote, batch.choiceNote].map(
             (note) =>
               note && (
                 <IconRow key={note} icon={<Check />}>

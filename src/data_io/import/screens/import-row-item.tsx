@@ -2,6 +2,7 @@ import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
+import { StatusLabel } from '../../../core/screens/status-labels.tsx';
 import type { ImportRow } from '../rows/import-row.ts';
 
 const states: Readonly<Record<ImportRow['action'], string>> = {
@@ -11,7 +12,8 @@ const states: Readonly<Record<ImportRow['action'], string>> = {
 };
 
 /** One row of the file, and what becomes of it. */
-export function ImportRowItem({ row: { line, label, action, errors, warnings, values } }: { row: ImportRow }) {
+export function ImportRowItem({ row }: { row: ImportRow }) {
+  const { line, label, action, isRenamed, errors, warnings, values } = row;
   const isWrong = errors.length > 0;
   return (
     <Stack
@@ -30,6 +32,7 @@ export function ImportRowItem({ row: { line, label, action, errors, warnings, va
         <Typography variant="body2" color={isWrong ? 'error' : 'textSecondary'}>
           {isWrong ? 'Salah' : states[action]}
         </Typography>
+        {!isWrong && isRenamed && <StatusLabel tone="warning">Data yang ada ganti nama</StatusLabel>}
         {errors.map((error) => (
           <Typography key={error} variant="body2" color="error">
             Baris {line}: {error}
@@ -37,7 +40,7 @@ export function ImportRowItem({ row: { line, label, action, errors, warnings, va
         ))}
         {!isWrong &&
           values.map((value) => (
-            <Typography key={value} variant="body2" sx={{ fontWeight: 500 }}>
+            <Typography key={value} variant="body2" color={isRenamed ? 'warning' : undefined} sx={{ fontWeight: 500 }}>
               {value}
             </Typography>
           ))}
