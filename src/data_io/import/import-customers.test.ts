@@ -50,11 +50,15 @@ test('a corrected file changes what it names and books the difference', async ()
   expect(customers()).toMatchObject([{ name: 'Budi S', address: 'Jl. Melati 5', points: 100, version: 2 }]);
 });
 
-test('who has another number by now does not owe everything twice', async () => {
+test('who has another number by now does not owe everything twice, nor does who has the old one', async () => {
   await importFile(store, 'customers', file);
   store.database.execute("UPDATE customers SET phone = '+6285555555555'");
-  const { rows } = await previewImport(store, 'customers', file);
-  expect(rows).toMatchObject([{ action: 'unchanged', warnings: ['tidak diubah: "Budi" kini memakai nomor lain'] }]);
+  const leftOut = [{ action: 'unchanged', warnings: ['tidak diubah: "Budi" kini memakai nomor lain'] }];
+  expect((await previewImport(store, 'customers', file)).rows).toMatchObject(leftOut);
+  addCustomer(store, 'Siti', { phone: '08123456789' });
+  expect((await previewImport(store, 'customers', file)).rows).toMatchObject(leftOut);
+  const { rows } = await previewImport(store, 'customers', 'nama;hp;deposit\nSiti;08123456789;10.000\n');
+  expect(rows).toMatchObject([{ action: 'update', warnings: ['diubah: saldo deposit'] }]);
 });
 
 test('points that were spent can not be taken back', async () => {

@@ -39,6 +39,7 @@ test('two phones bring in the lists of a shop, and once more after a change: eve
     const { form } = await call.catalog.loadProductEditor(idOf('items', 'NGK C7HSA'), false);
     await call.catalog.saveProductForm({ ...form, name: 'Busi NGK C7HSA' });
     await call.customers.updateCustomer(idOf('customers', 'Eko'), { name: 'Eko', phone: '+6285555555555' });
+    await call.customers.updateCustomer(idOf('customers', 'Siti'), { name: 'Siti', phone: '+6286666666666' });
   });
   await devices.meet();
   for (const device of [budi, ani]) await bringIn(device, '57.500', 'Kampas kopling', 'Budi Santoso');
@@ -61,7 +62,7 @@ test('two phones bring in the lists of a shop, and once more after a change: eve
   const customers = [
     ['Budi Santoso', '+6281234567801', 120, 75_000],
     ['Eko', '+6285555555555', 30, 50_000],
-    ['Siti', '+6281234567802', 0, null],
+    ['Siti', '+6286666666666', 0, null],
   ];
   const customersSql = `SELECT name, phone, points, (SELECT sum(amount) FROM receivables r WHERE r.customer_id = c.id) AS debt
     FROM customers c WHERE merged_into IS NULL ORDER BY name`;

@@ -1,6 +1,7 @@
 import { validationError } from '../../core/errors.ts';
 import type { LongWork } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
+import { hearOthers } from '../../sync/catch-up.ts';
 import { type ColumnChoice, needsMappingReview } from './columns/column-choice.ts';
 import { headerKey } from './columns/column-spec.ts';
 import { autoMatchColumns, type ColumnMatch, detectHeaderRow, type KnownColumns } from './columns/match-columns.ts';
@@ -37,6 +38,8 @@ export async function* prepareImportBatch(
   bytes: Uint8Array<ArrayBuffer>,
 ): LongWork<ImportBatch> {
   requireImportRights(context, kindOfStep(step));
+  // Somebody may just have brought in the same file on another phone, and put something right since.
+  await hearOthers(context.services);
   const known = columnsOfStep(context, step);
   const hasTitles = (rows: ParsedSheet['allRows']) => detectHeaderRow(rows, known) !== null;
   const { skipsRows, ...read } = atHeaderRow(yield* readSpreadsheetFile(bytes, fileName, hasTitles), known);

@@ -5,10 +5,11 @@ import { groupBy } from '../../../core/group-by.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
-import { CatalogueNames, type Category, importedId } from './catalogue-names.ts';
+import { CatalogueNames, type Category } from './catalogue-names.ts';
 import { CellProblem, findChoice, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
 import { goodsRows } from './goods-rows.ts';
 import type { Importer, ImportRow, RowCells, TextsOf } from './import-row.ts';
+import { importedId } from './imported-ids.ts';
 import { serviceRows } from './service-rows.ts';
 
 /** What a row says of itself before it is known whether the store has it. */

@@ -1,11 +1,10 @@
 import { writeAuditLog } from '../../../core/audit.ts';
-import type { AppDatabase } from '../../../core/database/database.ts';
-import { hasRow, insertRow } from '../../../core/database/rows.ts';
-import { stableTextId, uuidV7 } from '../../../core/ids.ts';
+import { insertRow } from '../../../core/database/rows.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { nowIso } from '../../../core/time.ts';
 import { type Cell, CellProblem, parseText } from './cell-parsers.ts';
+import { newImportedId } from './imported-ids.ts';
 
 export type Unit = Pick<Row<'units'>, 'code' | 'name' | 'fractional'> & { id: string | null };
 export interface Category {
@@ -21,22 +20,6 @@ const otherUnitNames = new Map([
 
 /** New units in which a part of one makes sense; all others are counted. */
 const measures = ['kg', 'l', 'ltr', 'liter', 'm', 'mtr', 'meter'];
-
-/**
- * Two phones may bring in the same file: what it names is there once, and goes by that id also when it has another name since.
- */
-export const importedId = (what: 'item' | 'service' | 'category' | 'unit', name: string): string =>
-  stableTextId(`import-${what}|${name.toLowerCase()}`);
-
-/** The id for something new of this name; one of its own where what was renamed has that of the name. */
-export function newImportedId(
-  database: AppDatabase,
-  table: 'items' | 'categories' | 'units',
-  ...named: Parameters<typeof importedId>
-): string {
-  const id = importedId(...named);
-  return hasRow(database, table, id) ? uuidV7() : id;
-}
 
 /** The categories and units that a file names. Those that are new get their id when the first of their rows is saved. */
 export class CatalogueNames {
@@ -83,7 +66,7 @@ export class CatalogueNames {
     if (category.id !== null) return category.id;
     const { database, session } = this.context;
     const { name } = category;
-    const id = newImportedId(database, 'categories', 'category', name);
+    const id = newImportedId(database, 'category', name);
     const now = nowIso();
     insertRow(database, 'categories', { id, name, created_at: now, updated_at: now });
     writeAuditLog(database, session.userId, 'CREATE', 'categories', { entityId: id, after: { name, parentId: null } });
@@ -95,7 +78,7 @@ export class CatalogueNames {
     if (unit.id !== null) return unit.id;
     const { database, session } = this.context;
     const { name, code, fractional } = unit;
-    const id = newImportedId(database, 'units', 'unit', code);
+    const id = newImportedId(database, 'unit', code);
     const now = nowIso();
     insertRow(database, 'units', { id, name, code, fractional, created_at: now, updated_at: now });
     const after = { name, code, fractional: fractional === 1 };

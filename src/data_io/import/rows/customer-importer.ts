@@ -1,4 +1,4 @@
-import { writeAuditLog } from '../../../core/audit.ts';
+import { maskMiddle, writeAuditLog } from '../../../core/audit.ts';
 import { isWalkInCustomer } from '../../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../../core/database/database.ts';
 import { insertRow, updateWhere } from '../../../core/database/rows.ts';
@@ -61,6 +61,18 @@ export function customerImporter(context: RequestContext): Importer {
   const seen = new SeenValues();
   const touchedIds: string[] = [];
   const mergedAway = phonesMergedAway(context);
+  const writtenDown = customersAsWrittenDown(context);
+
+  /** Why a number leads to nobody whom the row is about. What was put right here since the last file stays so. */
+  const whyLeftOut = (phone: string | null, name: string | null, stored: Customer | null): string | null => {
+    const mainName = mergedAway.get(toLocalPhone(phone));
+    if (!stored && mainName !== undefined) return `pelanggan dengan nomor ini sudah digabung ke "${mainName}"`;
+    const former = findOpeningOwner(database, phone) ?? writtenDown(phone, name);
+    const isCalled = (customer: Customer) => customer.name.toLowerCase() === name?.toLowerCase();
+    if (!former || former.id === stored?.id) return null;
+    if (stored && (isCalled(stored) || !isCalled(former))) return null;
+    return whyKept(database, former) ?? `"${former.name}" kini memakai nomor lain`;
+  };
 
   const check = (row: ImportRow, cells: RowCells) => {
     const own = cells.ownId === null ? null : findLiveCustomer(database, cells.ownId);
@@ -70,28 +82,16 @@ export function customerImporter(context: RequestContext): Importer {
     row.label = [values.name, phone].filter(Boolean).join(' · ');
     if (own) row.label ||= own.name;
     else if (phone === null) return row;
-    const refusal = own && whyKept(database, own);
-    if (refusal) {
+    const owner = findPhoneOwner(database, phone, own?.id);
+    const stored = own ?? (owner && getLiveCustomer(database, owner.id));
+    const reason = own ? whyKept(database, own) : whyLeftOut(phone, values.name, stored);
+    if (reason !== null) {
       row.action = 'unchanged';
-      row.warnings.push(`tidak diubah: ${refusal}`);
+      row.warnings.push(`tidak diubah: ${reason}`);
       return row;
     }
     seen.note(row, 'nomor HP', phone);
-    const owner = findPhoneOwner(database, phone, own?.id);
     if (own && owner) row.errors.push(`nomor HP sudah dipakai pelanggan "${owner.name}"`);
-    const stored = own ?? (owner && getLiveCustomer(database, owner.id));
-    const mainName = mergedAway.get(toLocalPhone(phone));
-    if (!stored && mainName !== undefined) {
-      row.action = 'unchanged';
-      row.warnings.push(`tidak diubah: pelanggan dengan nomor ini sudah digabung ke "${mainName}"`);
-      return row;
-    }
-    const former = stored || phone === null ? null : findOpeningOwner(database, phone);
-    if (former) {
-      row.action = 'unchanged';
-      row.warnings.push(`tidak diubah: ${whyKept(database, former) ?? `"${former.name}" kini memakai nomor lain`}`);
-      return row;
-    }
     if (!stored && values.name === null) row.errors.push('nama wajib diisi untuk pelanggan baru');
     const opening = readOpening(context, row, cells, stored);
     const isSameNumber = stored !== null && toLocalPhone(stored.phone) === toLocalPhone(phone);
@@ -157,6 +157,21 @@ function phonesMergedAway({ database }: RequestContext): Map<string, string> {
      WHERE c.merged_into IS NOT NULL AND c.phone IS NOT NULL AND c.deleted_at IS NULL`,
   );
   return new Map(merged.map(({ phone, mainName }) => [toLocalPhone(phone), mainName]));
+}
+
+/**
+ * Finds who was first written down with this name and number. The log keeps no more of a number than tells people of one name
+ * apart.
+ */
+function customersAsWrittenDown({ database }: RequestContext) {
+  const first = database.selectAll<{ id: string; name: string; phone: string }>(
+    `SELECT c.id, c.name, a.after_json ->> 'phone' AS phone FROM audit_logs a JOIN customers c ON c.id = a.entity_id
+     WHERE a.entity = 'customers' AND a.action = 'CREATE' AND c.merged_into IS NULL AND c.deleted_at IS NULL`,
+  );
+  const keyOf = (phone: string | null, name: string | null) => `${phone} ${name?.toLowerCase()}`;
+  const ids = new Map(first.map(({ id, name, phone }) => [keyOf(phone, name), id]));
+  return (phone: string | null, name: string | null): Customer | null =>
+    findLiveCustomer(database, ids.get(keyOf(phone && maskMiddle(phone), name)) ?? '');
 }
 
 /** What has become of a customer since the export, where no file may change that any more. */

@@ -7,9 +7,10 @@ import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import { isBroken } from '../../../inventory/whole-units.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
-import { type CatalogueNames, type Category, newImportedId, type Unit } from './catalogue-names.ts';
+import type { CatalogueNames, Category, Unit } from './catalogue-names.ts';
 import { CellProblem, parseQuantity, parseRupiah } from './cell-parsers.ts';
 import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
+import { newImportedId } from './imported-ids.ts';
 
 /** A product as the file will leave it. Several rows may each bring one of its variants. */
 interface Draft {
@@ -189,7 +190,7 @@ function saveDraft(context: RequestContext, names: CatalogueNames, draft: Draft)
   if (!draft.isSaved) {
     saveProduct(context, {
       ...product,
-      newId: product.id === null ? newImportedId(context.database, 'items', 'item', product.name) : undefined,
+      newId: product.id === null ? newImportedId(context.database, 'item', product.name) : undefined,
       categoryId: category ? names.categoryId(category) : null,
       unitId: unit ? names.unitId(unit) : null,
     });

@@ -57,13 +57,12 @@ export function openingDifference(
 const openingIdOf = (phone: string | null) => `import-opening|${toLocalPhone(phone)}`;
 
 /** To whom files have given the opening balances of this number, whatever number that customer has since. */
-export function findOpeningOwner(database: AppDatabase, phone: string): Row<'customers'> | null {
-  const id = followingEntryId(openingIdOf(phone), []);
+export function findOpeningOwner(database: AppDatabase, phone: string | null): Row<'customers'> | null {
   const first = database.selectOne<{ customerId: string }>(
     ['loyalty_ledger', 'customer_credits', 'receivables']
       .map((table) => `SELECT customer_id AS customerId FROM ${table} WHERE id = ?1`)
       .join(' UNION ALL '),
-    [id],
+    [followingEntryId(openingIdOf(phone), [])],
   );
   return first && findLiveCustomer(database, resolveMergedCustomer(database, first.customerId));
 }

@@ -8,9 +8,10 @@ import { requirePriceLeft, type ServicePrices, saveServicePackage } from '../../
 import { vehicleTypeOfVariantName } from '../../../workshop/service-catalog.ts';
 import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
 import type { CatalogueRow } from './catalogue-importer.ts';
-import { type CatalogueNames, newImportedId } from './catalogue-names.ts';
+import type { CatalogueNames } from './catalogue-names.ts';
 import { parseRupiah } from './cell-parsers.ts';
 import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
+import { newImportedId } from './imported-ids.ts';
 
 /** Has no place with a service. */
 const goodsOnly = ['satuan', 'harga_modal', 'sku', 'barcode', 'stok_awal'];
@@ -52,7 +53,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       const categoryId = category ? names.categoryId(category) : undefined;
       saveServicePackage(context, {
         itemId: found?.id ?? null,
-        newId: found ? undefined : newImportedId(database, 'items', 'service', name),
+        newId: found ? undefined : newImportedId(database, 'service', name),
         // An earlier row may have given it another name.
         name: givenName ?? (found && findItem(database, found.id)?.name) ?? '',
         prices: nextPrices,
