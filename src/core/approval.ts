@@ -23,9 +23,10 @@ export function requireSupervisorApproval(
   { database, session }: Pick<AppServices, 'database' | 'session'>,
   permission: Permission,
   approval: SupervisorApproval | null,
+  refusal = 'Tindakan ini memerlukan otorisasi supervisor',
 ): string {
   if (session && sessionHasPermission(session, permission)) return session.userId;
-  if (!approval) throw new AppError('APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor');
+  if (!approval) throw new AppError('APPROVAL_REQUIRED', refusal);
   const username = normalizeUsername(approval.username);
   requireUnlocked(database, username);
   const supervisor = database.selectOne<Row<'users'>>(

@@ -121,6 +121,8 @@ test('another price for what was agreed asks the customer anew, and keeps who do
     blocker: 'Masih ada 1 item yang menunggu keputusan pelanggan. Tandai setuju atau tolak dulu.',
     lines: [{ isDeclined: false, line: { unit_price: 35_000, staff_user_id: staffUserId } }],
   });
+  // Otherwise agreed work would leave the order without a word.
+  await expect(change({ remove: [id] })).rejects.toThrow('sudah diputuskan pelanggan dan tidak bisa dihapus');
   await store.call.workshop.recordLineDecisions(order, [{ lineId: id, decision: 'APPROVED' }], 'PHONE');
   expect(await estimate()).toMatchObject({ blocker: null });
 });

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
@@ -11,8 +12,8 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
-import { isApprovableLine, latestApprovalsByLine, serviceOrderApprovals, withdrawApprovals } from './line-approvals.ts';
-import { estimateTotalOfLines } from './line-totals.ts';
+import { approvalsOfOrders, isApprovableLine, latestApprovalsByLine, withdrawApprovals } from './line-approvals.ts';
+import { estimateTotalOfLines, lineTotal } from './line-totals.ts';
 import { changedDetails, workshopDetails } from './order-details.ts';
 import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
 import { changedOrderLine, normalizeOrderLines, type OrderLineEntry, type OrderLineInput } from './order-line-input.ts';
@@ -29,6 +30,7 @@ import { isInEstimate } from './order-statuses.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
 import { mechanicOf } from './take-on-work.ts';
+import { answerForTakenOff, lastReady } from './taken-off.ts';
 
 interface NewLine {
   /** Given where two devices may add the same line: it is there once. */
@@ -51,6 +53,7 @@ export function changeOrderLines(
   context: RequestContext,
   orderId: string,
   { add = [], change = [], remove = [] }: OrderLineChanges,
+  approval: SupervisorApproval | null = null,
 ): string[] {
   const { database } = context;
   return runInTransaction(database, () => {
@@ -60,11 +63,14 @@ export function changeOrderLines(
     requireOpenOrder(order);
     const now = nowIso();
     const before = serviceOrderLines(database, orderId);
-    const decided = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+    const answers = approvalsOfOrders(database, [orderId]);
+    const decided = latestApprovalsByLine(answers);
     const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order) };
     const mechanicId = mechanicOf(order, before);
     const wanted = add.map((line) => ({ ...line, staffUserId: line.staffUserId ?? mechanicId }));
     const added = normalizeOrderLines(context, wanted, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
+    const ready_before = lastReady(order);
+    const left = new Map<string, number>();
     let isChanged = added.length > 0;
     for (const { id, ...to } of change) {
       const line = requireLine(before, id);
@@ -77,19 +83,29 @@ export function changeOrderLines(
           );
         }
         withdrawApprovals(database, id, now);
+        left.set(id, lineTotal({ ...line, ...difference }));
       }
-      updateWhere(database, 'service_order_lines', difference, 'id = ?', [id]);
+      const isPriced = line.needs_price === 1 && difference.needs_price === 0;
+      const changed = isPriced ? { ...difference, ready_before } : difference;
+      updateWhere(database, 'service_order_lines', changed, 'id = ?', [id]);
       isChanged = true;
     }
     for (const line of before.filter(({ id }) => remove.includes(id))) {
-      if (decided.has(line.id)) {
+      if (answers.some(({ line_id }) => line_id === line.id)) {
         throw invalidError(`"${line.description}" sudah diputuskan pelanggan dan tidak bisa dihapus.`);
       }
       database.execute('DELETE FROM service_order_lines WHERE id = ?', [line.id]);
+      left.set(line.id, 0);
       isChanged = true;
     }
-    const ids = insertOrderLines(database, orderId, added, now, batchAfter(before, decided));
-    if (isChanged) noteChangedLines(context, order, before, { add, change, remove }, now);
+    answerForTakenOff(context, order, { lines: before, left, approval, at: now });
+    const ids = insertOrderLines(database, orderId, added, now, {
+      batch_no: batchAfter(before, decided),
+      ready_before,
+    });
+    if (isChanged) {
+      noteChangedLines(context, getServiceOrderRow(database, orderId), before, { add, change, remove }, now);
+    }
     return ids;
   });
 }
@@ -100,11 +116,11 @@ export function insertOrderLines(
   orderId: string,
   lines: readonly (OrderLineEntry & NewLine)[],
   now: string,
-  batchNo = 0,
+  since: Partial<Pick<OrderLine, 'batch_no' | 'ready_before'>> = {},
 ): string[] {
   return lines.map(({ id = uuidV7(), ...line }) => {
     const stamps = { created_at: now, updated_at: now };
-    insertRow(database, 'service_order_lines', { id, order_id: orderId, batch_no: batchNo, ...line, ...stamps });
+    insertRow(database, 'service_order_lines', { id, order_id: orderId, ...since, ...line, ...stamps });
     return id;
   });
 }

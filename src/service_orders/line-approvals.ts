@@ -33,6 +33,10 @@ export function latestApprovalsByLine(approvals: readonly LineApproval[]): Map<s
   return latest;
 }
 
+/** The lines that the customer has agreed to once, also at another price than they have now. */
+export const agreedLines = (answers: readonly LineApproval[]): Set<string> =>
+  new Set(answers.filter(({ decision }) => decision === 'APPROVED').map(({ line_id }) => line_id));
+
 /**
  * The same rule for queries on the lines "l" of orders "o": the customer wants no such work. Few lines were ever declined,
  * and an index tells which.

@@ -1,3 +1,4 @@
+import type { SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -38,6 +39,7 @@ export function changeWorkshopDetails(
   context: RequestContext,
   orderId: string,
   { promisedAt, ...change }: DetailsChange,
+  approval: SupervisorApproval | null = null,
 ): void {
   const { database, session } = context;
   runInTransaction(database, () => {
@@ -70,7 +72,7 @@ export function changeWorkshopDetails(
     }
     const { vehicleId, vehicleType } = after;
     if (vehicleType !== null && vehicleType !== before.vehicleType) {
-      followVehicleType(context, order, { vehicleId, vehicleType });
+      followVehicleType(context, order, { vehicleId, vehicleType }, approval);
     }
     addServiceOrderEvent(context, orderId, { at: now, note: 'Data order diperbarui' });
     writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {

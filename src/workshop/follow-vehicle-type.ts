@@ -1,3 +1,4 @@
+import type { SupervisorApproval } from '../core/approval.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
@@ -15,6 +16,7 @@ export function followVehicleType(
   context: RequestContext,
   order: ServiceOrder,
   vehicle: { vehicleId: string | null; vehicleType: string },
+  approval: SupervisorApproval | null,
 ): void {
   const { database } = context;
   const { vehicleId, vehicleType } = vehicle;
@@ -40,5 +42,5 @@ export function followVehicleType(
     const unitPrice = isRest ? packageLabourPrice(database, variantId, price) : price;
     return { id, variantId, description: label, unitPrice, ...ofPackage };
   });
-  if (change.length > 0) changeOrderLines(context, order.id, { change });
+  if (change.length > 0) changeOrderLines(context, order.id, { change }, approval);
 }

@@ -5,11 +5,12 @@ import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
 import {
+  agreedLines,
+  approvalsOfOrders,
   isAgreed,
   isApprovableLine,
   isAwaitingApproval,
   latestApprovalsByLine,
-  serviceOrderApprovals,
 } from '../service_orders/line-approvals.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
@@ -47,13 +48,15 @@ export interface EstimateLine extends OrderLineRow {
   mayChangePrice: boolean;
   /** What it is counted in, where there are no parts of one, as there are of a litre and of an hour's work. */
   wholeUnit: string | null;
-  /** The channel of the customer's last answer; null before there is one. */
-  answeredVia: string | null;
+  /** The customer has agreed to it once, maybe at another price. */
+  wasAgreed: boolean;
 }
 
 export interface EstimateQuestion {
   /** The ids of the lines that wait for an answer. */
   awaiting: string[];
+  /** The customer has agreed to some of it once, at another price. */
+  wasAgreed: boolean;
   /** How many findings have no price yet: until then nobody can agree to the whole. */
   unpriced: number;
 }
@@ -66,15 +69,16 @@ interface LineState {
   isDecidable: boolean;
   /** What the customer said about it last. */
   decision: string | undefined;
+  /** The customer has said something about it once, maybe at another price. */
+  wasAnswered: boolean;
 }
 
 /** What fits a line, in the order in which it is offered. */
 function orderLineActions(
   { qty_milli, special_order, part_arrived_at }: OrderLine,
-  { isPart, isDecidable, decision }: LineState,
+  { isPart, isDecidable, decision, wasAnswered }: LineState,
   canChange: boolean,
 ): OrderLineAction[] {
-  const isUndecided = decision === undefined;
   const isWanted = decision !== 'DECLINED';
   const isOrdered = special_order === 1;
   const fits: Record<OrderLineAction, boolean> = {
@@ -87,7 +91,7 @@ function orderLineActions(
     order: canChange && isPart && !isOrdered && isWanted,
     // Whoever opens the box may say so, also when everything is paid.
     arrived: isOrdered && part_arrived_at === null,
-    remove: canChange && isUndecided,
+    remove: canChange && !wasAnswered,
   };
   return (Object.keys(fits) as OrderLineAction[]).filter((action) => fits[action]);
 }
@@ -97,7 +101,9 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const { database } = context;
   const { order, lines } = detail;
   const { summary } = billableServiceOrderLines(database, order);
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order.id));
+  const answers = approvalsOfOrders(database, [order.id]);
+  const latest = latestApprovalsByLine(answers);
+  const agreed = agreedLines(answers);
   const awaiting = lines
     .filter((line) => summary.pending.includes(line.id) || isAwaitingApproval(order.kind, line, latest))
     .map(({ id }) => id);
@@ -123,14 +129,18 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   return {
     lines: orderLineRows(lines, facts).map((row) => {
       const { id, variant_id } = row.line;
-      const answer = latest.get(id);
       const isPart = parts.has(id);
-      const state = { isPart, isDecidable: isApprovableLine(order.kind, row.line), decision: answer?.decision };
+      const state = {
+        isPart,
+        isDecidable: isApprovableLine(order.kind, row.line),
+        decision: latest.get(id)?.decision,
+        wasAnswered: answers.some(({ line_id }) => line_id === id),
+      };
       return {
         ...row,
         isPart,
         actions: isOpen ? orderLineActions(row.line, state, canChange) : [],
-        answeredVia: answer?.channel ?? null,
+        wasAgreed: agreed.has(id),
         wholeUnit: wholeUnits.get(variant_id ?? '') ?? null,
         mayChangePrice: mayChangePrices || variant_id === null || freeVariants.has(variant_id),
       };
@@ -144,7 +154,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),
     question:
       isWorkshop && canChange && isEstimate && awaiting.length + summary.unpriced.length > 0
-        ? { awaiting, unpriced: summary.unpriced.length }
+        ? { awaiting, wasAgreed: awaiting.some((id) => agreed.has(id)), unpriced: summary.unpriced.length }
         : null,
   };
 }

@@ -5,7 +5,7 @@ import { invalidError } from '../core/errors.ts';
 import { stableTextId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
+import { approvalsOfOrders, isAwaitingApproval, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
 import { changedDetails, workshopDetails } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent, requireLine, serviceOrderLines } from '../service_orders/order-records.ts';
 import { staffNames } from '../staff/staff-names.ts';
@@ -37,13 +37,12 @@ export function splitLine(
     updateWhere(database, 'service_order_lines', { qty_milli: line.qty_milli - half }, 'id = ?', [lineId]);
     const secondHalf = { id: newLineId, qty_milli: half, staff_user_id: secondMechanicId, ...stamps };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
-    const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
-    const decision = latest.get(lineId);
-    if (decision) {
+    const answers = approvalsOfOrders(database, [orderId]);
+    for (const answer of answers.filter(({ line_id }) => line_id === lineId)) {
       const copy = { id: uuidV7(), line_id: newLineId, reason: 'Dibagi dua mekanik', ...stamps };
-      insertRow(database, 'service_order_approvals', { ...decision, ...copy });
+      insertRow(database, 'service_order_approvals', { ...answer, ...copy });
     }
-    if (isAwaitingApproval(order.kind, line, latest)) {
+    if (isAwaitingApproval(order.kind, line, latestApprovalsByLine(answers))) {
       // Whoever reads the estimate at this moment would agree to one half alone.
       const { estimateRev } = workshopDetails(order);
       const details_json = changedDetails(order, { estimateRev: estimateRev + 1 });

@@ -86,6 +86,7 @@ export const serviceOrderTables = defineTables({
       warranty_until_date: 'TEXT',
       warranty_until_km: 'INTEGER',
       item_id: 'TEXT',
+      ready_before: 'TEXT',
     },
     indexes: {
       service_order_lines_order_idx: '(order_id)',

@@ -72,6 +72,8 @@ test('what the customer answered on the page changes only with a reason and a su
   workAs(store, addStaff(store, 'Kiki', 'CASHIER'));
   const change = { reason: 'ya', approval: null as { username: string; pin: string } | null };
   const decline = () => record([{ lineId: oil, decision: 'DECLINED' }], 'IN_STORE', change);
+  // It was theirs at any price.
+  await store.call.serviceOrders.changeOrderLines(order, { change: [{ id: oil, qtyMilli: 2000 }] });
   await expectRefusals(store, decline, [
     ['INVALID', 'Tulis alasan mengubah keputusan "Oli"', () => Object.assign(change, { reason: 'mahal' })],
     [

@@ -8,10 +8,11 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
 import {
+  agreedLines,
   answerSummary,
+  approvalsOfOrders,
   isApprovableLine,
   latestApprovalsByLine,
-  serviceOrderApprovals,
 } from '../../service_orders/line-approvals.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { requireCashierRight, requireChangeableOrder } from '../../service_orders/order-guards.ts';
@@ -22,6 +23,7 @@ import {
   type ServiceOrder,
   serviceOrderLines,
 } from '../../service_orders/order-records.ts';
+import { answerForTakenOff, wasReadyWith } from '../../service_orders/taken-off.ts';
 
 export interface LineDecision {
   lineId: string;
@@ -54,37 +56,46 @@ export function recordLineDecisions(
     requireApprovableKind(order);
     requireChangeableOrder(context, order);
     const lines = serviceOrderLines(database, orderId);
-    const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
+    const answers = approvalsOfOrders(database, [orderId]);
+    const latest = latestApprovalsByLine(answers);
+    const agreed = agreedLines(answers);
+    const agreedByLink = agreedLines(answers.filter((answer) => answer.channel === 'LINK'));
     const reason = trimOrNull(typedReason);
     const changes = decisions.flatMap(({ lineId, decision }) => {
       const line = lines.find(({ id }) => id === lineId) ?? fail(notFoundError('Item order'));
       requireDecidable(line, order.kind);
-      const earlier = latest.get(lineId);
-      if (earlier && earlier.decision !== decision && (reason?.length ?? 0) < 3) {
+      if (latest.get(lineId)?.decision === decision) return [];
+      const isChangeOfMind = decision === 'DECLINED' ? agreed.has(lineId) : latest.has(lineId);
+      if (isChangeOfMind && (reason?.length ?? 0) < 3) {
         throw invalidError(`Tulis alasan mengubah keputusan "${line.description}"`, 'reason');
       }
-      const { unit_price, qty_milli } = line;
-      return earlier?.decision === decision ? [] : { lineId, decision, told: { unit_price, qty_milli } };
+      return { line, decision, reason: isChangeOfMind ? reason : null };
     });
-    if (changes.some(({ lineId }) => latest.get(lineId)?.channel === 'LINK')) {
-      requireSupervisorApproval(context, 'services.manage', approval);
-    }
+    const declined = changes.filter(({ decision }) => decision === 'DECLINED').map(({ line }) => line.id);
+    const isCustomersOwn =
+      changes.some(({ line }) => latest.get(line.id)?.channel === 'LINK') ||
+      declined.some((id) => agreedByLink.has(id));
+    if (isCustomersOwn) requireSupervisorApproval(context, 'services.manage', approval);
     if (changes.length === 0) return;
 
     const at = nowIso();
+    answerForTakenOff(context, order, { lines, left: new Map(declined.map((id) => [id, 0])), approval, at });
     const { estimateRev } = workshopDetails(order);
-    const answered = { order_id: orderId, channel, estimate_rev: estimateRev, decided_by_user_id: session.userId };
-    for (const { lineId, decision, told } of changes) {
+    const notes = answers.length === 0 ? [...changes, ...withoutQuestion(order, lines, changes)] : changes;
+    for (const { line, ...answer } of notes) {
       insertRow(database, 'service_order_approvals', {
         id: uuidV7(),
-        line_id: lineId,
-        decision,
-        ...told,
-        ...answered,
-        reason: latest.has(lineId) ? reason : null,
+        order_id: orderId,
+        line_id: line.id,
+        unit_price: line.unit_price,
+        qty_milli: line.qty_milli,
+        channel,
+        estimate_rev: estimateRev,
+        decided_by_user_id: session.userId,
         at,
         created_at: at,
         updated_at: at,
+        ...answer,
       });
     }
     const note = answerSummary(changes.map(({ decision }) => ({ decision, channel })));
@@ -96,6 +107,16 @@ export function recordLineDecisions(
     });
   });
 }
+
+/**
+ * Finished work about which nobody had asked was billed like agreed work. The first answer asks for all of it, and what was
+ * on the bill must stay known.
+ */
+const withoutQuestion = (order: ServiceOrder, lines: readonly OrderLine[], answered: readonly { line: OrderLine }[]) =>
+  lines
+    .filter((line) => wasReadyWith(order, line) && isApprovableLine(order.kind, line))
+    .filter((line) => !answered.some((answer) => answer.line === line))
+    .map((line) => ({ line, decision: 'APPROVED', deleted_at: nowIso() }));
 
 export function requireApprovableKind({ kind }: Pick<ServiceOrder, 'kind'>): void {
   if (kind !== 'WORKSHOP') throw invalidError('Persetujuan per item hanya untuk order bengkel');

@@ -2,31 +2,23 @@ import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import {
-  completeApproval,
-  emptyApproval,
-  SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
+import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
 import type { LineDecision } from '../estimates/line-decisions.ts';
 
 interface DecisionChangeDialogProps {
   orderId: string;
-  change: LineDecision;
-  /** The channel of the answer that it takes back. */
-  answeredVia: string;
+  changes: readonly LineDecision[];
 }
 
 /** For a customer who now says something else about a line. */
-export function DecisionChangeDialog({ orderId, change, answeredVia }: DecisionChangeDialogProps) {
+export function DecisionChangeDialog({ orderId, changes }: DecisionChangeDialogProps) {
   const close = useClose();
-  const needsSupervisor = !useMay('services.manage') && answeredVia === 'LINK';
-  const form = useForm({ reason: '', approval: emptyApproval }, async ({ reason, approval }) => {
-    await call.workshop.recordLineDecisions(orderId, [change], 'IN_STORE', {
-      reason,
-      approval: needsSupervisor ? completeApproval(approval) : null,
-    });
+  const withSupervisor = useSupervisor();
+  const form = useForm({ reason: '' }, async ({ reason }) => {
+    await withSupervisor((approval) =>
+      call.workshop.recordLineDecisions(orderId, changes, 'IN_STORE', { reason, approval }),
+    );
     close();
   });
   return (
@@ -39,7 +31,6 @@ export function DecisionChangeDialog({ orderId, change, answeredVia }: DecisionC
         {...form.field('reason')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'decision-reason' } }}
       />
-      {needsSupervisor && <SupervisorApprovalPanel reason="Pelanggan menjawab sendiri lewat tautan." form={form} />}
     </FormDialog>
   );
 }

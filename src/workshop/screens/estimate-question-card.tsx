@@ -12,6 +12,7 @@ import { SaveButton } from '../../core/screens/save-button.tsx';
 import { type Action, useAction } from '../../core/screens/use-action.ts';
 import type { EstimateQuestion } from '../order-estimate.ts';
 import { useEstimateSending } from './use-estimate-sending.tsx';
+import { useLineDecisions } from './use-line-decisions.tsx';
 
 interface EstimateQuestionCardProps {
   orderId: string;
@@ -56,12 +57,15 @@ function useJustChanged(question: string): boolean {
 }
 
 /** For customers who don't stand here, or don't want everything. */
-function OtherAnswers({ orderId, question: { awaiting, unpriced } }: EstimateQuestionCardProps) {
+function OtherAnswers({ orderId, question: { awaiting, unpriced, wasAgreed } }: EstimateQuestionCardProps) {
   const approve = useAction(() => call.workshop.approveEstimate(orderId, 'PHONE'), 'Persetujuan lewat telepon dicatat');
-  const decline = useAction(() => {
-    const decisions = awaiting.map((lineId) => ({ lineId, decision: 'DECLINED' }) as const);
-    return call.workshop.recordLineDecisions(orderId, decisions, 'IN_STORE');
-  });
+  const decide = useLineDecisions(orderId);
+  const decline = useAction(() =>
+    decide(
+      awaiting.map((lineId) => ({ lineId, decision: 'DECLINED' })),
+      wasAgreed,
+    ),
+  );
   const send = useEstimateSending(orderId);
   return (
     <Stack sx={{ gap: 1, mt: 1 }}>

@@ -4,6 +4,7 @@ import { groupThousands } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
+import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
 import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
 import { odometerFromForm } from '../odometer.ts';
 import type { ServiceOrderView } from '../order-view.ts';
@@ -19,6 +20,7 @@ interface OrderDetailsDialogProps {
 /** Puts right what was noted as the vehicle came in, and takes down what was found since. */
 export function OrderDetailsDialog({ order, lastKm }: OrderDetailsDialogProps) {
   const close = useClose();
+  const withSupervisor = useSupervisor();
   const { id, details } = useNewestOrder(order);
   const known = {
     type: details.vehicleType,
@@ -30,12 +32,14 @@ export function OrderDetailsDialog({ order, lastKm }: OrderDetailsDialogProps) {
   };
   const form = useForm(known, async ({ type, complaint, diagnosis, ...reading }) => {
     // Only what is another now: a colleague may be changing the rest.
-    await call.workshop.changeWorkshopDetails(id, {
+    const change = {
       ...(type !== known.type && { vehicleType: type }),
       ...(reading.odometer !== known.odometer && odometerFromForm(reading, lastKm, known.odometer !== '')),
       ...(complaint !== known.complaint && { complaint }),
       ...(diagnosis !== known.diagnosis && { diagnosis }),
-    });
+    };
+    // Another type may cost less, for work that is done.
+    await withSupervisor((approval) => call.workshop.changeWorkshopDetails(id, change, approval));
     close();
   });
   return (

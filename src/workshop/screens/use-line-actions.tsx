@@ -12,10 +12,12 @@ import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { LineEditDialog } from '../../pos/screens/order-line-dialogs.tsx';
+import type { OrderLineChanges } from '../../service_orders/change-order-lines.ts';
 import type { EstimateLine, OrderLineAction } from '../order-estimate.ts';
-import { DecisionChangeDialog } from './decision-change-dialog.tsx';
+import { useLineDecisions } from './use-line-decisions.tsx';
 import { useMechanicPicker } from './use-mechanic-picker.tsx';
 import { usePartOrders } from './use-part-orders.tsx';
 
@@ -25,18 +27,14 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
   const { showMessage } = useFeedback();
   const pickMechanic = useMechanicPicker();
   const { orderPart, partArrived } = usePartOrders(orderId);
-  const { changeOrderLines } = call.serviceOrders;
+  const decide = useLineDecisions(orderId);
+  const withSupervisor = useSupervisor();
+  const changeLines = (changes: OrderLineChanges) =>
+    withSupervisor((approval) => call.serviceOrders.changeOrderLines(orderId, changes, approval));
 
-  const decide =
-    (decision: 'APPROVED' | 'DECLINED') =>
-    ({ line, answeredVia }: EstimateLine): Promise<unknown> => {
-      const change = { lineId: line.id, decision };
-      if (answeredVia === null) return call.workshop.recordLineDecisions(orderId, [change], 'IN_STORE');
-      return showDialog(<DecisionChangeDialog orderId={orderId} change={change} answeredVia={answeredVia} />);
-    };
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
-    approve: decide('APPROVED'),
-    decline: decide('DECLINED'),
+    approve: ({ line, isDeclined }) => decide([{ lineId: line.id, decision: 'APPROVED' }], isDeclined),
+    decline: ({ line, wasAgreed }) => decide([{ lineId: line.id, decision: 'DECLINED' }], wasAgreed),
     edit: async ({ line, mayChangePrice, wholeUnit }) => {
       const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} wholeUnit={wholeUnit} />;
       const entry = await showDialog<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>(dialog);
@@ -50,11 +48,11 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
         ...(qtyMilli !== line.qty_milli && { qtyMilli }),
         ...(isPriced && { unitPrice, needsPrice: false }),
       };
-      await changeOrderLines(orderId, { change: [{ id: line.id, ...change }] });
+      await changeLines({ change: [{ id: line.id, ...change }] });
     },
     staff: async ({ line }) => {
       const staffUserId = await pickMechanic(`Mekanik · ${line.description}`, line.staff_user_id);
-      if (staffUserId !== undefined) await changeOrderLines(orderId, { change: [{ id: line.id, staffUserId }] });
+      if (staffUserId !== undefined) await changeLines({ change: [{ id: line.id, staffUserId }] });
     },
     split: async ({ line }) => {
       const secondId = await pickMechanic(`Mekanik kedua · ${line.description}`);
@@ -64,7 +62,7 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
     },
     order: ({ line }) => orderPart(line),
     arrived: ({ line }) => partArrived(line.id),
-    remove: ({ line }) => changeOrderLines(orderId, { remove: [line.id] }),
+    remove: ({ line }) => changeLines({ remove: [line.id] }),
   };
   const open = useAction(async (row: EstimateLine) => {
     const choices = row.actions.map((action) => ({ answer: action, ...choiceFor(action, row) }));
@@ -88,7 +86,7 @@ const FreeQuestion = ({ description }: { description: string }) => (
 
 function choiceFor(
   action: OrderLineAction,
-  { line, answeredVia }: EstimateLine,
+  { line, wasAgreed }: EstimateLine,
 ): Omit<Choice<OrderLineAction>, 'answer'> {
   switch (action) {
     case 'approve':
@@ -99,7 +97,7 @@ function choiceFor(
     }
     case 'edit': {
       const label = line.needs_price === 1 ? 'Beri harga' : 'Ubah harga / jumlah';
-      const hint = answeredVia === null ? null : 'Pelanggan ditanya lagi soal harga barunya';
+      const hint = wasAgreed ? 'Pelanggan ditanya lagi soal harga barunya' : null;
       return { icon: Edit, label, hint, id: 'line-edit' };
     }
     case 'staff':

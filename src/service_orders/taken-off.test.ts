@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { lineInput } from '../testing/test-intakes.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
+import type { OrderLineChanges } from './change-order-lines.ts';
+
+let store: TestStore;
+let order: string;
+let brakes: string;
+let oil: string;
+/** A vehicle is finished, and a cashier is alone with it. */
+beforeEach(async () => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  store = openWorkshop();
+  order = addOrder(store, { status: 'IN_PROGRESS' });
+  brakes = addOrderLine(store, order, { description: 'Rem', unit_price: 75_000, qty_milli: 2000 });
+  oil = addOrderLine(store, order, { description: 'Oli', unit_price: 50_000 });
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  addStaff(store, 'Sri', 'SUPERVISOR');
+  workAs(store, addStaff(store, 'Kiki', 'CASHIER'));
+});
+
+const supervisor = { username: 'sri', pin: testPin };
+const change = (changes: OrderLineChanges, approval: typeof supervisor | null = null) =>
+  store.call.serviceOrders.changeOrderLines(order, changes, approval);
+const decide = (lineId: string, decision: 'APPROVED' | 'DECLINED', approval: typeof supervisor | null = null) =>
+  store.call.workshop.recordLineDecisions(order, [{ lineId, decision }], 'IN_STORE', { reason: 'mahal', approval });
+const lastNotes = () =>
+  store.database.selectAll<{ note: string }>('SELECT note FROM service_order_events').map(({ note }) => note);
+const refused = { code: 'APPROVAL_REQUIRED' };
+
+test.each<[string, number, (approval: typeof supervisor | null) => Promise<unknown>]>([
+  ['removed', 150_000, (approval) => change({ remove: [brakes] }, approval)],
+  ['declined', 150_000, (approval) => decide(brakes, 'DECLINED', approval)],
+  ['fewer', 75_000, (approval) => change({ change: [{ id: brakes, qtyMilli: 1000 }] }, approval)],
+  ['cheaper', 140_000, (approval) => change({ change: [{ id: brakes, unitPrice: 5000 }] }, approval)],
+])('finished work that is %s takes whoever may give such a discount', async (_, amount, takeOff) => {
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await expect(takeOff(null)).rejects.toMatchObject(refused);
+  await takeOff(supervisor);
+  const money = amount.toLocaleString('id-ID');
+  expect(lastNotes()).toContain(`Keluar dari tagihan: Rem Rp ${money} (disetujui Sri)`);
+});
+
+test('a cashier takes off as much as they may discount, in however many steps', async () => {
+  const cheaper = (unitPrice: number) => change({ change: [{ id: brakes, unitPrice }] });
+  await cheaper(70_000);
+  await cheaper(65_000);
+  await expect(cheaper(60_000)).rejects.toMatchObject(refused);
+  expect(lastNotes()).toContain('Keluar dari tagihan: Rem Rp 10.000');
+});
+
+test('what was never on the bill of the finished work is refused without a supervisor', async () => {
+  const finding = addOrderLine(store, order, { description: 'Ban tipis', unit_price: 0, needs_price: 1 });
+  await change({ change: [{ id: finding, unitPrice: 300_000, needsPrice: false }] });
+  const [mirror] = await change({ add: [lineInput({ description: 'Spion', unitPrice: 200_000 })] });
+  await decide(String(mirror), 'APPROVED');
+  await decide(String(mirror), 'DECLINED');
+  await change({ remove: [finding] });
+  // Nobody had asked about these two, so both were billed; an answer for one of them doesn't change that.
+  await decide(oil, 'APPROVED');
+  await expect(decide(brakes, 'DECLINED')).rejects.toMatchObject(refused);
+});
+
+test('what still waited while others had their answer is declined freely, and half of a shared line is not', async () => {
+  const { call } = store;
+  addLineApproval(store, oil, 'APPROVED');
+  await call.workshop.splitLine(order, oil, null);
+  const half = store.database.selectOne<{ id: string }>(
+    "SELECT id FROM service_order_lines WHERE description = 'Oli' AND id <> ?",
+    [oil],
+  );
+  await decide(brakes, 'DECLINED');
+  await expect(decide(String(half?.id), 'DECLINED')).rejects.toMatchObject(refused);
+});
