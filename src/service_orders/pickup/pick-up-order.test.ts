@@ -6,6 +6,8 @@ import { walkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
+import { writeSetting } from '../../core/settings.ts';
+import { loyaltyPointsBalance } from '../../customers/loyalty/loyalty-points.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../customers/store-credit.ts';
 import { billChanges } from '../../pos/bill-changes.ts';
 import { saveWorkshopSettings } from '../../store/workshop-settings.ts';
@@ -81,6 +83,19 @@ test('the deposit pays first, then the chosen balance, then what lies on the cou
     picked_up_at: '2026-01-31T03:00:00.000Z',
   });
   expect(notes(id)).toEqual([expect.stringMatching(/^Diambil & dibayar: INV\S+ \(DP terpakai Rp 30\.000\)$/)]);
+});
+
+test.each([
+  ['nothing', 0, 7],
+  ['a part', 50_000, 2],
+])('the points that are promised are given, also when the balance pays %s', async (_, fromBalance, points) => {
+  writeSetting(store.database, 'loyalty', { enabled: true, earnPerRupiah: 10_000 });
+  const id = addReadyOrder(100_000, 30_000);
+  addBalance(siti, 50_000);
+  const { points: promised } = await store.call.serviceOrders.loadPickupBill(id, { discount: null, useQuota: true });
+  expect(fromBalance > 0 ? promised?.earned : promised?.earnedWithoutBalance).toBe(points);
+  await pickUp(id, { payments: [{ method: 'STORE_CREDIT', amount: fromBalance }, cash(70_000 - fromBalance)] });
+  expect(loyaltyPointsBalance(store.database, siti)).toBe(points);
 });
 
 test('more balance than the bill needs stays where it is', async () => {

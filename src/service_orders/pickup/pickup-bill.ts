@@ -2,6 +2,7 @@ import type { PaymentMethod } from '../../cash/payment-methods.ts';
 import { paymentSettings } from '../../cash/payment-settings.ts';
 import { hasPermission } from '../../core/access.ts';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { isModuleOn } from '../../core/settings.ts';
 import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
@@ -54,7 +55,16 @@ export interface PickupBill extends Bill {
   checksLater: boolean;
   /** What this cashier can't decide alone. */
   needsApproval: { discount: boolean; excess: boolean };
-  points: { earned: number; tier: string | null } | null;
+  points: PromisedPoints | null;
+}
+
+/** What is paid from the balance earns none. */
+interface PromisedPoints {
+  /** When the balance pays what it can. */
+  earned: number;
+  /** When it pays nothing. */
+  earnedWithoutBalance: number;
+  tier: string | null;
 }
 
 export function loadPickupBill(context: RequestContext, orderId: string, choices: PickupChoices): PickupBill {
@@ -70,7 +80,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
   const isNamed = !isWalkInCustomer(customerId);
   const hasDebts = isModuleOn(database, 'finance');
   const isPrepaid = payment.mode === 'PREPAID';
-  const { customer } = loyaltySnapshot(database, customerId, payment.billedTotal - payment.depositUsed);
+  const credit = isNamed && !isPrepaid ? freeCreditBalance(database, customerId) : 0;
   return {
     choices,
     total: payment.dueAmount,
@@ -82,7 +92,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     agreedDiscount: agreed && { discount: agreed, reason: agreed.reason },
     savings: isPrepaid ? null : serviceOrderQuotaPreview(context, order, useQuota),
     quotaUnit: quotaUnitLabel(database, customerId),
-    credit: isNamed && !isPrepaid ? freeCreditBalance(database, customerId) : 0,
+    credit,
     mayPayLater: isNamed && hasDebts,
     couldPayLater: !isNamed && hasDebts,
     methods,
@@ -93,10 +103,24 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
       ),
       excess: isNamed && payment.overpaidAmount > 0 && !hasPermission(context, 'services.manage'),
     },
-    points:
-      isPrepaid || !customer || customer.earnPreview === 0
-        ? null
-        : { earned: customer.earnPreview, tier: customer.tierName },
+    points: isPrepaid ? null : promisedPoints(database, customerId, payment, credit),
+  };
+}
+
+function promisedPoints(
+  database: AppDatabase,
+  customerId: string,
+  { billedTotal, depositUsed, dueAmount }: ServiceOrderPaymentState,
+  credit: number,
+): PromisedPoints | null {
+  const paid = billedTotal - depositUsed;
+  const pointsFor = (amount: number) => loyaltySnapshot(database, customerId, amount).customer;
+  const member = pointsFor(paid);
+  if (!member || member.earnPreview === 0) return null;
+  return {
+    earned: pointsFor(paid - Math.min(credit, dueAmount))?.earnPreview ?? 0,
+    earnedWithoutBalance: member.earnPreview,
+    tier: member.tierName,
   };
 }
 

@@ -70,6 +70,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const entered = enteredPayment(bill, entry);
   const needsExcessApproval = bill.needsApproval.excess && excessMethod !== 'STORE_CREDIT';
   const needsApproval = bill.needsApproval.discount || needsExcessApproval;
+  const points = entered.creditUsed > 0 ? bill.points?.earned : bill.points?.earnedWithoutBalance;
 
   const form = useForm({ approval: emptyApproval }, async ({ approval }) => {
     const result = await call.serviceOrders.pickUpOrder(orderId, {
@@ -174,12 +175,12 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
             Isi nama pelanggan, supaya sisanya bisa jadi piutang
           </Button>
         )}
-        {bill.points && (
+        {points ? (
           <AmountRow
-            label={bill.points.tier ? `Poin yang didapat (${bill.points.tier})` : 'Poin yang didapat'}
-            value={`+${bill.points.earned} poin`}
+            label={bill.points?.tier ? `Poin yang didapat (${bill.points.tier})` : 'Poin yang didapat'}
+            value={`+${points} poin`}
           />
-        )}
+        ) : null}
       </DialogContent>
       <PaymentFoot payment={entered} busy={form.busy} isBlocked={newest.obstacle !== null} onFinish={submit} />
     </>
