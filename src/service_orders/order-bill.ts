@@ -5,8 +5,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { catchAllVariantId, catchAllVariantIds } from './catch-all-variants.ts';
 import { type Reduction, splitFreeAndDiscount } from './order-discount.ts';
-import type { OrderLine, ServiceOrder } from './order-records.ts';
+import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { allocateLaundryQuota, type QuotaUse } from './other-trades/laundry-quota.ts';
+import { mechanicOfNobodys } from './take-on-work.ts';
 
 /** An order's lines as a cart, with what it comes to: what the customer reads is what the pickup posts. */
 export interface OrderBill extends Reduction {
@@ -56,6 +57,7 @@ function buildQuoteLines(
 ): Pick<OrderBill, 'cart' | 'quota'> {
   const quota = useQuota ? allocateLaundryQuota(database, order, lines) : null;
   const catchAlls = catchAllVariantIds(database);
+  const mechanicId = mechanicOfNobodys(order, serviceOrderLines(database, order.id));
   const cart = lines.map((line) => ({
     key: line.id,
     variantId: line.variant_id ?? catchAllVariantId(database, 'NONE'),
@@ -63,7 +65,7 @@ function buildQuoteLines(
     priceOverride: line.unit_price,
     fixedReduction: quota?.covered.get(line.id)?.quotaValue ?? null,
     note: ownTextOf(line, catchAlls),
-    staffUserId: line.staff_user_id ?? order.assignee_user_id,
+    staffUserId: line.staff_user_id ?? mechanicId,
   }));
   return { cart, quota };
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { lineInput } from '../testing/test-intakes.ts';
-import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { getServiceOrderRow, serviceOrderLines } from './order-records.ts';
@@ -45,6 +45,28 @@ test('a cashier who begins an order for others takes on nothing, and what is add
   addOrderLine(store, order, { staff_user_id: budi });
   await add('Ganti busi');
   expect(mechanics()).toEqual([null, null, budi, budi]);
+});
+
+test('what is taken from its mechanic is nobody’s, also when that one finishes the order', async () => {
+  const [first] = [addOrderLine(store, order), addOrderLine(store, order)];
+  const { session } = store.context;
+  workAs(store, agus);
+  await begin();
+  workAs(store, session.userId);
+  await store.call.serviceOrders.changeOrderLines(order, { change: [{ id: first, staffUserId: null }] });
+  const { estimate } = await store.call.workshop.loadServiceOrder(order);
+  expect(estimate.lines.map(({ work }) => work.split(' · ')[1])).toEqual([
+    'Mekanik: belum ditentukan',
+    'Mekanik: Agus',
+  ]);
+  workAs(store, agus);
+  await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  workAs(store, session.userId);
+  await store.call.serviceOrders.pickUpOrder(order, pickup(100_000));
+  const sold = store.database.selectAll<{ staff: string | null }>(
+    'SELECT staff_user_id AS staff FROM sale_items ORDER BY rowid',
+  );
+  expect(sold.map(({ staff }) => staff)).toEqual([null, agus]);
 });
 
 test('an order that the wrong mechanic has begun goes along with its work', async () => {

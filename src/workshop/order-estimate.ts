@@ -16,6 +16,7 @@ import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { isInEstimate } from '../service_orders/order-statuses.ts';
+import { mechanicOfNobodys } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -124,7 +125,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
 
   const facts = {
     ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },
-    mechanicId: order.assignee_user_id,
+    mechanicId: mechanicOfNobodys(order, lines),
   };
   return {
     lines: orderLineRows(lines, facts).map((row) => {
