@@ -1,3 +1,4 @@
+import { returnObstacle } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError, notFoundError } from '../core/errors.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -42,6 +43,8 @@ export function checkSaleReturn(
   requireReturnableSale(sale);
   const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ?', [saleId]);
   const lines = valueReturnLines(items, refundedAmounts(database, saleId), returned);
+  const obstacle = returnObstacle(database, saleId, lines);
+  if (obstacle !== null) throw invalidError(obstacle);
   const takesAll = lines.length > 0 && items.every((item) => leftMilli(item) === returnedMilli(lines, item));
   fitIntoSale(lines, sale, takesAll);
 

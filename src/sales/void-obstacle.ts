@@ -1,3 +1,4 @@
+import { returnObstacle } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { Row } from '../core/schema/contract.ts';
 
@@ -32,5 +33,9 @@ export function findVoidObstacle(database: AppDatabase, sale: Row<'sales'>): Voi
   const openDrawer = `SELECT 1 FROM shifts s JOIN locations l ON l.id = s.location_id
     WHERE s.id = ? AND s.status = 'OPEN' AND l.active = 1`;
   if (!found(openDrawer, sale.shift_id)) return shiftClosed;
+  const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ?', [sale.id]);
+  const goods = items.map((item) => ({ item, qtyMilli: item.qty_milli }));
+  const reason = returnObstacle(database, sale.id, goods);
+  if (reason !== null) return { explanation: reason, code: 'INVALID', refusal: reason };
   return found('SELECT 1 FROM receivables WHERE sale_id = ? AND paid_amount > 0', sale.id) ? debtPaid : null;
 }

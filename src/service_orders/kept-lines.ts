@@ -3,9 +3,13 @@ import { catchAllVariantIds } from './catch-all-variants.ts';
 import { ownTextOf } from './order-bill.ts';
 import type { OrderLine } from './order-records.ts';
 
+/** A sale doesn't name the lines of its order, but it says the same of each: this is its item's note or else its variant. */
+export const soldAs = (line: OrderLine, catchAlls: ReadonlySet<string>): string | null =>
+  ownTextOf(line, catchAlls) ?? line.variant_id;
+
 /**
  * Those of the billed lines of orders that their customers have kept. Of what came back whole, for its money, nothing
- * remains: neither its warranty nor its stamp. A sale doesn't name the lines of its order, but it says the same of each.
+ * remains: neither its warranty nor its stamp.
  */
 export function keptLines(database: AppDatabase, lines: readonly OrderLine[]): OrderLine[] {
   const sold = database.selectAll<{ what: string; leftMilli: number }>(
@@ -17,7 +21,7 @@ export function keptLines(database: AppDatabase, lines: readonly OrderLine[]): O
   const left = new Map(sold.map(({ what, leftMilli }) => [what, leftMilli]));
   const catchAlls = catchAllVariantIds(database);
   return lines.filter((line) => {
-    const what = `${line.order_id}|${ownTextOf(line, catchAlls) ?? line.variant_id}`;
+    const what = `${line.order_id}|${soldAs(line, catchAlls)}`;
     const leftMilli = left.get(what);
     if (leftMilli === undefined) return true;
     left.set(what, leftMilli - line.qty_milli);

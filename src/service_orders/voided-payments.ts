@@ -4,10 +4,11 @@ import { updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { claimedGoodsObstacle } from './claimed-goods.ts';
 import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
 
-/** An order whose payment was voided is ready to be picked up and paid again. */
-export const serviceOrdersHook: SaleHook = { afterSaleVoided: reopenOrders };
+/** An order whose payment was voided is ready to be picked up and paid again. What is claimed doesn't come back. */
+export const serviceOrdersHook: SaleHook = { returnObstacle: claimedGoodsObstacle, afterSaleVoided: reopenOrders };
 
 function reopenOrders(
   context: RequestContext,

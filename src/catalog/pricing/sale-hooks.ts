@@ -1,3 +1,4 @@
+import type { AppDatabase } from '../../core/database/database.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import type { PromotionRule } from './promotions.ts';
@@ -23,6 +24,12 @@ export interface SaleHook {
   afterLinePosted?(context: RequestContext, sale: PostedSale, line: QuotedLine, saleItemId: string): void;
   /** After the lines, the payments and all that follows from them. */
   afterSalePosted?(context: RequestContext, sale: PostedSale, request: QuoteRequest, quote: PriceQuote): void;
+  /** Why goods of a sale can't come back now, by a return or a void; null when nothing speaks against it. */
+  returnObstacle?(
+    database: AppDatabase,
+    saleId: string,
+    returned: readonly Pick<RefundedLine, 'item' | 'qtyMilli'>[],
+  ): string | null;
   /**
    * After each returned line, when its own goods are back in the stock and the sale's refunded total holds the whole
    * refund. The sale comes as it was before.
@@ -91,3 +98,7 @@ export function registerSaleHooks(hooks: readonly SaleHook[]): void {
 }
 
 export const saleHooks = (): readonly SaleHook[] => registered;
+
+/** The first reason of a hook that keeps goods of a sale from coming back, or null. */
+export const returnObstacle = (...asked: Parameters<NonNullable<SaleHook['returnObstacle']>>): string | null =>
+  registered.map((hook) => hook.returnObstacle?.(...asked) ?? null).find((reason) => reason !== null) ?? null;

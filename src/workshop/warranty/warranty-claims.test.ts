@@ -88,6 +88,33 @@ test('what is sold on a claim costs and is good for as much as on any order of s
   await expect(call.workshop.createWarrantyClaim(again)).resolves.toBeDefined();
 });
 
+test('who gets money back for a part gets no new one for a claim that is still open', async () => {
+  const { call, database } = store;
+  const battery = addService(store, 'Aki', 300_000);
+  const order = addOrder(store, { status: 'READY', details: { vehicleId } });
+  const [first] = [1, 2].map(() =>
+    addOrderLine(store, order, { variant_id: battery, description: 'Aki', unit_price: 300_000 }),
+  );
+  addOrderLine(store, order, { description: 'Pasang' });
+  const { sale } = await call.serviceOrders.pickUpOrder(order, pickup(650_000));
+  const saleId = String(sale?.saleId);
+  const claim = { vehicleId, lineIds: [String(first)], problem: 'Mati', odometer: null };
+  const { id, number } = await call.workshop.createWarrantyClaim(claim);
+
+  const [one, other, work] = database.selectAll<{ id: string }>('SELECT id FROM sale_items ORDER BY rowid');
+  const refund = (item?: { id: string }) =>
+    call.sales.refundSale({
+      ...{ saleId, method: 'CASH', reason: 'Mati', idempotencyKey: `refund-${item?.id}` },
+      items: [{ saleItemId: String(item?.id), qtyMilli: 1000, restock: false }],
+    });
+  await expect(call.sales.voidSale(saleId, 'Mati')).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
+  await refund(work);
+  await refund(one);
+  await expect(refund(other)).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
+  await call.workshop.cancelWorkshopOrder(id, { reason: 'Uang kembali', refundMethod: null, approval: null });
+  await refund(other);
+});
+
 test('what keeps a claim from being taken is told, and leaves everything as it was', async () => {
   const [order, other] = [addDoneOrder({ status: 'READY' }), addDoneOrder()];
   const line = addWarranty(order, 'Rem', { warranty_until_date: '2026-02-28' });

@@ -1,0 +1,38 @@
+import type { RefundedLine } from '../catalog/pricing/sale-hooks.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { sumOf } from '../core/sum-of.ts';
+import { catchAllVariantIds } from './catch-all-variants.ts';
+import { soldAs } from './kept-lines.ts';
+import type { OrderLine } from './order-records.ts';
+import { openStatuses, statusesSql } from './order-statuses.ts';
+
+/** Who gets the money back for what is claimed would get a new one for nothing besides. */
+export function claimedGoodsObstacle(
+  database: AppDatabase,
+  saleId: string,
+  returned: readonly Pick<RefundedLine, 'item' | 'qtyMilli'>[],
+): string | null {
+  const claimed = database.selectAll<OrderLine & { claim: string }>(
+    `SELECT l.*, c.number AS claim
+     FROM service_orders c CROSS JOIN json_each(c.details_json, '$.claimLineIds') ids
+       CROSS JOIN service_order_lines l ON l.id = ids.value CROSS JOIN service_orders o ON o.id = l.order_id
+     WHERE c.kind = 'WARRANTY' AND c.status IN ${statusesSql(openStatuses)} AND o.sale_id = ?`,
+    [saleId],
+  );
+  if (claimed.length === 0) return null;
+  const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ?', [saleId]);
+  const catchAlls = catchAllVariantIds(database);
+  const missing = claimed.find((line) => {
+    const what = soldAs(line, catchAlls);
+    const isSame = (item: Row<'sale_items'>) => (item.note ?? item.variant_id) === what;
+    const goingBack = sumOf(returned.filter(({ item }) => isSame(item)).map(({ qtyMilli }) => qtyMilli));
+    const left = sumOf(items.filter(isSame).map((item) => item.qty_milli - item.refunded_qty_milli)) - goingBack;
+    const needed = sumOf(
+      claimed.filter((other) => soldAs(other, catchAlls) === what).map(({ qty_milli }) => qty_milli),
+    );
+    return goingBack > 0 && left < needed;
+  });
+  if (!missing) return null;
+  return `"${missing.description}" sedang diklaim garansinya (${missing.claim}). Batalkan klaim itu dulu, baru uangnya bisa dikembalikan.`;
+}
