@@ -7,6 +7,7 @@ import { getVisibleOrder, otherBranchNotice, pendingOrderTransfer } from './orde
 import { type ServiceOrderListItem, selectListItems } from './order-list.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
+import { isClosed } from './order-statuses.ts';
 import type { ServiceOrderPaymentState } from './payment-state.ts';
 
 /** Everything that is known about one order. */
@@ -53,7 +54,8 @@ export function getServiceOrderDetail(context: RequestContext, orderId: string):
     [hasPermission(context, 'customers.contact'), order.assignee_user_id, order.customer_id],
   );
   if (!summary || !people) throw notFoundError('Order layanan');
-  const transfer = pendingOrderTransfer(database, orderId);
+  // One that its customer fetched goes nowhere.
+  const transfer = isClosed(order.status) ? null : pendingOrderTransfer(database, orderId);
   return {
     order,
     summary,

@@ -70,6 +70,18 @@ test('who works at the other outlet alone finds the order by its plate and takes
   expect(outlet()).toBe(branch);
 });
 
+test('an order that was fetched before the other outlet took it in stays where it was paid', async () => {
+  beCashier(here);
+  await send();
+  const transfer = transferId();
+  store.database.execute("UPDATE service_orders SET status = 'PICKED_UP'");
+  store.database.execute('UPDATE users SET location_ids_json = ?', [JSON.stringify([branch])]);
+  standAt(branch);
+  await expect(store.call.serviceOrders.acceptOrderTransfer(transfer)).rejects.toThrow('sudah diambil');
+  expect(outlet()).toBe(here);
+  expect((await store.call.workshop.loadServiceOrder(order)).transfer).toBeNull();
+});
+
 test('a move that is taken back leaves the order where it was, and another can follow', async () => {
   beCashier(here);
   await send();

@@ -145,10 +145,13 @@ export function cancelOrderTransfer(context: RequestContext, transferId: string)
 function receiveOrder(context: RequestContext, transfer: Row<'service_order_transfers'>, now: string): void {
   const { database, session } = context;
   const { id, order_id: orderId, from_location_id: from, to_location_id: target } = transfer;
+  const order = getServiceOrderRow(database, orderId);
+  // A phone that hadn't heard of the move may have handed it over.
+  if (isClosed(order.status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak bisa dipindah');
   const received = { status: 'RECEIVED', received_by_user_id: session.userId, received_at: now };
   updateWhere(database, 'service_order_transfers', received, 'id = ?', [id]);
   // The lift on which it stood is the other outlet's.
-  const details_json = changedDetails(getServiceOrderRow(database, orderId), { bay: null });
+  const details_json = changedDetails(order, { bay: null });
   const moved = { location_id: target, details_json };
   updateWhere(database, 'service_orders', moved, 'id = ?', [orderId]);
   addServiceOrderEvent(context, orderId, { at: now, note: `Diterima di ${nameOf(database, target)}` });
