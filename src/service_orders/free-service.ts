@@ -1,4 +1,6 @@
+import * as v from 'valibot';
 import type { AppDatabase } from '../core/database/database.ts';
+import { readJson, wholeNumber } from '../core/json.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
 import { catchAllVariantIds } from './catch-all-variants.ts';
 import { dearestService } from './dearest-service.ts';
@@ -15,6 +17,12 @@ export function freeServiceValue(database: AppDatabase, order: ServiceOrder, lin
   const { stampCard } = workshopSettings(database);
   return dearestService(stampedLines(database, stampCard, lines), serviceOf, stampCard.freeMaxValue);
 }
+
+const givenShape = v.object({ freeServiceGiven: wholeNumber });
+
+/** What the card took off a bill that was paid; null where nobody noted it. */
+export const freeServiceGiven = ({ details_json }: Pick<ServiceOrder, 'details_json'>): number | null =>
+  readJson(details_json, givenShape)?.freeServiceGiven ?? null;
 
 /** A package counts as one service, with its parts. */
 const serviceOf = (line: OrderLine): string | null => line.package_variant_id ?? line.variant_id;

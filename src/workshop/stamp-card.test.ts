@@ -26,10 +26,11 @@ const visit = (variant_id: string | null, change: { status?: string; details?: o
   const id = addOrder(store, { status, picked_up_at, details: { vehicleId, ...details } });
   addOrderLine(store, id, { variant_id });
 };
-async function fetchWithFullCard(variant_id: string | null, due: number): Promise<void> {
+async function fetchWithFullCard(variant_id: string | null, due: number, discount = 0): Promise<void> {
   const order = addOrder(store, { status: 'READY', details: { vehicleId, freeService: true } });
   addLineApproval(store, addOrderLine(store, order, { variant_id }), 'APPROVED');
-  await store.call.serviceOrders.pickUpOrder(order, pickup(due));
+  const given = { discount: { type: 'AMOUNT', value: discount }, reason: 'Langganan' } as const;
+  await store.call.serviceOrders.pickUpOrder(order, pickup(due, { discount: discount > 0 ? given : null }));
 }
 const stamps = () => serviceStampCardStatus(store.database, vehicleId).stamps;
 
@@ -44,11 +45,18 @@ test('finished visits with a service of the catalogue earn stamps, and a free on
   // The service that would have been free was not done.
   await fetchWithFullCard(null, 50_000);
   expect(serviceStampCardStatus(store.database, vehicleId)).toEqual({ stamps: 2, needed: 2, full: true });
-  await fetchWithFullCard(addService(store, 'Tune up', 90_000), 0);
+  // The card doesn't give this one, and another discount doesn't use it up.
+  const tuning = addService(store, 'Tune up', 90_000);
+  const countOnly = (itemIds: string[]) =>
+    saveWorkshopSettings(store.context, { stampCard: { every: 2, itemIds, freeMaxValue: 0 } });
+  countOnly([String(findRow(store.database, 'item_variants', service)?.item_id)]);
+  await fetchWithFullCard(tuning, 45_000, 5000);
+  expect(serviceStampCardStatus(store.database, vehicleId).full).toBe(true);
+  countOnly([]);
+  await fetchWithFullCard(tuning, 0);
   expect(stamps()).toBe(0);
   // The free service no longer counts, but it was given all the same.
-  const itemIds = [String(findRow(store.database, 'item_variants', service)?.item_id)];
-  saveWorkshopSettings(store.context, { stampCard: { every: 2, itemIds, freeMaxValue: 0 } });
+  countOnly([String(findRow(store.database, 'item_variants', service)?.item_id)]);
   expect(stamps()).toBe(0);
 });
 

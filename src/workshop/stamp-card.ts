@@ -3,7 +3,7 @@ import { invalidError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import { type StampProgress, stampProgress, washCardProgressText } from '../core/stamp-progress.ts';
 import { billableLinesOfOrders } from '../service_orders/billable-lines.ts';
-import { stampedLines } from '../service_orders/free-service.ts';
+import { freeServiceGiven, stampedLines } from '../service_orders/free-service.ts';
 import { keptLines } from '../service_orders/kept-lines.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../service_orders/order-records.ts';
@@ -34,6 +34,8 @@ export function serviceStampCardStatus(database: AppDatabase, vehicleId: string)
  */
 function gaveFreeService(database: AppDatabase, visit: ServiceOrder, kept: readonly OrderLine[]): boolean {
   if (!workshopDetails(visit).freeService || stampedLines(database, { itemIds: [] }, kept).length === 0) return false;
+  const given = freeServiceGiven(visit);
+  if (given !== null) return given > 0;
   const sales = [visit.sale_id, visit.prepaid_sale_id];
   return database.selectOne('SELECT 1 FROM sales WHERE id IN (?, ?) AND discount_total > 0', sales) !== null;
 }

@@ -15,6 +15,7 @@ import { requireAgreedTotal } from '../../pos/sale-check.ts';
 import { type PaymentInput, storeCreditUsed } from '../../pos/tender.ts';
 import { type ApprovalSummary, billableServiceOrderLines } from '../billable-lines.ts';
 import { freeServiceValue } from '../free-service.ts';
+import { changedDetails, workshopDetails } from '../order-details.ts';
 import { serviceOrderDiscount } from '../order-discount.ts';
 import { pricingBlockerMessage, requireCashierRight, requireNotInTransfer } from '../order-guards.ts';
 import { payBackFromBalance } from '../order-money.ts';
@@ -94,6 +95,12 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
       ? settlePrepaidOrder(context, order, payment, request, now)
       : settleOrder(context, order, lines, payment, request, now);
   closeOrder(context, order, lines, sale?.saleId ?? null, story, now);
+  if (workshopDetails(order).freeService) {
+    // Later nobody can tell it from another discount of the sale.
+    const given = { freeServiceGiven: payment.freeServiceAmount };
+    const details_json = changedDetails(getServiceOrderRow(database, order.id), given);
+    updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);
+  }
   const excessRefunded =
     request.excessMethod === 'STORE_CREDIT'
       ? 0
