@@ -1,6 +1,7 @@
 import { AmountRow, LargeAmountRow } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { DoneSheet } from '../../core/screens/done-sheet.tsx';
+import type { ReadyDocument } from '../../printing/ready-document.ts';
 import { ReceiptActions } from '../../sales/screens/receipt-actions.tsx';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 
@@ -8,10 +9,16 @@ interface SaleDoneSheetProps {
   sale: SaleCheckoutResult;
   /** What was paid too much beforehand and goes back now. */
   excess?: number;
+  /** As for `ReceiptActions`. */
+  loadShared?: () => Promise<ReadyDocument>;
 }
 
-export const SaleDoneSheet = ({ sale, excess = 0 }: SaleDoneSheetProps) => (
-  <DoneSheet title="Transaksi tersimpan" actions={<ReceiptActions saleId={sale.saleId} />} doneId="sale-done">
+export const SaleDoneSheet = ({ sale, excess = 0, loadShared }: SaleDoneSheetProps) => (
+  <DoneSheet
+    title="Transaksi tersimpan"
+    actions={<ReceiptActions saleId={sale.saleId} loadShared={loadShared} />}
+    doneId="sale-done"
+  >
     <AmountRow label="No. transaksi" value={sale.number} />
     <AmountRow label="Total" value={formatRupiah(sale.grandTotal)} />
     {sale.changeAmount > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(sale.changeAmount)} />}

@@ -24,6 +24,8 @@ export function usePickup(): (orderId: string) => Promise<void> {
     else if (excessKept > 0) showMessage(`Lebih bayar ${formatRupiah(excessKept)} jadi saldo pelanggan`);
     if (!sale) return;
     if (canPrint) void receipt.run(sale.saleId, { cashAmount: excessRefunded });
-    await showSheet(<SaleDoneSheet sale={sale} excess={excessRefunded} />);
+    // It tells the plate, and how long each line is good for.
+    const loadShared = () => call.workshop.loadServiceReceipt(orderId);
+    await showSheet(<SaleDoneSheet sale={sale} excess={excessRefunded} loadShared={loadShared} />);
   };
 }
