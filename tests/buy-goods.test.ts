@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
-import { addGoods, signIn } from './support/steps.ts';
+import { addGoods, scan, signIn } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -52,6 +52,16 @@ test('a delivery survives a lost page, and is paid in two parts', async () => {
   await page.getByTestId('home-products').click();
   await page.getByText('11 pcs').waitFor();
   expect(phone.problems).toEqual([]);
+});
+
+test('a scanner that types brings goods onto a delivery, and leaves its figures alone', async () => {
+  await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
+  await page.getByTestId('home-receipts').click();
+  await page.getByTestId('receipt-add').click();
+  await page.getByTestId('gr-extra').fill('9000');
+  await scan(page, '8992222222222');
+  await page.getByTestId('gr-line-0').getByText('Busi').waitFor();
+  expect(await page.getByTestId('gr-extra').inputValue()).toBe('9.000');
 });
 
 async function beginDeliveryOf(supplier: string): Promise<void> {

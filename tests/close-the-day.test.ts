@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
-import { addGoods } from './support/steps.ts';
+import { addGoods, scan } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -45,4 +45,21 @@ test('in the evening the owner closes the day, looks into the drawer and says wh
   await page.getByRole('button', { name: 'Simpan' }).click();
   await page.getByText('Pengaturan laporan harian disimpan').waitFor();
   expect(phone.problems).toEqual([]);
+});
+
+test('what a scanner types while the drawer is counted is no money, however slow it is', async () => {
+  await page.getByTestId('home-shift').click();
+  await page.getByRole('button', { name: 'Hitung uang laci' }).last().click();
+  const amount = page.getByRole('dialog').getByLabel('Uang di laci');
+  await amount.fill('50000');
+  await scan(page, '8990000000017');
+  await page.getByText('Barcode tidak dipakai di sini.').waitFor();
+  expect(await amount.inputValue()).toBe('50.000');
+  await amount.fill('');
+  await amount.pressSequentially('8990000000017', { delay: 70 });
+  await page.keyboard.press('Enter');
+  await page.getByText('Ini barcode, bukan nominal').waitFor();
+  await page.getByRole('button', { name: 'Lanjut hitung' }).click();
+  await page.waitForTimeout(300);
+  expect(await amount.isVisible()).toBe(true);
 });

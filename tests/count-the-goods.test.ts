@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
-import { addGoods, signIn } from './support/steps.ts';
+import { addGoods, scan, signIn } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -17,6 +17,29 @@ test('who leaves a count can save it on the way out', async () => {
   await page.getByRole('dialog').getByRole('button', { name: 'Simpan', exact: true }).click();
   await page.getByText('1 dihitung').waitFor();
   expect(phone.problems).toEqual([]);
+});
+
+test('a scan leads to the next goods, and the count before it stays', async () => {
+  await addGoods(page, { name: 'Ban', price: '150000', stock: '4', barcode: '8991111111111' });
+  await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
+  await page.getByTestId('home-opname').click();
+  await page.getByRole('button', { name: 'Mulai stock opname' }).click();
+  await page.getByRole('button', { name: 'Mulai', exact: true }).click();
+  await page.getByText('0 dari 3 barang dihitung').waitFor();
+  const count = page.getByLabel('Jumlah dihitung');
+  for (const [code, pieces] of [
+    ['8991111111111', '5'],
+    ['8992222222222', '8'],
+  ] as const) {
+    await scan(page, code);
+    await expect.poll(() => count.count()).toBe(1);
+    await expect.poll(() => count.evaluate((field) => field === document.activeElement)).toBe(true);
+    await page.keyboard.type(pieces);
+  }
+  await page.getByRole('button', { name: 'Hapus' }).click();
+  await page.getByText('2 dari 3 barang dihitung').waitFor();
+  await page.getByText('Selisih +1 pcs').waitFor();
+  await page.getByText('Selisih -1 pcs').waitFor();
 });
 
 test('what was counted survives a lost page, and is posted once', async () => {

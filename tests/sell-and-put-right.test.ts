@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { beginWithNewShop, openAgain, page, phone } from './support/new-shop.ts';
-import { addGoods, beginNewGoods, doubleTap, signIn } from './support/steps.ts';
+import { addGoods, beginNewGoods, doubleTap, scan, signIn } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -85,14 +85,8 @@ test('on a computer the keyboard takes the money, and a scanner that types leave
   const received = page.getByLabel('Uang diterima');
   await received.fill('60000');
   await page.waitForTimeout(400);
-  // In the page, where a busy machine can't make a person of a scanner.
-  await received.evaluate((field: HTMLInputElement) => {
-    for (const key of [...'8991234567890', 'Enter']) {
-      const isPassedOn = field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-      if (isPassedOn && key !== 'Enter') document.execCommand('insertText', false, key);
-    }
-  });
-  await page.getByText('Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.').waitFor();
+  await scan(page, '8991234567890');
+  await page.getByText('Barcode belum dipakai. Tutup dulu jendela ini, lalu scan lagi.').waitFor();
   expect(await received.inputValue()).toBe('60.000');
 
   // This one types as slowly as a person.
@@ -108,6 +102,16 @@ test('on a computer the keyboard takes the money, and a scanner that types leave
   await page.keyboard.press('Enter');
   await done.waitFor({ state: 'detached' });
   await page.getByText('Stok 9 pcs').waitFor();
+});
+
+test('after a code that nobody knows, the next one in the search field is sold', async () => {
+  await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
+  await page.getByTestId('home-goods').click();
+  await page.getByTestId('sale-search').click();
+  await scan(page, '8993333333333');
+  await page.getByText('Kode "8993333333333" tidak dikenal').waitFor();
+  await scan(page, '8992222222222');
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).waitFor();
 });
 
 test('a double tap presses one button', async () => {

@@ -3,6 +3,7 @@ import { toInternationalPhone } from './formats.ts';
 
 export const usernamePattern = /^[a-z0-9._-]{3,32}$/;
 export const pinPattern = /^\d{4,8}$/;
+export const longestPin = 8;
 
 export const usernameRule = 'Username 3–32 karakter (huruf kecil, angka, . _ -)';
 export const pinRule = 'PIN harus 4–8 digit angka';

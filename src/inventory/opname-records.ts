@@ -55,7 +55,8 @@ export interface StockOpnameLine {
   id: string;
   name: string;
   sku: string | null;
-  barcode: string | null;
+  /** Also those of the boxes in which it comes. */
+  barcodes: string[];
   unitCode: string | null;
   isFractional: boolean;
   /** What should lie on the shelf: when somebody counted, and now until then. The difference is measured against it. */
@@ -71,8 +72,16 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
   const { database } = context;
   const [opname = fail(notFoundError('Stock opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
   requireOwnOutletDocument(context, opname.locationId);
-  const lines = database.selectAll<StockOpnameLine & { variantId: string; diffValue: number | null }>(
+  type Selected = Omit<StockOpnameLine, 'barcodes'> & {
+    variantId: string;
+    barcode: string | null;
+    boxes: string | null;
+    diffValue: number | null;
+  };
+  const lines = database.selectAll<Selected>(
     `SELECT x.id, x.variant_id AS variantId, ${variantLabelSql} AS name, v.sku, v.barcode, u.code AS unitCode,
+       (SELECT group_concat(barcode, char(10)) FROM variant_units
+         WHERE variant_id = v.id AND deleted_at IS NULL) AS boxes,
        u.fractional IS 1 AS isFractional, x.system_qty_milli AS systemMilli, x.counted_qty_milli AS countedMilli,
        x.reason, coalesce(l.on_hand_milli, 0) AS currentMilli,
        round(coalesce(l.avg_cost, v.cost_price) * (x.counted_qty_milli - x.system_qty_milli) / 1000.0) AS diffValue
@@ -89,10 +98,11 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
   return {
     ...opname,
     diffValue: hasPermission(context, 'purchasing.view') ? sumOf(lines.map(({ diffValue }) => diffValue ?? 0)) : null,
-    lines: lines.map(({ diffValue, variantId, ...line }) => {
+    lines: lines.map(({ diffValue, variantId, barcode, boxes, ...line }) => {
       const currentMilli = line.currentMilli - takenMilli(taken, variantId, now);
       const isToCount = opname.status === 'DRAFT' && line.countedMilli === null;
-      return { ...line, currentMilli, ...(isToCount && { systemMilli: currentMilli }) };
+      const barcodes = [barcode, ...(boxes?.split('\n') ?? [])].filter((code) => code !== null);
+      return { ...line, barcodes, currentMilli, ...(isToCount && { systemMilli: currentMilli }) };
     }),
   };
 }

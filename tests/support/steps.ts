@@ -58,6 +58,23 @@ export async function doubleTap(button: Locator, heading: string, { atLowerEdge 
   );
 }
 
+/** What a scanner types where the focus is, a key each 5 ms: a busy machine mustn't make a person of it. */
+export const scan = (page: Page, code: string): Promise<void> =>
+  page.evaluate(
+    (keys) => {
+      const begin = performance.now();
+      for (const [index, key] of keys.entries()) {
+        const focused = document.activeElement as HTMLInputElement;
+        const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+        Object.defineProperty(press, 'timeStamp', { value: begin + 5 * index });
+        const isPassedOn = focused.dispatchEvent(press);
+        if (isPassedOn && key !== 'Enter') document.execCommand('insertText', false, key);
+        if (isPassedOn && key === 'Enter') focused.form?.requestSubmit();
+      }
+    },
+    [...code, 'Enter'],
+  );
+
 /** From the home menu to an empty form. */
 export async function beginNewGoods(page: Page): Promise<void> {
   await page.getByTestId('home-products').click();
@@ -66,9 +83,13 @@ export async function beginNewGoods(page: Page): Promise<void> {
 }
 
 /** Adds goods from the home menu and comes back to it. */
-export async function addGoods(page: Page, goods: { name: string; price: string; stock: string }): Promise<void> {
+export async function addGoods(
+  page: Page,
+  goods: { name: string; price: string; stock: string; barcode?: string },
+): Promise<void> {
   await beginNewGoods(page);
   await page.getByLabel('Nama barang').fill(goods.name);
+  if (goods.barcode) await page.getByLabel('Barcode (opsional)').fill(goods.barcode);
   await page.getByLabel('Harga jual').fill(goods.price);
   await page.getByLabel('Stok awal').fill(goods.stock);
   await page.getByRole('button', { name: 'Simpan' }).click();

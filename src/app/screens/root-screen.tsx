@@ -1,6 +1,7 @@
 import { NavigatorView } from 'kovani_mobile_ui';
 import { isMechanic, sessionHasPermission } from '../../core/access.ts';
 import { call } from '../../core/screens/call.ts';
+import { ScannerKeys } from '../../core/screens/scanner-keys.tsx';
 import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
 import { SessionProvider } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
@@ -35,6 +36,7 @@ export function Screens() {
       </OrderScreenContext>
       <UpdatePrompts isSignedIn={Boolean(root?.session)} />
       {root?.session && <PushedNews key={root.session.userId} syncedAs={root.syncedAs} />}
+      {root?.session && <ScannerKeys />}
       {root?.session && <ReplyNotice key={root.session.userId} />}
       {root?.session && sessionHasPermission(root.session, 'services.operate') && <LinkAnswersNotice />}
     </SessionProvider>

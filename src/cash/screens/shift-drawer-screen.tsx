@@ -5,16 +5,14 @@ import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen } from 'kovani_mobile_ui';
-import { useState } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { hasCode } from '../../core/errors.ts';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
 import { MoneyField } from '../../core/screens/fields.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useSession } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useForm } from '../../core/screens/use-form.ts';
 import { readAgain, useRead } from '../../core/screens/use-read.ts';
 import { expectedCashInDrawer, type ShiftSummary } from '../drawer-figures.ts';
 import { paymentMethodLabel } from '../payment-methods.ts';
@@ -50,32 +48,29 @@ export function ShiftDrawerScreen() {
 }
 
 function OpenShiftForm({ suggestion }: { suggestion: number | null }) {
-  const [openingCash, setOpeningCash] = useState('');
-  const { showMessage } = useFeedback();
-  const open = useAction(async () => {
+  const open = async ({ openingCash }: { openingCash: string }) => {
     try {
       await call.cash.openShift(amountFromField(openingCash));
-      showMessage('Shift dibuka');
     } catch (error) {
       // A second tap came before the screen could show the shift, which it does now.
       if (!hasCode(error, 'SHIFT_ALREADY_OPEN')) throw error;
       await readAgain();
     }
-  });
+  };
+  const form = useForm({ openingCash: '' }, open, { savedText: 'Shift dibuka' });
   return (
-    <Stack sx={{ gap: 2 }}>
+    <Stack ref={form.ref} sx={{ gap: 2 }}>
       <Typography>Belum ada shift terbuka. Buka shift sebelum menerima uang tunai (DP atau pembayaran).</Typography>
       <MoneyField
         label="Modal awal di laci"
-        helperText={
+        {...form.field(
+          'openingCash',
           suggestion === null
             ? 'Uang kembalian yang ada di laci saat mulai'
-            : `Disarankan ${formatRupiah(suggestion)} (sisa laci harian terakhir)`
-        }
-        value={openingCash}
-        onChange={(event) => setOpeningCash(event.target.value)}
+            : `Disarankan ${formatRupiah(suggestion)} (sisa laci harian terakhir)`,
+        )}
       />
-      <SaveButton size="large" busy={open.busy} onClick={() => open.run()}>
+      <SaveButton size="large" busy={form.busy} onClick={() => form.submit()}>
         Buka shift
       </SaveButton>
     </Stack>

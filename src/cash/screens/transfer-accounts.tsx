@@ -9,6 +9,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { codeInput } from '../../core/screens/fields.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { type TransferAccount, transferAccountText } from '../transfer-account.ts';
@@ -59,7 +60,7 @@ function TransferAccountDialog({ others }: { others: readonly TransferAccount[] 
   return (
     <FormDialog form={form} title="Rekening transfer" submitLabel="Simpan">
       <TextField label="Bank" placeholder="mis. BCA" autoFocus {...form.field('bank')} />
-      <TextField label="Nomor rekening" {...form.field('number')} slotProps={{ htmlInput: { inputMode: 'numeric' } }} />
+      <TextField label="Nomor rekening" {...form.field('number')} slotProps={{ htmlInput: codeInput }} />
       <TextField label="Atas nama" {...form.field('holder')} slotProps={{ htmlInput: { autoCapitalize: 'words' } }} />
     </FormDialog>
   );

@@ -7,7 +7,7 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
+import { codeInput, DecimalField, MoneyField } from '../../core/screens/fields.tsx';
 import { RowList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { ProductEditor, UnitChoice } from '../product-editor.ts';
@@ -127,7 +127,7 @@ function OtherUnitCard({ unit, baseCode, units, mark, onChange, onRemove }: Othe
           value={unit.barcode}
           onChange={(event) => onChange({ barcode: event.target.value })}
           {...mark('barcode')}
-          slotProps={{ htmlInput: { inputMode: 'numeric' } }}
+          slotProps={{ htmlInput: codeInput }}
         />
       </Stack>
     </Card>

@@ -3,7 +3,7 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { Screen, useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
-import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
+import { codeInput, MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
@@ -50,7 +50,7 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
         <TextField
           label="Barcode (opsional)"
           {...form.field('barcode')}
-          slotProps={{ htmlInput: { inputMode: 'numeric' } }}
+          slotProps={{ htmlInput: codeInput }}
           sx={{ flex: '6 1 10rem' }}
         />
       </Box>

@@ -14,6 +14,7 @@ import { reportError } from './error-reports.ts';
 import { isCovered } from './is-covered.ts';
 import { isRepeatedScan, type Scan } from './repeated-scan.ts';
 import { scanSignal } from './scan-signal.ts';
+import { useScanner } from './scanner-keys.tsx';
 
 interface CodeScanScreenProps {
   title: string;
@@ -54,6 +55,13 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
     }
     setCount((handled) => handled + 1);
   };
+
+  useScanner({
+    read: async (code) => {
+      await accept(code);
+      return null;
+    },
+  });
 
   return (
     <Screen

@@ -9,16 +9,30 @@ import Switch from '@mui/material/Switch';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
-import { moneyFieldText } from '../formats.ts';
+import { useState } from 'react';
+import { longestPin, pinRule } from '../account-checks.ts';
+import { amountFromField, moneyFieldText } from '../formats.ts';
 
 /** As a text field, with the stable key on the input itself. Fits `{...form.field('price')}` of `useForm`. */
 type FieldProps = Omit<TextFieldProps, 'type' | 'slotProps'> & { 'data-testid'?: string };
 
+/** For digits that are no number, such as a barcode or those of an account: a scanner may type them there. */
+export const codeInput = { inputMode: 'numeric', autoComplete: 'off', 'data-takes-codes': true } as const;
+
+/** For what only a scanner types, though it may be as slow as a person: no form is saved with it (`useForm`). */
+const refused = (problem: string) => ({ error: true, helperText: problem });
+
+/** With its 12 digits no sum of a workshop, but what is left of a barcode. */
+const leastScanned = 100_000_000_000;
+
 /** Holds the text "1.250.000"; `amountFromField` reads the amount, `amountFieldText` writes one. */
 export function MoneyField({ onChange, 'data-testid': id, ...props }: FieldProps) {
+  const [known] = useState(props.value);
+  const isScanned = props.value !== known && amountFromField(String(props.value)) >= leastScanned;
   return (
     <TextField
       {...props}
+      {...(isScanned && refused('Ini barcode, bukan nominal'))}
       onChange={(event) => {
         const input = event.target;
         input.value = moneyFieldText(input.value);
@@ -27,7 +41,7 @@ export function MoneyField({ onChange, 'data-testid': id, ...props }: FieldProps
       }}
       slotProps={{
         input: { startAdornment: <InputAdornment position="start">Rp</InputAdornment> },
-        htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': id },
+        htmlInput: { inputMode: 'numeric', autoComplete: 'off', 'data-testid': id, 'data-scanned': isScanned },
         formHelperText: { sx: clampLines(2) },
       }}
     />
@@ -91,16 +105,18 @@ export function PlateField({ onChange, autoFocus, ...props }: FieldProps) {
 
 /** No password field: the browser would offer to remember the PIN, and the device is shared. */
 export function PinField({ 'data-testid': id, ...props }: FieldProps) {
+  const isScanned = String(props.value).length > longestPin;
   return (
     <TextField
       {...props}
+      {...(isScanned && refused(pinRule))}
       slotProps={{
         htmlInput: {
           inputMode: 'numeric',
-          maxLength: 8,
           autoComplete: 'off',
           style: { WebkitTextSecurity: 'disc' },
           'data-testid': id,
+          'data-scanned': isScanned,
         },
       }}
     />

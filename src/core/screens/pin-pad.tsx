@@ -5,11 +5,11 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import { type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { longestPin } from '../account-checks.ts';
 import { isCovered } from './is-covered.ts';
 import { useEnterKey } from './use-enter-key.ts';
 
 const shortestPin = 4;
-const longestPin = 8;
 
 interface PinPadProps {
   /** While a PIN is being checked no digit is taken. */
@@ -22,12 +22,13 @@ interface PinPadProps {
 export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
   const [pin, setPin] = useState('');
   const typeDigit = (digit: string) => {
-    if (!busy) setPin((typed) => (typed.length < longestPin ? typed + digit : typed));
+    // One more than there can be shows that it is no PIN, but what a scanner has read.
+    if (!busy) setPin((typed) => (typed.length <= longestPin ? typed + digit : typed));
   };
   const submit = () => {
     if (busy || pin.length < shortestPin) return;
     setPin('');
-    onSubmit(pin);
+    if (pin.length <= longestPin) onSubmit(pin);
   };
   const deleteDigit = () => setPin((typed) => typed.slice(0, -1));
 

@@ -23,8 +23,11 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus }: Sea
       label={label}
       autoFocus={autoFocus}
       value={value}
-      // What is typed next looks for something else.
+      // What is typed or scanned next looks for something else.
       onFocus={(event) => event.target.select()}
+      onKeyDown={({ key, target }) => {
+        if (key === 'Enter') (target as HTMLInputElement).select();
+      }}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{
         htmlInput: { 'aria-label': label ?? hint, autoComplete: 'off', enterKeyHint: 'search', 'data-testid': id },

@@ -67,7 +67,8 @@ export function useForm<Values extends object>(
   /** Marks the fields that are wrong and goes to the first; false when there is none. */
   const show = (found: Problems): boolean => {
     flushSync(() => setProblems(found));
-    if (Object.values(found).every((problem) => problem === undefined)) return false;
+    const isScanned = frame.current?.querySelector('[data-scanned="true"]') != null;
+    if (!isScanned && Object.values(found).every((problem) => problem === undefined)) return false;
     const wrong = frame.current?.querySelector<HTMLElement>('[aria-invalid="true"]');
     wrong?.focus({ preventScroll: true });
     // The button may stand far below what keeps it from working.

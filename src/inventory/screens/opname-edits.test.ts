@@ -6,7 +6,7 @@ const line: StockOpnameLine = {
   id: 'busi',
   name: 'Busi',
   sku: null,
-  barcode: null,
+  barcodes: [],
   unitCode: 'pcs',
   isFractional: false,
   systemMilli: 7000,

@@ -17,12 +17,14 @@ import { countOf, countText, expectedMilli, type OpnameEdit, steppedCount, typed
 interface OpnameLineCardProps {
   line: StockOpnameLine;
   edit: OpnameEdit;
+  /** What is typed next is its count. */
+  isScanned: boolean;
   /** Left out for who may only read. */
   onEdit?: (lineId: string, part: OpnameEdit) => void;
 }
 
 /** What there should be of some goods, and what was found. Typing draws only the card that it changes. */
-export const OpnameLineCard = memo(({ line, edit, onEdit }: OpnameLineCardProps) => {
+export const OpnameLineCard = memo(({ line, edit, isScanned, onEdit }: OpnameLineCardProps) => {
   const { name, unitCode, currentMilli, reason } = line;
   const systemMilli = expectedMilli(line, edit);
   const isMoved = onEdit !== undefined && currentMilli !== systemMilli;
@@ -34,13 +36,15 @@ export const OpnameLineCard = memo(({ line, edit, onEdit }: OpnameLineCardProps)
           secondary={`Jumlah di sistem: ${formatQtyWithUnit(systemMilli, unitCode)}${isMoved ? ` · stok sekarang ${formatQtyMilli(currentMilli)}` : ''}`}
         />
       </TextAndAmount>
-      {onEdit && <CountFields line={line} edit={edit} onEdit={onEdit} />}
+      {onEdit && <CountFields line={line} edit={edit} isScanned={isScanned} onEdit={onEdit} />}
       {!onEdit && reason && <Typography variant="body2">Alasan: {reason}</Typography>}
     </Stack>
   );
 });
 
-function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
+const focus = (field: HTMLInputElement | null) => field?.focus();
+
+function CountFields({ line, edit, isScanned, onEdit }: Required<OpnameLineCardProps>) {
   const { id, unitCode, isFractional } = line;
   const text = countText(line, edit);
   const countedMilli = countOf(line, edit);
@@ -59,6 +63,7 @@ function CountFields({ line, edit, onEdit }: Required<OpnameLineCardProps>) {
           label="Jumlah dihitung"
           size="small"
           unit={unitCode}
+          inputRef={isScanned ? focus : undefined}
           value={text}
           error={isWrong}
           onChange={(event) => type(event.target.value)}

@@ -9,12 +9,14 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { Screen } from 'kovani_mobile_ui';
 import { useCallback, useState } from 'react';
+import { invalidError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { Draft, useDraft } from '../../core/screens/drafts.ts';
 import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
+import { useScanner } from '../../core/screens/scanner-keys.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { DocumentStatusChip } from '../../core/screens/status-labels.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
@@ -39,8 +41,22 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
     (lineId: string, part: OpnameEdit) => typed.change((now) => ({ ...now, [lineId]: { ...now[lineId], ...part } })),
     [typed],
   );
-  const [search, setSearch] = useState('');
-  const { save, post, openMenu, busy } = useOpnameSteps(opname, typed, ({ name }) => setSearch(name));
+  const [{ search, scannedId }, setSearch] = useState<{ search: string; scannedId?: string }>({ search: '' });
+  const { save, post, openMenu, busy } = useOpnameSteps(opname, typed, ({ name }) => setSearch({ search: name }));
+  useScanner({
+    read: (code) => {
+      const isSku = ({ sku }: StockOpnameLine) => sku?.toLowerCase() === code.toLowerCase();
+      const line = lines.find(({ barcodes }) => barcodes.includes(code)) ?? lines.find(isSku);
+      if (!line) throw invalidError(`Barcode ${code} tidak ada di opname ini`);
+      setSearch({ search: code, scannedId: line.id });
+      return line.name;
+    },
+    // What was counted before holds from when it was typed, not from this scan.
+    remember: () => {
+      const before = typed.current();
+      return () => typed.change(() => before);
+    },
+  });
   useUnsavedCheck(
     { busy, isChanged: isEditable && edits !== noEdits },
     unsavedQuestion,
@@ -83,12 +99,17 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
           {note && <Typography variant="body2">Catatan: {note}</Typography>}
           {status !== 'DRAFT' && <UnusedCounts lines={lines} edits={edits} />}
         </ListHead>
-        <ListSearch hint="Cari nama, SKU, atau barcode" value={search} onChange={setSearch} />
+        <ListSearch
+          hint="Cari nama, SKU, atau barcode"
+          value={search}
+          onChange={(text) => setSearch({ search: text })}
+        />
         <LongList rows={matchingLines(lines, search)} idOf={({ id }) => id} empty="Tidak ada barang yang cocok">
           {(line) => (
             <OpnameLineCard
               line={line}
               edit={(isEditable && edits[line.id]) || noEdit}
+              isScanned={line.id === scannedId}
               onEdit={isEditable ? edit : undefined}
             />
           )}
@@ -126,7 +147,7 @@ function matchingLines(lines: readonly StockOpnameLine[], search: string): reado
   const part = typed.toLowerCase();
   if (part === '') return lines;
   return lines.filter(
-    ({ name, sku, barcode }) =>
-      name.toLowerCase().includes(part) || sku?.toLowerCase().includes(part) || barcode === typed,
+    ({ name, sku, barcodes }) =>
+      name.toLowerCase().includes(part) || sku?.toLowerCase().includes(part) || barcodes.includes(typed),
   );
 }

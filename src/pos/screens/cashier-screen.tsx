@@ -3,16 +3,13 @@ import Stack from '@mui/material/Stack';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { Screen, useLeaveCheck, useNavigator, useWideLayout } from 'kovani_mobile_ui';
-import { Activity, useRef, useState } from 'react';
+import { Activity, useState } from 'react';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
-import { invalidError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useDraft } from '../../core/screens/drafts.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { isCovered } from '../../core/screens/is-covered.ts';
-import { scanSignal } from '../../core/screens/scan-signal.ts';
+import { useScanner } from '../../core/screens/scanner-keys.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { emptyCart } from '../cart.ts';
 import type { SaleCheckoutResult } from '../post-sale.ts';
@@ -22,7 +19,6 @@ import { PaymentSheet } from './payment-sheet.tsx';
 import { ProductPanel } from './product-panel.tsx';
 import { SaleDoneSheet } from './sale-done-sheet.tsx';
 import { useAddGoods } from './use-add-goods.tsx';
-import { useBarcodeKeys } from './use-barcode-keys.ts';
 import { HeldSalesButton, useHeldSales } from './use-held-sales.tsx';
 
 type Panel = 'goods' | 'cart';
@@ -30,13 +26,11 @@ type Panel = 'goods' | 'cart';
 /** Sells over the counter: goods on one side, the cart on the other, or one behind the other on a phone. */
 export function CashierScreen() {
   const { push, showDialog, showSheet } = useNavigator();
-  const { showMessage, showError } = useFeedback();
   const isWide = useWideLayout();
   const [panel, setPanel] = useState<Panel>('goods');
   const { addGoods, takeCode } = useAddGoods();
   const ensureCanTakeCash = useCashCheck();
   const { holdCart, takeUpCart } = useHeldSales();
-  const frame = useRef<HTMLDivElement>(null);
 
   const finishSale = async (sale: SaleCheckoutResult) => {
     clearSoldCart();
@@ -52,17 +46,7 @@ export function CashierScreen() {
   });
   useLeaveCheck(cart.lines.length > 0, async () => (await showDialog<boolean>(leaveQuestion)) === false);
 
-  useBarcodeKeys(async (code) => {
-    try {
-      // Nothing may come into a cart that is being paid.
-      if (isCovered(frame.current)) throw invalidError('Belum ditambahkan. Tutup dulu jendela ini, lalu scan lagi.');
-      showMessage(await takeCode(code), { seconds: 2 });
-    } catch (error) {
-      scanSignal.refused();
-      showError(error);
-    }
-  });
-
+  useScanner({ read: takeCode });
   const openScanner = () => push(<CodeScanScreen title="Scan barang / kartu member" onCode={takeCode} />);
   // From the tap to the receipt: a second tap must not open a second payment for the same goods.
   const pay = useAction(async () => {
@@ -93,10 +77,10 @@ export function CashierScreen() {
         )
       }
     >
-      <Stack ref={frame} direction="row" sx={{ height: '100%' }}>
+      <Stack direction="row" sx={{ height: '100%' }}>
         <Activity mode={isShown('goods')}>
           <Box sx={{ flexGrow: 1, minWidth: 0 }}>
-            <ProductPanel cart={cart} onAdd={addGoods} onOpenScanner={openScanner} />
+            <ProductPanel cart={cart} onAdd={addGoods} onCode={takeCode} onOpenScanner={openScanner} />
           </Box>
         </Activity>
         <Activity mode={isShown('cart')}>

@@ -21,11 +21,13 @@ import type { AddGoods } from './use-add-goods.tsx';
 interface ProductPanelProps {
   cart: Cart;
   onAdd: AddGoods;
+  /** Gives what to say about a code that no goods have. */
+  onCode: (code: string) => Promise<string>;
   onOpenScanner: () => void;
 }
 
 /** Where a cashier finds what to sell. */
-export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) {
+export function ProductPanel({ cart, onAdd, onCode, onOpenScanner }: ProductPanelProps) {
   const list = useLongSearch<Omit<CashierCatalogSearch, 'limit'>>({
     search: '',
     categoryId: null,
@@ -36,13 +38,22 @@ export function ProductPanel({ cart, onAdd, onOpenScanner }: ProductPanelProps) 
   const catalog = useRead(call.pos.loadCashierCatalog, wanted);
   const { search, categoryId } = wanted;
 
+  // The next scan may already have begun to arrive.
+  const takeOut = (code: string) =>
+    change((now) => (now.search.startsWith(code) ? { search: now.search.slice(code.length) } : {}));
   const submit = useAction(async () => {
     const found = await call.catalog.findVariantByCode(search);
-    if (!found) return;
-    // The next scan may already have begun to arrive.
-    change((now) => (now.search.startsWith(search) ? { search: now.search.slice(search.length) } : {}));
-    const added = await onAdd(found.row, found.unit);
-    if (added) showMessage(added, { seconds: 2 });
+    if (found) {
+      takeOut(search);
+      const added = await onAdd(found.row, found.unit);
+      if (added) showMessage(added, { seconds: 2 });
+      return;
+    }
+    // To a part of a name the list is the answer.
+    const matches = await call.pos.loadCashierCatalog({ ...wanted, categoryId: null });
+    if (matches.rows.length > 0 || search.trim() === '') return;
+    showMessage(await onCode(search), { seconds: 2 });
+    takeOut(search);
   });
 
   const Rows = isGrid ? ProductGrid : ProductList;

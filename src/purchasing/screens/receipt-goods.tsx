@@ -11,6 +11,7 @@ import { SectionHeader } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
+import { useScanner } from '../../core/screens/scanner-keys.tsx';
 import type { GoodsReceiptCosting } from '../goods-receipt-costs.ts';
 import type { FormSupplier, GoodsReceiptForm } from '../goods-receipt-form.ts';
 import { lineAmount, lineDetails } from '../goods-receipt-line.ts';
@@ -27,6 +28,7 @@ interface ReceiptGoodsProps {
 /** Who brought what. */
 export function ReceiptGoods({ form: { supplier, lines }, costing, goods }: ReceiptGoodsProps) {
   const rows = lines.map((line, index) => ({ line, index }));
+  useScanner({ read: goods.takeCode });
   return (
     <>
       <Card variant="outlined">

@@ -62,6 +62,7 @@ export function useReceiptGoods(form: Form<GoodsReceiptForm>) {
     chooseSupplier: () => chooseSupplier.run(),
     pick: () => pick.run(),
     scan: () => push(<CodeScanScreen title="Scan barang masuk" onCode={takeCode} />),
+    takeCode,
     editLine,
     changeLine,
   };

@@ -6,11 +6,9 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { invalidError } from '../../core/errors.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SwitchRow } from '../../core/screens/fields.tsx';
 import {
   completeApproval,
@@ -24,7 +22,6 @@ import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/ord
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { useAgreedBill } from '../../pos/screens/price-change.tsx';
 import { TenderFields } from '../../pos/screens/tender-fields.tsx';
-import { useBarcodeKeys } from '../../pos/screens/use-barcode-keys.ts';
 import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
@@ -85,8 +82,6 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
     close(result);
   });
   useStayOpen(form.busy);
-  const { showError } = useFeedback();
-  useBarcodeKeys(() => showError(invalidError('Belum ditambahkan. Selesaikan atau tutup dulu pembayaran ini.')));
   const submit = async () => {
     // What was refused may rest on what somebody else has changed since the sheet was opened.
     if (!(await form.submit())) await readings.invalidateQueries();

@@ -8,7 +8,7 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
-import { RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
+import { codeInput, RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -73,7 +73,7 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
           <TextField
             label="Phone number ID"
             {...field('phoneNumberId', 'Dari Meta Business → WhatsApp → API Setup')}
-            slotProps={{ htmlInput: { inputMode: 'numeric', autoComplete: 'off' } }}
+            slotProps={{ htmlInput: codeInput }}
           />
           {/* No password field: the browser would offer to remember it. */}
           <TextField
@@ -86,6 +86,7 @@ function WhatsAppForm({ loaded }: { loaded: WhatsAppAnswer }) {
             )}
             slotProps={{
               htmlInput: {
+                'data-takes-codes': true,
                 autoComplete: 'off',
                 autoCapitalize: 'none',
                 autoCorrect: 'off',

@@ -1,0 +1,54 @@
+/**
+ * What tells a scanner from a person: the milliseconds from key to key, and how many characters a code has. Where no field
+ * takes what is typed there is no person at the keys; in one, a "000" key and a quick Enter are a person's.
+ */
+const rules = {
+  inField: { longestGap: 60, shortestCode: 6 },
+  elsewhere: { longestGap: 500, shortestCode: 3 },
+} as const;
+
+/** Within so many milliseconds some scanners end a code with another Enter, and no person presses one. */
+const secondEndGap = 500;
+
+interface KeyAnswer {
+  /** The key belongs to the scanner, and nothing else may react to it. */
+  taken: boolean;
+  /** With this key a scan may have begun. */
+  begins: boolean;
+  /** The code that the key ended. */
+  code: string | null;
+}
+
+const passedOn: KeyAnswer = { taken: false, begins: false, code: null };
+
+/** Tells the keys of a scanner that works as a keyboard from those of a person. */
+export class BarcodeKeys {
+  private typed = '';
+  private lastKeyAt = Number.NEGATIVE_INFINITY;
+  private endedAt = Number.NEGATIVE_INFINITY;
+
+  /** `key` is the name that browsers give it: the character itself, if it has one. Texts take whatever is typed. */
+  press(key: string, at: number, place: keyof typeof rules | 'inText'): KeyAnswer {
+    if (place === 'inText') {
+      this.typed = '';
+      if (key === 'Enter') this.endedAt = at;
+      return passedOn;
+    }
+    const { longestGap, shortestCode } = rules[place];
+    if (at - this.lastKeyAt > longestGap) this.typed = '';
+    this.lastKeyAt = at;
+    if (key === 'Enter' || key === 'Tab') {
+      const code = this.typed.trim();
+      this.typed = '';
+      if (key === 'Enter' && code === '' && at - this.endedAt <= secondEndGap) return { ...passedOn, taken: true };
+      if (code.length < shortestCode) return passedOn;
+      this.endedAt = at;
+      return { taken: true, begins: false, code };
+    }
+    // No code begins with a blank: alone, the space bar works the button in focus.
+    if (key.length !== 1 || (key === ' ' && this.typed === '')) return passedOn;
+    const begins = this.typed === '';
+    this.typed += key;
+    return { taken: true, begins, code: null };
+  }
+}
