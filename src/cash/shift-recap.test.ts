@@ -23,48 +23,48 @@ test('the recap of a shift has all that its cashier signs for', async () => {
   await call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil');
   vi.setSystemTime('2026-01-05T01:30:00Z');
   await call.cash.recordDrawerCash('OUT', 12_000, 'Makan siang untuk semua mekanik');
-  expect(await recapOf(id)).toMatch(/Tutup +masih buka\n.*Seharusnya +198\.000\n-+\nKas masuk/s);
+  expect(await recapOf(id)).toMatch(/Tutup: masih buka\n.*Seharusnya: Rp198\.000\n-+\nKas masuk/s);
 
   vi.setSystemTime('2026-01-05T10:05:00Z');
   await call.cash.closeOwnShift(190_000, 'Kembalian salah,\nsudah dicari');
   expect(`\n${await recapOf(id)}\n`).toBe(`
-          Bengkel Maju
-          REKAP SHIFT
+Bengkel Maju
+REKAP SHIFT
 --------------------------------
-No             SFT-20260105-0001
-Kasir                        Ani
-Buka            05/01/2026 08:00
-Tutup           05/01/2026 17:05
+No: SFT-20260105-0001
+Kasir: Ani
+Buka: 05/01/2026 08:00
+Tutup: 05/01/2026 17:05
 --------------------------------
-Jumlah transaksi               2
-Total penjualan          107.000
-Total diskon               5.000
-Belum dibayar              2.000
-Void (1)                   7.000
-Refund (1)                20.000
+Jumlah transaksi: 2
+Total penjualan: Rp107.000
+Total diskon: Rp5.000
+Belum dibayar: Rp2.000
+Void (1): Rp7.000
+Refund (1): Rp20.000
 --------------------------------
 Per metode bayar
-  Transfer                55.000
-  Tunai                   50.000
+Transfer: Rp55.000
+Tunai: Rp50.000
 Refund per metode
-  Tunai (1)              -20.000
+Tunai (1): -Rp20.000
 Belum terverifikasi
-  Perlu cek (2)           55.000
+Perlu cek (2): Rp55.000
 --------------------------------
 Kas laci
-  Modal awal             100.000
-  Penjualan tunai         50.000
-  Pelunasan piutang       30.000
-  Kas masuk               50.000
-  Kas keluar             -12.000
-  Refund tunai           -20.000
-Seharusnya               198.000
-Dihitung                 190.000
-Selisih (kurang)          -8.000
+Modal awal: Rp100.000
+Penjualan tunai: Rp50.000
+Pelunasan piutang: Rp30.000
+Kas masuk: Rp50.000
+Kas keluar: -Rp12.000
+Refund tunai: -Rp20.000
+Seharusnya: Rp198.000
+Dihitung: Rp190.000
+Selisih (kurang): -Rp8.000
 --------------------------------
 Kas masuk/keluar
-  + Uang kecil            50.000
-  - Makan siang untuk sem 12.000
++ Uang kecil: Rp50.000
+- Makan siang untuk semua mekanik: Rp12.000
 Catatan: Kembalian salah,
 sudah dicari
 
@@ -80,7 +80,9 @@ test('a daily drawer shows its counts among the movements', async () => {
   const { drawerId } = await call.cash.countDailyDrawer(5000, '');
   const recap = await call.cash.loadShiftRecap(drawerId);
   expect(recap.subject).toBe('Rekap laci harian');
-  expect(recap.text).toMatch(/Dibuka oleh +Ani\n.*Per metode bayar\n {2}-\n.*Sisa kemarin +0\n/s);
-  expect(recap.text).toMatch(/Seharusnya +5\.000\n-+\nKas masuk\/keluar\n {2}\+ Selisih hitung laci .*5\.000\n/);
+  expect(recap.text).toMatch(/Dibuka oleh: Ani\n.*Per metode bayar\n {2}-\n.*Sisa kemarin: Rp0\n/s);
+  expect(recap.text).toMatch(
+    /Seharusnya: Rp5\.000\n-+\nKas masuk\/keluar\n\+ Selisih hitung laci \(lebih\): Rp5\.000\n/,
+  );
   await expect(recapOf('?')).rejects.toMatchObject({ code: 'NOT_FOUND', message: 'Shift tidak ditemukan' });
 });

@@ -1,6 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
-import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
@@ -34,7 +33,7 @@ export function loadShiftRecap(context: RequestContext, shiftId: string): ReadyD
   const title = isAutoDailyDrawer(shift) ? 'Rekap laci harian' : 'Rekap shift';
   return readyDocument(context, title, (columns) => {
     const layout = receiptLayout(columns);
-    const { centered, dashes, pair, paragraph } = layout;
+    const { centered, dashes, paragraph, signatures } = layout;
     return [
       ...centered(name, true),
       ...centered(title.toUpperCase(), true, true),
@@ -49,33 +48,30 @@ export function loadShiftRecap(context: RequestContext, shiftId: string): ReadyD
       ...aboutMovements(layout, database, shiftId),
       ...(shift.note === null ? [] : paragraph(`Catatan: ${shift.note}`)),
       emptyReceiptLine,
-      pair('Kasir', 'Supervisor'),
-      emptyReceiptLine,
-      emptyReceiptLine,
-      pair('(________)', '(________)'),
+      ...signatures({ title: 'Kasir' }, { title: 'Supervisor' }),
     ];
   });
 }
 
-const aboutShift = ({ pair, named }: ReceiptLayout, shift: RecappedShift): ReceiptLine[] => [
-  pair('No', shift.number),
-  ...named(isAutoDailyDrawer(shift) ? 'Dibuka oleh' : 'Kasir', shift.userName ?? '-'),
-  pair('Buka', formatNumericDateTime(shift.opened_at)),
-  pair('Tutup', shift.closed_at === null ? 'masih buka' : formatNumericDateTime(shift.closed_at)),
+const aboutShift = ({ pair }: ReceiptLayout, shift: RecappedShift): ReceiptLine[] => [
+  ...pair('No', shift.number),
+  ...pair(isAutoDailyDrawer(shift) ? 'Dibuka oleh' : 'Kasir', shift.userName ?? '-'),
+  ...pair('Buka', formatNumericDateTime(shift.opened_at)),
+  ...pair('Tutup', shift.closed_at === null ? 'masih buka' : formatNumericDateTime(shift.closed_at)),
 ];
 
-function aboutSales({ pair }: ReceiptLayout, summary: ShiftSummary): ReceiptLine[] {
+function aboutSales({ pair, money }: ReceiptLayout, summary: ShiftSummary): ReceiptLine[] {
   const { completedDiscount, completedDue, voidedCount, refundCount } = summary;
   const lines = [
-    pair('Jumlah transaksi', `${summary.completedCount}`),
-    pair('Total penjualan', groupThousands(summary.completedTotal)),
+    ...pair('Jumlah transaksi', `${summary.completedCount}`),
+    ...money('Total penjualan', summary.completedTotal),
   ];
-  if (completedDiscount > 0) lines.push(pair('Total diskon', groupThousands(completedDiscount)));
-  if (completedDue > 0) lines.push(pair('Belum dibayar', groupThousands(completedDue)));
+  if (completedDiscount > 0) lines.push(...money('Total diskon', completedDiscount));
+  if (completedDue > 0) lines.push(...money('Belum dibayar', completedDue));
   return [
     ...lines,
-    pair(`Void (${voidedCount})`, groupThousands(summary.voidedTotal)),
-    pair(`Refund (${refundCount})`, groupThousands(summary.refundTotal)),
+    ...money(`Void (${voidedCount})`, summary.voidedTotal),
+    ...money(`Refund (${refundCount})`, summary.refundTotal),
   ];
 }
 
@@ -94,44 +90,41 @@ const unseenPayments = (database: AppDatabase, shiftId: string): UnseenPayments 
   ) as UnseenPayments;
 
 function aboutPayments(
-  { pair }: ReceiptLayout,
+  { money }: ReceiptLayout,
   { paymentsByMethod, refundCount, refundsByMethod, refundedDebt }: ShiftSummary,
   unseen: UnseenPayments,
 ): ReceiptLine[] {
   const lines = [receiptHeading('Per metode bayar')];
   if (paymentsByMethod.length === 0) lines.push(receiptLine('  -'));
   for (const { method, amount } of paymentsByMethod) {
-    lines.push(pair(`  ${paymentMethodLabel(method)}`, groupThousands(amount)));
+    lines.push(...money(`  ${paymentMethodLabel(method)}`, amount));
   }
   if (refundCount > 0) lines.push(receiptHeading('Refund per metode'));
   for (const { method, count, total } of refundsByMethod) {
-    lines.push(pair(`  ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(total)}`));
+    lines.push(...money(`  ${paymentMethodLabel(method)} (${count})`, -total));
   }
-  if (refundedDebt !== 0) lines.push(pair('  Mengurangi piutang', `-${groupThousands(refundedDebt)}`));
+  if (refundedDebt !== 0) lines.push(...money('  Mengurangi piutang', -refundedDebt));
   if (unseen.count > 0) {
-    lines.push(
-      receiptHeading('Belum terverifikasi'),
-      pair(`  Perlu cek (${unseen.count})`, groupThousands(unseen.amount)),
-    );
+    lines.push(receiptHeading('Belum terverifikasi'), ...money(`  Perlu cek (${unseen.count})`, unseen.amount));
   }
   return lines;
 }
 
-function aboutDrawer({ pair }: ReceiptLayout, shift: RecappedShift, summary: ShiftSummary): ReceiptLine[] {
+function aboutDrawer({ money }: ReceiptLayout, shift: RecappedShift, summary: ShiftSummary): ReceiptLine[] {
   const { receivablePayments } = summary;
   const isDay = isAutoDailyDrawer(shift);
   const lines = [
     receiptHeading('Kas laci'),
-    pair(isDay ? '  Sisa kemarin' : '  Modal awal', groupThousands(summary.openingCash)),
-    pair('  Penjualan tunai', groupThousands(summary.cashSales)),
+    ...money(isDay ? '  Sisa kemarin' : '  Modal awal', summary.openingCash),
+    ...money('  Penjualan tunai', summary.cashSales),
   ];
-  if (receivablePayments !== 0) lines.push(pair('  Pelunasan piutang', groupThousands(receivablePayments)));
+  if (receivablePayments !== 0) lines.push(...money('  Pelunasan piutang', receivablePayments));
   const expected = expectedAtClose(shift, summary);
   lines.push(
-    pair('  Kas masuk', groupThousands(summary.cashIn)),
-    pair('  Kas keluar', `-${groupThousands(summary.cashOut)}`),
-    pair('  Refund tunai', `-${groupThousands(summary.cashRefunds)}`),
-    pair('Seharusnya', groupThousands(expected), { bold: true }),
+    ...money('  Kas masuk', summary.cashIn),
+    ...money('  Kas keluar', -summary.cashOut),
+    ...money('  Refund tunai', -summary.cashRefunds),
+    ...money('Seharusnya', expected, { bold: true }),
   );
   // The counts of a daily drawer are among its movements.
   if (isDay || shift.counted_cash === null) return lines;
@@ -139,12 +132,12 @@ function aboutDrawer({ pair }: ReceiptLayout, shift: RecappedShift, summary: Shi
   const kind = difference === 0 ? '' : difference < 0 ? ' (kurang)' : ' (lebih)';
   return [
     ...lines,
-    pair('Dihitung', groupThousands(shift.counted_cash), { bold: true }),
-    pair(`Selisih${kind}`, groupThousands(difference), { bold: true }),
+    ...money('Dihitung', shift.counted_cash, { bold: true }),
+    ...money(`Selisih${kind}`, difference, { bold: true }),
   ];
 }
 
-function aboutMovements({ dashes, pair }: ReceiptLayout, database: AppDatabase, shiftId: string): ReceiptLine[] {
+function aboutMovements({ dashes, money }: ReceiptLayout, database: AppDatabase, shiftId: string): ReceiptLine[] {
   const movements = database.selectAll<Pick<Row<'cash_movements'>, 'type' | 'amount' | 'reason'>>(
     'SELECT type, amount, reason FROM cash_movements WHERE shift_id = ? ORDER BY at, rowid',
     [shiftId],
@@ -153,8 +146,6 @@ function aboutMovements({ dashes, pair }: ReceiptLayout, database: AppDatabase, 
   return [
     dashes,
     receiptHeading('Kas masuk/keluar'),
-    ...movements.map(({ type, amount, reason }) =>
-      pair(`  ${type === 'IN' ? '+' : '-'} ${reason ?? ''}`, groupThousands(amount)),
-    ),
+    ...movements.flatMap(({ type, amount, reason }) => money(`  ${type === 'IN' ? '+' : '-'} ${reason ?? ''}`, amount)),
   ];
 }

@@ -6,7 +6,6 @@ import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
-  emptyReceiptLine,
   formatNumericDate,
   formatNumericDateTime,
   type ReceiptLayout,
@@ -41,7 +40,7 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
   const tips = tipsOfPayout(context, payoutId);
   return readyDocument(context, `Slip komisi ${number}`, (columns) => {
     const layout = receiptLayout(columns);
-    const { centered, dashes, pair } = layout;
+    const { centered, dashes, pair, signatures } = layout;
     return [
       ...centered(business.name, true, true),
       ...centered(business.address),
@@ -53,25 +52,22 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
       dashes,
       ...lines.flatMap((line) => aboutLine(layout, line)),
       ...(lines.length > 0 ? [dashes] : []),
-      pair('Komisi dihitung', formatRupiah(earnedWith(lines))),
+      ...pair('Komisi dihitung', formatRupiah(earnedWith(lines))),
       ...aboutMoney(layout, amount, tips),
       ...(payout.voided_at === null ? [] : aboutVoid(layout, payout)),
       dashes,
-      pair('Diterima,', 'Dibayar,'),
-      emptyReceiptLine,
-      emptyReceiptLine,
-      pair(`(${staffName})`, `(${payerName})`),
+      ...signatures({ title: 'Diterima,', name: staffName }, { title: 'Dibayar,', name: payerName }),
     ];
   });
 }
 
-function aboutPayout({ pair, named }: ReceiptLayout, payout: SlipPayout): ReceiptLine[] {
+function aboutPayout({ pair }: ReceiptLayout, payout: SlipPayout): ReceiptLine[] {
   const [from, to] = [payout.period_from, payout.period_to].map((bound) => formatNumericDate(localDateOf(bound)));
   return [
-    ...named('Petugas', payout.staffName, { bold: true }),
-    pair('Periode', `${from} - ${to}`),
-    pair('Dibayar', formatNumericDateTime(payout.paid_at)),
-    ...named('Dari', payout.accountName),
+    ...pair('Petugas', payout.staffName, { bold: true }),
+    ...pair('Periode', `${from} - ${to}`),
+    ...pair('Dibayar', formatNumericDateTime(payout.paid_at)),
+    ...pair('Dari', payout.accountName),
   ];
 }
 
@@ -80,23 +76,23 @@ const aboutLine = (
   { saleNumber, itemName, base, ruleText, commission }: CommissionLine,
 ): ReceiptLine[] => [
   ...paragraph(`${saleNumber} ${itemName}`),
-  pair(`  ${[formatRupiah(base), ruleText].filter(Boolean).join(' x ')}`, formatRupiah(commission)),
+  ...pair(`  ${[formatRupiah(base), ruleText].filter(Boolean).join(' x ')}`, formatRupiah(commission)),
 ];
 
 function aboutMoney({ pair, dashes }: ReceiptLayout, amount: number, tips: readonly TipLine[]): ReceiptLine[] {
-  if (tips.length === 0) return [pair('DIBAYAR', formatRupiah(amount), { bold: true })];
+  if (tips.length === 0) return [...pair('DIBAYAR', formatRupiah(amount), { bold: true })];
   const tipTotal = sumOf(tips.map(({ amount }) => amount));
   return [
-    pair('Komisi dibayar', formatRupiah(amount)),
+    ...pair('Komisi dibayar', formatRupiah(amount)),
     dashes,
     receiptHeading('Tip'),
     ...tips.flatMap((tip) => [
       receiptLine(tip.saleNumber),
-      pair(tip.method === 'RETURN' ? '  Tip, transaksi batal' : '  Tip', formatRupiah(tip.amount)),
+      ...pair(tip.method === 'RETURN' ? '  Tip, transaksi batal' : '  Tip', formatRupiah(tip.amount)),
     ]),
-    pair('Tip diserahkan', formatRupiah(tipTotal)),
+    ...pair('Tip diserahkan', formatRupiah(tipTotal)),
     dashes,
-    pair('DITERIMA', formatRupiah(amount + tipTotal), { bold: true }),
+    ...pair('DITERIMA', formatRupiah(amount + tipTotal), { bold: true }),
   ];
 }
 

@@ -146,7 +146,7 @@ test('who was paid for a part of a month gets the rest, and nothing twice', asyn
   expect(await reportRow()).toMatchObject({ paid: 410_000, due: 0, isSettled: true });
   await expect(pay(month)).rejects.toMatchObject({ code: 'PAYOUT_OVERLAP' });
   const { text } = await store.call.commissions.loadCommissionSlip(payoutId);
-  expect(text).toMatch(/Komisi dihitung +Rp100\.000\nDIBAYAR +Rp130\.000/);
+  expect(text).toMatch(/Komisi dihitung: Rp100\.000\nDIBAYAR: Rp130\.000/);
 });
 
 test('what an earlier version paid at noon was paid until noon', async () => {
@@ -168,16 +168,16 @@ test('the slip names local days, what was earned with each work, and what was pa
     'SLIP KOMISI',
     payoutNumber,
     dashes,
-    'Petugas                     Joko',
-    'Periode  01/03/2026 - 15/03/2026',
-    'Dibayar         15/03/2026 17:00',
-    expect.stringMatching(/^Dari +\w/),
+    'Petugas: Joko',
+    'Periode: 01/03/2026 - 15/03/2026',
+    'Dibayar: 15/03/2026 17:00',
+    expect.stringMatching(/^Dari: \w/),
     dashes,
     `${number} Tune up`,
-    'Rp1.000.000 x 10%    Rp100.000',
+    'Rp1.000.000 x 10%: Rp100.000',
     dashes,
-    'Komisi dihitung        Rp100.000',
-    'DIBAYAR                 Rp90.000',
+    'Komisi dihitung: Rp100.000',
+    'DIBAYAR: Rp90.000',
     dashes,
     'Diterima,               Dibayar,',
     '',
@@ -197,7 +197,7 @@ test('tips go along with a commission, and come back when their sale was voided'
   expect(onlyTips).toMatchObject({ expenseId: null, tipTotal: 20_000, total: 20_000 });
   expect(await money()).toEqual([980_000, 980_000]);
   const { text } = await call.commissions.loadCommissionSlip(onlyTips.payoutId);
-  expect(text).toMatch(/Tip diserahkan +Rp20\.000\n-+\nDITERIMA +Rp20\.000/);
+  expect(text).toMatch(/Tip diserahkan: Rp20\.000\n-+\nDITERIMA: Rp20\.000/);
 
   database.execute("UPDATE sale_tips SET voided_at = at WHERE id = 'first'");
   const april = { periodFrom: '2026-04-01T00:00:00.000Z', periodTo: '2026-04-02T00:00:00.000Z' };

@@ -1,5 +1,5 @@
-const special = [...'ÀÁÂÃÄÅàáâãäåÈÉÊËèéêëÌÍÎÏìíîïÒÓÔÕÖòóôõöÙÚÛÜùúûüÑñÇç·‐‑‒–—−×'];
-const plain = 'AAAAAAaaaaaaEEEEeeeeIIIIiiiiOOOOOoooooUUUUuuuuNnCc-------x';
+const special = [...'ÀÁÂÃÄÅàáâãäåÈÉÊËèéêëÌÍÎÏìíîïÒÓÔÕÖòóôõöÙÚÛÜùúûüÑñÇç·‐‑‒–—−×‘’“”…°²³\u00a0'];
+const plain = 'AAAAAAaaaaaaEEEEeeeeIIIIiiiiOOOOOoooooUUUUuuuuNnCc-------x\'\'"".o23 ';
 const plainLetters = new Map(special.map((letter, index) => [letter, plain.charCodeAt(index)]));
 const questionMark = 63;
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { BtPermission, ConnectRequest, PrinterPort, WriteRequest } from '../platform/printer.ts';
 import { PrintJobs } from './print-jobs.ts';
 
@@ -44,6 +44,7 @@ class FakePort implements PrinterPort {
 
   async pause(milliseconds: number) {
     this.steps.push(`pause ${milliseconds}`);
+    vi.setSystemTime(Date.now() + milliseconds);
   }
 }
 
@@ -55,8 +56,8 @@ beforeEach(() => {
   jobs = new PrintJobs(port);
 });
 
-const send = (printerName: string | null = 'RPP02N') =>
-  jobs.sendPrintJob({ address: 'serial', printerName, bytes: new Uint8Array(1000) });
+const send = (printerName: string | null = 'RPP02N', isAlone = true) =>
+  jobs.sendPrintJob({ address: 'serial', printerName, isAlone, bytes: new Uint8Array(1000) });
 
 const strategiesTried = () => port.connects.map(({ strategies }) => strategies.join(' '));
 
@@ -133,6 +134,38 @@ test.each([
   Object.assign(port, state);
   await expect(send()).rejects.toMatchObject({ code, message });
   expect(port.steps).toEqual([]);
+});
+
+test('phones that share a printer let go of it after a rest, and wait for each other', async () => {
+  vi.useFakeTimers();
+  await send('RPP02N', false);
+  await vi.advanceTimersByTimeAsync(9000);
+  await send('RPP02N', false);
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(port.isConnected()).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(port.isConnected()).toBe(false);
+
+  port.reachable = false;
+  port.steps.length = 0;
+  await expect(send('RPP02N', false)).rejects.toMatchObject({ code: 'PRINTER_OFFLINE' });
+  expect(port.steps).toHaveLength(31);
+  const printed = send('RPP02N', false);
+  port.reachable = true;
+  await printed;
+});
+
+test('a printer that hangs can be replaced at once, and its papers are said to be missing', async () => {
+  port.write = () =>
+    new Promise((resolve) => {
+      port.disconnect = async () => resolve({ ok: false, written: 0, error: 'closed' });
+    });
+  const papers = Promise.allSettled([send(), send()]);
+  await vi.waitUntil(() => port.steps.includes('connect'));
+  expect(await jobs.choosePrinter('classic')).toEqual({ address: 'serial', name: null });
+  const reason = { code: 'PRINT_FAILED', message: 'Cetakan berhenti karena printer diganti. Cetak ulang.' };
+  expect(await papers).toMatchObject([{ reason }, { reason }]);
+  expect(port.steps).toEqual(['connect']);
 });
 
 test('choosing another printer lets go of the present one', async () => {

@@ -13,6 +13,8 @@ export interface PrintJob {
   address: string;
   /** As messages call the printer; null when it has no name. */
   printerName: string | null;
+  /** No other phone of the shop wants the printer: the connection is kept, as a new one takes seconds. */
+  isAlone: boolean;
   bytes: Uint8Array;
 }
 
@@ -20,6 +22,11 @@ interface Connection {
   address: string;
   strategy: BtStrategy;
 }
+
+/** After so long without a job the other phones of a shop may have the printer. */
+const restMs = 10_000;
+/** Long enough for another phone to print and let go. */
+const patienceMs = 15_000;
 
 /**
  * Sends print jobs one after the other over one connection, which stays open for the next job. Lives on the screen
@@ -30,6 +37,9 @@ export class PrintJobs {
   /** False where nothing can be printed, so that documents are shared as text and the screen says so. */
   readonly isSupported: boolean;
   private lastWork: Promise<unknown> = Promise.resolve();
+  /** Counts the printers: the jobs of one that is being replaced end. */
+  private printer = 0;
+  private sentJobs = 0;
   private connection: Connection | null = null;
   /** By address, the strategy that printed last. */
   private readonly provenStrategies = new Map<string, BtStrategy>();
@@ -39,8 +49,10 @@ export class PrintJobs {
     this.isSupported = port.kinds.length > 0;
   }
 
-  /** For the printer settings; null when the user chose nothing. */
+  /** For the printer settings; null when the user chose nothing. Waits for no job: the present printer may hang. */
   choosePrinter(kind: PrinterKind): Promise<PrinterDevice | null> {
+    this.printer++;
+    this.lastWork = Promise.resolve();
     return this.inTurn(async () => {
       await this.ensureBluetoothOn();
       await this.disconnect();
@@ -52,7 +64,25 @@ export class PrintJobs {
 
   /** Ends when the printer has taken every byte. */
   sendPrintJob(job: PrintJob): Promise<void> {
-    return this.inTurn(() => this.send(job));
+    const { printer } = this;
+    return this.inTurn(async () => {
+      const count = ++this.sentJobs;
+      try {
+        await this.send(job, () => this.requirePrinter(printer));
+      } finally {
+        if (!job.isAlone) setTimeout(() => this.inTurn(() => this.letGo(count)), restMs);
+      }
+    });
+  }
+
+  private requirePrinter(printer: number): void {
+    if (printer === this.printer) return;
+    throw new AppError('PRINT_FAILED', 'Cetakan berhenti karena printer diganti. Cetak ulang.');
+  }
+
+  /** Unless something was printed since that job. */
+  private async letGo(job: number): Promise<void> {
+    if (job === this.sentJobs) await this.disconnect();
   }
 
   private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
@@ -61,7 +91,8 @@ export class PrintJobs {
     return done;
   }
 
-  private async send(job: PrintJob): Promise<void> {
+  private async send(job: PrintJob, requirePrinter: () => void): Promise<void> {
+    requirePrinter();
     await this.ensureBluetoothReady(job);
     const log: string[] = [];
     let failed: BtStrategy | null = null;
@@ -69,16 +100,18 @@ export class PrintJobs {
       if (attempt === 2) {
         await this.disconnect();
         await this.port.pause(700);
+        requirePrinter();
       }
       const open = this.openConnectionTo(job.address);
       const { strategy }: Connection =
-        open ?? (await this.connect(job, this.strategiesFor(job.address, failed), attempt, log));
+        open ?? (await this.connect(job, this.strategiesFor(job.address, failed), attempt, log, requirePrinter));
       const timeoutMs = 3 * job.bytes.length + 15_000;
       const result = await this.port.write({ bytes: job.bytes, chunk: 256, pauseMs: 10, timeoutMs });
       if (result.ok) {
         this.provenStrategies.set(job.address, strategy);
         return;
       }
+      requirePrinter();
       const progress = `${result.written}/${job.bytes.length} B gagal: ${result.error}`;
       log.push(`#${attempt} ${strategy}${open ? ' (sambungan lama)' : ''}: tulis ${progress}`);
       // A connection from before may simply have been lost, which says nothing against its strategy.
@@ -127,21 +160,26 @@ export class PrintJobs {
     return proven ? [proven, ...btStrategies.filter((strategy) => strategy !== proven)] : [...btStrategies];
   }
 
-  /** Not tried again when it fails: the user has to see to the printer first. */
+  /** Fails only once another phone would have let go: then the user has to see to the printer first. */
   private async connect(
     job: PrintJob,
     strategies: readonly BtStrategy[],
     attempt: number,
     log: string[],
+    requirePrinter: () => void,
   ): Promise<Connection> {
     await this.disconnect();
-    const result = await this.port.connect({
-      address: job.address,
-      strategies,
-      timeoutMs: 8000,
-      settleMs: attempt === 1 ? 450 : 900,
-      fallbackSettleMs: 900,
-    });
+    const { address, isAlone } = job;
+    const settleMs = attempt === 1 ? 450 : 900;
+    const request = { address, strategies, timeoutMs: 8000, settleMs, fallbackSettleMs: 900 };
+    const givesUpAt = isAlone ? 0 : Date.now() + patienceMs;
+    let result = await this.port.connect(request);
+    while (!result.ok && Date.now() < givesUpAt) {
+      await this.port.pause(1000);
+      requirePrinter();
+      result = await this.port.connect(request);
+    }
+    requirePrinter();
     if (!log.some((entry) => entry.startsWith('dev '))) log.unshift(`dev ${result.device}`);
     if (!result.ok) {
       log.push(`sambung gagal: ${result.error}`);

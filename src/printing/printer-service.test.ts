@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { expect, test } from 'vitest';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { printLines, printTextLines } from './printer-service.ts';
+import { printLines } from './printer-service.ts';
 import { looksLikePrinter, type MobilePrinterSettings, printedOnMessage, receiptColumns } from './printer-settings.ts';
 import { receiptLine } from './receipt-lines.ts';
 
@@ -23,8 +23,6 @@ test('a device without a printer has settings to start with, and shares text ins
   expect(() => printLines(store.context, lines)).toThrow(
     expect.objectContaining({ code: 'NO_PRINTER', message: 'Printer belum diatur. Buka Pengaturan → Printer.' }),
   );
-  const text = `${' '.repeat(27)}lunas`;
-  expect(printTextLines(store.context, lines, 'Struk 7')).toEqual({ subject: 'Struk 7', text });
 });
 
 test('saved settings decide how a document is printed', async () => {
@@ -44,8 +42,9 @@ test('saved settings decide how a document is printed', async () => {
   );
   expect(printedOnMessage(settings, 'Nota retur')).toBe('Nota retur tercetak di RPP02N');
   expect(printedOnMessage({ ...settings, name: '  ' })).toBe('Struk tercetak di printer');
-  expect(printLines(store.context, lines)).toMatchObject({ address: 'serial', printerName: 'RPP02N' });
-  expect(printTextLines(store.context, lines, '').text).toHaveLength(48);
+  expect(printLines(store.context, lines)).toMatchObject({ address: 'serial', printerName: 'RPP02N', isAlone: true });
+  store.database.execute("UPDATE audit_logs SET device_code = 'H2'");
+  expect(printLines(store.context, lines).isAlone).toBe(false);
 });
 
 test('what makes no sense in a stored record counts as missing', async () => {

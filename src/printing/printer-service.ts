@@ -1,9 +1,11 @@
 import * as v from 'valibot';
+import type { AppDatabase } from '../core/database/database.ts';
 import { AppError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
-import type { SharedText } from '../platform/share.ts';
+import { syncDeviceCode } from '../core/sync-settings.ts';
+import { daysAgo } from '../core/time.ts';
 import type { PrintJob } from './print-jobs.ts';
 import {
   type ChosenPrinter,
@@ -11,10 +13,9 @@ import {
   hasPrinter,
   type MobilePrinterSettings,
   printerDisplayName,
-  receiptColumns,
 } from './printer-settings.ts';
 import { encodeReceipt } from './receipt-bytes.ts';
-import { type ReceiptLine, receiptLinesToText } from './receipt-lines.ts';
+import type { ReceiptLine } from './receipt-lines.ts';
 
 const settingKey = 'printer.mobile';
 
@@ -61,16 +62,26 @@ export function requirePrinter(context: RequestContext): ChosenPrinter {
   return settings;
 }
 
-/** The job that prints the lines. The screen which asked for it sends it with `PrintJobs`. */
+/** The job that prints the lines. */
 export function printLines(context: RequestContext, lines: readonly ReceiptLine[], kickDrawer = false): PrintJob {
-  const settings = requirePrinter(context);
+  const { qrMode, widthMm } = requirePrinter(context);
+  return printJob(context, encodeReceipt(lines, kickDrawer, qrMode, widthMm));
+}
+
+/** The screen which asked for a job sends it with `PrintJobs`. */
+export function printJob(context: RequestContext, bytes: Uint8Array): PrintJob {
+  const printer = requirePrinter(context);
   return {
-    address: settings.mac,
-    printerName: printerDisplayName(settings),
-    bytes: encodeReceipt(lines, kickDrawer, settings.qrMode, settings.widthMm),
+    address: printer.mac,
+    printerName: printerDisplayName(printer),
+    isAlone: !hasWorkedElsewhere(context.database),
+    bytes,
   };
 }
 
-export function printTextLines(context: RequestContext, lines: readonly ReceiptLine[], subject: string): SharedText {
-  return { subject, text: receiptLinesToText(lines, receiptColumns(loadMobilePrinterSettings(context))) };
-}
+/** Whether another phone of this shop was used of late. */
+const hasWorkedElsewhere = (database: AppDatabase): boolean =>
+  database.selectOne('SELECT 1 FROM audit_logs WHERE at > ? AND device_code <> ? LIMIT 1', [
+    daysAgo(30),
+    syncDeviceCode(database) ?? '',
+  ]) !== null;

@@ -2,9 +2,9 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { SharedText } from '../platform/share.ts';
 import { appendInviteFooter } from './invite-footer.ts';
 import type { PrintJob } from './print-jobs.ts';
-import { loadMobilePrinterSettings, printLines, printTextLines } from './printer-service.ts';
+import { loadMobilePrinterSettings, printLines } from './printer-service.ts';
 import { printedOnMessage, receiptColumns } from './printer-settings.ts';
-import type { ReceiptLine } from './receipt-lines.ts';
+import { type ReceiptLine, receiptMessage } from './receipt-lines.ts';
 
 /** A job for the printer that is set, and what the user reads when it is done. */
 export interface ReadyPrint {
@@ -39,7 +39,8 @@ export function readyDocument(
     forCustomer ? appendInviteFooter(context, lines, surface, columns) : lines;
   const doneText = printedOnMessage(printer, name);
   return {
-    ...printTextLines(context, linesFor('teks'), title),
+    subject: title,
+    text: receiptMessage(linesFor('teks')),
     print: doneText === null ? null : { job: printLines(context, linesFor('struk'), kickDrawer), doneText },
   };
 }

@@ -8,6 +8,7 @@ import {
   receiptLayout,
   receiptLine,
   receiptLinesToText,
+  receiptMessage,
   receiptQrLine,
   twoColumnText,
   wrapReceiptText,
@@ -34,11 +35,25 @@ test.each([
 });
 
 test.each([
-  ['Siti Nurhaliza binti', ['Pelanggan   Siti Nurhaliza binti']],
-  ['Siti Nurhaliza binti Abdul Rahman', ['Pelanggan: Siti Nurhaliza binti', 'Abdul Rahman']],
-])('the name %j stays whole on narrow paper', (name, lines) => {
-  const named = receiptLayout(32).named('Pelanggan', name);
-  expect(named.map(({ text }) => text)).toEqual(lines);
+  ['Kasir', 'Siti Nurhaliza', 'Kasir Siti Nurhaliza'],
+  ['  - Makan siang semua mekanik', '12.000', '  - Makan siang\n  semua mekanik\n              12.000'],
+  ['Kasir', 'Siti Nurhaliza binti Rahman', 'Kasir\nSiti Nurhaliza binti\n              Rahman'],
+])('%j and %j both stay whole on narrow paper, and are one line of a message', (label, value, paper) => {
+  const lines = receiptLayout(20).pair(label, value);
+  expect(receiptLinesToText(lines, 20)).toBe(paper);
+  expect(receiptMessage(lines)).toBe(`${label.trim()}: ${value}`);
+});
+
+test('a message has whole sentences and links, amounts with their currency, and no columns', () => {
+  const { centered, money, paragraph } = receiptLayout(20);
+  const lines = [
+    ...centered('https://toko.example/c/abcdef'),
+    ...money('Total', 150_000),
+    ...paragraph('Bawa nota ini bila ada keluhan.'),
+  ];
+  expect(receiptMessage([...lines, receiptQrLine('x')])).toBe(
+    'https://toko.example/c/abcdef\nTotal: Rp150.000\nBawa nota ini bila ada keluhan.',
+  );
 });
 
 test('a document as text keeps its alignment and leaves QR codes out', () => {

@@ -1,4 +1,5 @@
 import { timeText, ymdText } from '../core/dates.ts';
+import { formatRupiah, groupThousands } from '../core/formats.ts';
 
 /** One line of a document with a fixed number of columns: the same lines are printed, shared and shown. */
 export interface ReceiptLine {
@@ -6,6 +7,8 @@ export interface ReceiptLine {
   readonly align: 'left' | 'center' | 'right';
   readonly bold: boolean;
   readonly big: boolean;
+  /** How it reads in a chat, whose letters make columns ragged; null where another line says it there. */
+  readonly message?: string | null;
 }
 
 /** Prints as a QR code and is left out of a text. */
@@ -66,31 +69,67 @@ function wrapLine(line: string, width: number): string[] {
   return [...lines, current];
 }
 
-/** A label at the left edge and its value at the right one. The value matters more: it is the label that is cut. */
+/** A label at the left edge and its value at the right one. Where both don't fit, the value matters more. */
 export function twoColumnText(left: string, right: string, width: number): string {
   const room = width - right.length - 1;
   if (room <= 0) return right.slice(-width);
   return left.slice(0, room).padEnd(room + 1) + right;
 }
 
+type LineStyle = Partial<Omit<ReceiptLine, 'text'>>;
+
+interface Signature {
+  title: string;
+  name?: string;
+}
+
+/** Nothing is cut that somebody signs for: what doesn't fit beside its value stands above it. */
+function sideBySide(left: string, right: string, columns: number, style?: LineStyle): ReceiptLine[] {
+  if (left.length + right.length < columns) return [receiptLine(twoColumnText(left, right, columns), style)];
+  const below = wrapReceiptText(right, columns).map((piece) => receiptLine(piece, { ...style, align: 'right' }));
+  return [...indentedLines(left, columns, style), ...below];
+}
+
+/** Also where the text goes on in another line it stands as far from the edge as it begins. */
+function indentedLines(text: string, columns: number, style?: LineStyle): ReceiptLine[] {
+  const indent = ' '.repeat(Math.min(4, text.search(/[^ ]|$/)));
+  return wrapReceiptText(text, columns - indent.length).map((piece) => receiptLine(indent + piece, style));
+}
+
+const asMessage = (lines: readonly ReceiptLine[], message: string): ReceiptLine[] =>
+  lines.map((line, index) => ({ ...line, message: index === 0 ? message : null }));
+
 export type ReceiptLayout = ReturnType<typeof receiptLayout>;
 
 /** The lines of which most documents are made, all of one width. */
 export const receiptLayout = (columns: number) => ({
   dashes: receiptDashLine(columns),
-  pair: (label: string, value: string, style?: Partial<Omit<ReceiptLine, 'text'>>) =>
-    receiptLine(twoColumnText(label, value, columns), style),
-  /** A name stays whole, as it can't be told by its end: one that is too long for the line goes on below. */
-  named: (label: string, name: string, style?: Partial<Omit<ReceiptLine, 'text'>>) =>
-    label.length + name.length < columns
-      ? [receiptLine(twoColumnText(label, name, columns), style)]
-      : wrapReceiptText(`${label}: ${name}`, columns).map((piece) => receiptLine(piece, style)),
-  paragraph: (text: string) => wrapReceiptText(text, columns).map((piece) => receiptLine(piece)),
+  pair: (label: string, value: string, style?: LineStyle) =>
+    asMessage(sideBySide(label, value, columns, style), `${label.trim()}: ${value}`),
+  /** As `pair`, for papers that have no room for the currency. */
+  money: (label: string, amount: number, style?: LineStyle) =>
+    asMessage(sideBySide(label, groupThousands(amount), columns, style), `${label.trim()}: ${formatRupiah(amount)}`),
+  /** Where two people sign, each with what they sign for and, if it is known, their name. */
+  signatures: (left: Signature, right: Signature) => [
+    ...sideBySide(left.title, right.title, columns),
+    emptyReceiptLine,
+    emptyReceiptLine,
+    ...sideBySide(`(${left.name ?? '________'})`, `(${right.name ?? '________'})`, columns),
+  ],
+  paragraph: (text: string, style?: LineStyle) => asMessage(indentedLines(text, columns, style), text),
   /** Nothing for a text that isn't there. */
   centered: (text: string | null, bold = false, big = false) =>
-    text ? centeredReceiptLines(text, columns, bold, big) : [],
+    text ? asMessage(centeredReceiptLines(text, columns, bold, big), text) : [],
 });
 
+/** A document for a chat. */
+export const receiptMessage = (lines: readonly ReceiptLine[]): string =>
+  lines
+    .filter((line) => !isQrLine(line) && line.message !== null)
+    .map(({ text, message }) => message ?? text)
+    .join('\n');
+
+/** A document as it looks on paper, for letters of one width. */
 export function receiptLinesToText(lines: readonly ReceiptLine[], columns: number): string {
   return lines
     .filter((line) => !isQrLine(line))

@@ -11,7 +11,7 @@ test('the drawer can be tried as soon as there is a printer', async () => {
   await call.printing.saveMobilePrinterSettings({ ...settings, mac: 'serial' });
   expect(printerStateText(await call.printing.loadMobilePrinterSettings())).toBe('RPP02N · 58 mm');
   expect(await call.printing.loadDrawerTest()).toEqual({
-    job: { address: 'serial', printerName: 'RPP02N', bytes: Uint8Array.of(27, 64, 27, 112, 0, 25, 250) },
+    job: { address: 'serial', printerName: 'RPP02N', isAlone: true, bytes: Uint8Array.of(27, 64, 27, 112, 0, 25, 250) },
     doneText: 'Perintah buka laci dikirim ke RPP02N',
   });
 });

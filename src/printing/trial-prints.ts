@@ -1,8 +1,7 @@
 import { businessInfoFor } from '../core/business-info.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { requirePrinter } from './printer-service.ts';
-import { printerDisplayName } from './printer-settings.ts';
+import { printJob } from './printer-service.ts';
 import { type ReadyDocument, type ReadyPrint, readyDocument } from './ready-document.ts';
 import { drawerTestBytes } from './receipt-bytes.ts';
 import { receiptLayout, receiptQrLine } from './receipt-lines.ts';
@@ -24,10 +23,6 @@ export function loadTestPage(context: RequestContext): ReadyDocument {
 }
 
 export function loadDrawerTest(context: RequestContext): ReadyPrint {
-  const printer = requirePrinter(context);
-  const printerName = printerDisplayName(printer);
-  return {
-    job: { address: printer.mac, printerName, bytes: drawerTestBytes },
-    doneText: `Perintah buka laci dikirim ke ${printerName ?? 'printer'}`,
-  };
+  const job = printJob(context, drawerTestBytes);
+  return { job, doneText: `Perintah buka laci dikirim ke ${job.printerName ?? 'printer'}` };
 }

@@ -36,38 +36,38 @@ test('a busy day is closed on one page', async () => {
   await call.cash.openShift(155_000);
 
   expect(await recapOf('2026-01-05')).toBe(`
-          Bengkel Maju
-           TUTUP HARI
-     Senin, 5 Januari 2026
+Bengkel Maju
+TUTUP HARI
+Senin, 5 Januari 2026
 --------------------------------
-Transaksi                      2
-Omzet (penjualan neto)   200.000
-Total tertagih           200.000
-Retur (1)                -50.000
-Dibatalkan (1)            50.000
+Transaksi: 2
+Omzet (penjualan neto): Rp200.000
+Total tertagih: Rp200.000
+Retur (1): -Rp50.000
+Dibatalkan (1): Rp50.000
 --------------------------------
 Pembayaran
-  Tunai (1)              150.000
-  Transfer (1)            50.000
-  Perlu dicek             50.000
-  Retur Tunai (1)        -50.000
+Tunai (1): Rp150.000
+Transfer (1): Rp50.000
+Perlu dicek: Rp50.000
+Retur Tunai (1): -Rp50.000
 --------------------------------
 Kas
-  Penjualan tunai        150.000
-  Kas keluar             -40.000
-  Pengeluaran (1)         20.000
-  Selisih kas       kurang 5.000
+Penjualan tunai: Rp150.000
+Kas keluar: -Rp40.000
+Pengeluaran (1): Rp20.000
+Selisih kas: kurang 5.000
 PERHATIAN: 1 shift belum ditutup
 --------------------------------
 Shift
-  SFT-20260105-0001 Ani  200.000
-  SFT-20260105-0002 A masih buka
+SFT-20260105-0001 Ani: Rp200.000
+SFT-20260105-0002 Ani: masih buka
 --------------------------------
 Terlaris
-  Selang                     2,5
-  Oli                          2
+Selang: 2,5
+Oli: 2
 --------------------------------
-      Dicetak 5 Jan 17:30
+Dicetak 5 Jan 17:30
 `);
 });
 
@@ -75,7 +75,7 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   await store.call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil');
   const recap = await recapOf('2026-01-05');
   expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
-  expect(recap).toMatch(/Pengeluaran \(0\) +0\n {2}Selisih kas +tidak ada\n-+\nShift\n {2}LACI.* 0\n-+\n +Dicetak/);
+  expect(recap).toMatch(/Pengeluaran \(0\): Rp0\nSelisih kas: tidak ada\n-+\nShift\nLACI.*: Rp0\n-+\nDicetak/);
   expect(await recapOf('2026-01-04')).not.toMatch(/Shift|Terlaris|PERHATIAN/);
 });
 
@@ -85,8 +85,8 @@ test('goods that come back against a debt take no money with them', async () => 
   const sale = await sell(store, [[oil, 2000]], { customerId: addCustomer(store, 'Tono'), payments });
   await takeBack(store, sale, { 0: 1000 });
   expect(await recapOf('2026-01-05')).toMatch(
-    /Retur \(1\) +-50\.000\n-+\nPembayaran\n {2}Tunai \(1\) +30\.000\n-+\nKas/,
+    /Retur \(1\): -Rp50\.000\n-+\nPembayaran\nTunai \(1\): Rp30\.000\n-+\nKas/,
   );
   await takeBack(store, sale, { 0: 1000 });
-  expect(await recapOf('2026-01-05')).toMatch(/Retur Tunai \(1\) +-30\.000/);
+  expect(await recapOf('2026-01-05')).toMatch(/Retur Tunai \(1\): -Rp30\.000/);
 });

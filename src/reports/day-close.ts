@@ -72,28 +72,28 @@ export function* printDayClose(context: RequestContext, day: DayKey): Steps<Read
   );
 }
 
-function aboutSales({ pair }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
+function aboutSales({ pair, money }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
   const { unpaid, refundCount, voidCount } = figures;
   const lines = [
-    pair('Transaksi', `${figures.transactions}`),
-    pair('Omzet (penjualan neto)', groupThousands(figures.netSales), { bold: true }),
-    pair('Total tertagih', groupThousands(figures.totalBilled)),
+    ...pair('Transaksi', `${figures.transactions}`),
+    ...money('Omzet (penjualan neto)', figures.netSales, { bold: true }),
+    ...money('Total tertagih', figures.totalBilled),
   ];
-  if (unpaid !== 0) lines.push(pair('Belum dibayar (piutang)', groupThousands(unpaid)));
-  if (refundCount !== 0) lines.push(pair(`Retur (${refundCount})`, `-${groupThousands(figures.refunds)}`));
-  if (voidCount !== 0) lines.push(pair(`Dibatalkan (${voidCount})`, groupThousands(figures.voidTotal)));
+  if (unpaid !== 0) lines.push(...money('Belum dibayar (piutang)', unpaid));
+  if (refundCount !== 0) lines.push(...money(`Retur (${refundCount})`, -figures.refunds));
+  if (voidCount !== 0) lines.push(...money(`Dibatalkan (${voidCount})`, figures.voidTotal));
   return lines;
 }
 
-function aboutPayments({ pair }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
+function aboutPayments({ money }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
   const { toCheck } = figures;
   const received = moneyReceived(figures);
   const lines = [receiptHeading('Pembayaran')];
   if (received.length === 0) lines.push(receiptLine('  belum ada'));
-  for (const { label, count, amount } of received) lines.push(pair(`  ${label} (${count})`, groupThousands(amount)));
-  if (toCheck !== 0) lines.push(pair('  Perlu dicek', groupThousands(toCheck)));
+  for (const { label, count, amount } of received) lines.push(...money(`  ${label} (${count})`, amount));
+  if (toCheck !== 0) lines.push(...money('  Perlu dicek', toCheck));
   for (const { method, count, amount } of refunds) {
-    lines.push(pair(`  Retur ${paymentMethodLabel(method)} (${count})`, `-${groupThousands(amount)}`));
+    lines.push(...money(`  Retur ${paymentMethodLabel(method)} (${count})`, -amount));
   }
   return lines;
 }
@@ -106,14 +106,14 @@ export const moneyReceived = (figures: DailyFigures): { label: string; amount: n
     { label: 'Top up & DP', amount: figures.prepayments, count: figures.prepaymentCount },
   ].filter(({ count }) => count > 0);
 
-function aboutCash({ pair, paragraph }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
+function aboutCash({ pair, paragraph, money }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
   const { cashIn, cashOut, shiftCashDiff, openShifts } = figures;
-  const lines = [receiptHeading('Kas'), pair('  Penjualan tunai', groupThousands(figures.cashSales))];
-  if (cashIn !== 0) lines.push(pair('  Kas masuk', groupThousands(cashIn)));
-  if (cashOut !== 0) lines.push(pair('  Kas keluar', `-${groupThousands(cashOut)}`));
+  const lines = [receiptHeading('Kas'), ...money('  Penjualan tunai', figures.cashSales)];
+  if (cashIn !== 0) lines.push(...money('  Kas masuk', cashIn));
+  if (cashOut !== 0) lines.push(...money('  Kas keluar', -cashOut));
   lines.push(
-    pair(`  Pengeluaran (${figures.expensesCount})`, groupThousands(figures.expensesTotal)),
-    pair('  Selisih kas', cashDiffText(shiftCashDiff, groupThousands)),
+    ...money(`  Pengeluaran (${figures.expensesCount})`, figures.expensesTotal),
+    ...pair('  Selisih kas', cashDiffText(shiftCashDiff, groupThousands)),
   );
   const warning = openShifts === 0 ? [] : paragraph(`PERHATIAN: ${openShifts} shift belum ditutup`);
   return [...lines, ...warning.map(({ text }) => receiptHeading(text))];
@@ -125,14 +125,15 @@ export function cashDiffText(difference: number, amountText: (amount: number) =>
   return `${difference < 0 ? 'kurang' : 'lebih'} ${amountText(Math.abs(difference))}`;
 }
 
-function aboutShifts({ dashes, pair }: ReceiptLayout, shifts: readonly ShiftReportRow[]): ReceiptLine[] {
+function aboutShifts({ dashes, pair, money }: ReceiptLayout, shifts: readonly ShiftReportRow[]): ReceiptLine[] {
   if (shifts.length === 0) return [];
   return [
     dashes,
     receiptHeading('Shift'),
-    ...shifts.map((shift) =>
-      pair(`  ${shift.number} ${shift.userName}`, isStillOpen(shift) ? 'masih buka' : groupThousands(shift.salesTotal)),
-    ),
+    ...shifts.flatMap((shift) => {
+      const label = `  ${shift.number} ${shift.userName}`;
+      return isStillOpen(shift) ? pair(label, 'masih buka') : money(label, shift.salesTotal);
+    }),
   ];
 }
 
@@ -141,6 +142,6 @@ function aboutTopItems({ dashes, pair }: ReceiptLayout, { topItems }: DailyFigur
   return [
     dashes,
     receiptHeading('Terlaris'),
-    ...topItems.map(({ name, qtyMilli }) => pair(`  ${name}`, formatQtyMilli(qtyMilli))),
+    ...topItems.flatMap(({ name, qtyMilli }) => pair(`  ${name}`, formatQtyMilli(qtyMilli))),
   ];
 }

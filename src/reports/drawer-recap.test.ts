@@ -31,32 +31,32 @@ async function workTwoDays(): Promise<void> {
 
 test('a recap has the days of the drawer, what each cashier did, and every shift', async () => {
   await workTwoDays();
-  expect(`${(await store.call.reports.printDrawerRecap(week())).text}\n`).toBe(`          Bengkel Maju
-        REKAP UANG LACI
-        7 hari terakhir
+  expect(`${(await store.call.reports.printDrawerRecap(week())).text}\n`).toBe(`Bengkel Maju
+REKAP UANG LACI
+7 hari terakhir
 --------------------------------
 Laci harian 2026-01-05
-  Sisa kemarin                 0
-  Masuk                   60.000
-  Keluar                       0
-  Selisih                 -2.000
-  Sisa                    58.000
+Sisa kemarin: Rp0
+Masuk: Rp60.000
+Keluar: Rp0
+Selisih: -2.000
+Sisa: Rp58.000
 Laci harian 2026-01-06
-  Sisa kemarin            58.000
-  Masuk                   40.000
-  Keluar                       0
-  Selisih         tidak dihitung
-  Sisa                    98.000
+Sisa kemarin: Rp58.000
+Masuk: Rp40.000
+Keluar: Rp0
+Selisih: tidak dihitung
+Sisa: Rp98.000
 --------------------------------
 Ani
-  Shift / transaksi        2 / 1
-  Penjualan               50.000
-  Retur                  -20.000
-  Void                         1
-  Selisih kas             +1.000
+Shift / transaksi: 2 / 1
+Penjualan: Rp50.000
+Retur: -Rp20.000
+Void: 1
+Selisih kas: +1.000
 --------------------------------
-SFT-20260106-0001 Ani     +1.000
-SFT-20260106-0002 Ani       buka
+SFT-20260106-0001 Ani: +1.000
+SFT-20260106-0002 Ani: buka
 `);
 });
 

@@ -81,40 +81,40 @@ export function* printDrawerRecap(context: RequestContext, wanted: DrawerRecapSe
   );
 }
 
-function aboutDailyDrawers({ dashes, pair }: ReceiptLayout, { dailyDrawers }: DrawerRecap): ReceiptLine[] {
+function aboutDailyDrawers({ dashes, pair, money }: ReceiptLayout, { dailyDrawers }: DrawerRecap): ReceiptLine[] {
   if (dailyDrawers.length === 0) return [];
   const lines = dailyDrawers.flatMap(({ day }) => {
     const { summary, drawerDay } = day;
     const difference = drawerDifference(day);
     return [
       receiptHeading(`Laci harian ${drawerDay}`),
-      pair('  Sisa kemarin', groupThousands(summary.openingCash)),
-      pair('  Masuk', groupThousands(takenIn(day))),
-      pair('  Keluar', groupThousands(-paidOut(day))),
-      pair('  Selisih', difference === null ? 'tidak dihitung' : signedText(difference)),
-      pair('  Sisa', groupThousands(expectedCashInDrawer(summary))),
+      ...money('  Sisa kemarin', summary.openingCash),
+      ...money('  Masuk', takenIn(day)),
+      ...money('  Keluar', -paidOut(day)),
+      ...pair('  Selisih', difference === null ? 'tidak dihitung' : signedText(difference)),
+      ...money('  Sisa', expectedCashInDrawer(summary)),
     ];
   });
   return [...lines, dashes];
 }
 
-function aboutCashiers({ dashes, pair }: ReceiptLayout, recap: DrawerRecap): ReceiptLine[] {
+function aboutCashiers({ dashes, pair, money, paragraph }: ReceiptLayout, recap: DrawerRecap): ReceiptLine[] {
   const { shifts, cashiers, hasSeveralOutlets } = recap;
   if (shifts.length === 0) return [];
   return [
     ...cashiers.flatMap((cashier) => {
       const { userName, locationName, refunds, voids } = cashier;
       return [
-        receiptHeading(hasSeveralOutlets ? `${userName} - ${locationName}` : userName),
-        pair('  Shift / transaksi', `${cashier.shifts} / ${cashier.transactions}`),
-        pair('  Penjualan', groupThousands(cashier.salesTotal)),
-        ...(refunds === 0 ? [] : [pair('  Retur', `-${groupThousands(refunds)}`)]),
-        ...(voids === 0 ? [] : [pair('  Void', `${voids}`)]),
-        pair('  Selisih kas', signedText(cashier.cashDiff)),
+        ...paragraph(hasSeveralOutlets ? `${userName} - ${locationName}` : userName, { bold: true }),
+        ...pair('  Shift / transaksi', `${cashier.shifts} / ${cashier.transactions}`),
+        ...money('  Penjualan', cashier.salesTotal),
+        ...(refunds === 0 ? [] : money('  Retur', -refunds)),
+        ...(voids === 0 ? [] : pair('  Void', `${voids}`)),
+        ...pair('  Selisih kas', signedText(cashier.cashDiff)),
       ];
     }),
     dashes,
-    ...shifts.map(({ number, userName, closedAt, cashDiff }) =>
+    ...shifts.flatMap(({ number, userName, closedAt, cashDiff }) =>
       pair(`${number} ${userName}`, closedAt === null ? 'buka' : signedText(cashDiff ?? 0)),
     ),
   ];

@@ -15,7 +15,7 @@ test('a receipt goes out as text until there is a printer', async () => {
   const { call, saleId, number } = await sellOil('CASH');
   const receipt = await call.sales.loadSaleReceipt(saleId);
   expect(receipt).toMatchObject({ subject: `Struk ${number}`, print: null });
-  expect(receipt.text).toMatch(/^TOTAL +50\.000$/m);
+  expect(receipt.text).toMatch(/^TOTAL: Rp50\.000$/m);
 
   await call.printing.saveMobilePrinterSettings({
     ...(await call.printing.loadMobilePrinterSettings()),

@@ -34,27 +34,27 @@ test('the note tells what came back, what was paid and who approved it', async (
 
   const note = await call.sales.loadRefundNote(refundId, { copy: true });
   expect(note).toMatchObject({ subject: `Nota retur ${number}`, print: null });
-  expect(note.text).toBe(`          Bengkel Maju
-           NOTA RETUR
-        *** SALINAN ***
+  expect(note.text).toBe(`Bengkel Maju
+NOTA RETUR
+*** SALINAN ***
 --------------------------------
-No             RFD-20260509-0001
-Tanggal         09/05/2026 08:05
-Struk asal     INV-20260509-0001
-Kasir                       Dewi
-Disetujui                  Citra
-Pelanggan                   Budi
+No: RFD-20260509-0001
+Tanggal: 09/05/2026 08:05
+Struk asal: INV-20260509-0001
+Kasir: Dewi
+Disetujui: Citra
+Pelanggan: Budi
 --------------------------------
 Baut
-  0,5 box                 30.000
+0,5 box: Rp30.000
 Baut
-  1                        5.000
+1: Rp5.000
   (tidak kembali ke stok)
 --------------------------------
-TOTAL RETUR               35.000
-Mengurangi piutang        10.000
-Dikembalikan (Saldo pelan 25.000
-Sisa saldo                25.000
+TOTAL RETUR: Rp35.000
+Mengurangi piutang: Rp10.000
+Dikembalikan (Saldo pelanggan): Rp25.000
+Sisa saldo: Rp25.000
 --------------------------------
 Alasan: Ukuran salah
 
@@ -64,7 +64,7 @@ Pelanggan                  Kasir
 (________)            (________)
 
 Usahamu juga bisa pakai Kovani.
- https://kovani.example/bengkel`);
+https://kovani.example/bengkel`);
 });
 
 test('a plain return in cash shows nothing that it does not have', async () => {
@@ -72,7 +72,7 @@ test('a plain return in cash shows nothing that it does not have', async () => {
   const sale = await sell(store, [[addGoods(store, { name: 'Oli', sellPrice: 50_000 }), 1_000]]);
   const { refundId } = await takeBack(store, sale, { 0: 1_000 });
   const { text } = await store.call.sales.loadRefundNote(refundId);
-  expect(text).toMatch(/TOTAL RETUR +50\.000\nDikembalikan \(Tunai\) +50\.000\n-+\nAlasan/);
+  expect(text).toMatch(/TOTAL RETUR: Rp50\.000\nDikembalikan \(Tunai\): Rp50\.000\n-+\nAlasan/);
   expect(text).not.toMatch(/SALINAN|Disetujui/);
   await expect(store.call.sales.loadRefundNote('?')).rejects.toMatchObject({ message: 'Retur tidak ditemukan' });
 });

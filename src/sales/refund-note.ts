@@ -1,7 +1,6 @@
 import { paymentMethodLabel } from '../cash/payment-methods.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { fail, notFoundError } from '../core/errors.ts';
-import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
@@ -50,7 +49,7 @@ const loadRefund = (database: AppDatabase, refundId: string): Refund =>
 function buildRefundNote(context: RequestContext, refund: Refund, columns: number, copy: boolean): ReceiptLine[] {
   const { database } = context;
   const business = requireBusinessProfile(context);
-  const { dashes, pair, named, paragraph, centered } = receiptLayout(columns);
+  const { dashes, pair, paragraph, centered, money, signatures } = receiptLayout(columns);
   const lines = [
     ...centered(business.name, true, true),
     ...centered(business.address),
@@ -60,38 +59,35 @@ function buildRefundNote(context: RequestContext, refund: Refund, columns: numbe
   if (copy) lines.push(...centered('*** SALINAN ***', true));
   lines.push(
     dashes,
-    pair('No', refund.number),
-    pair('Tanggal', formatNumericDateTime(refund.at)),
-    pair('Struk asal', refund.saleNumber),
-    ...named('Kasir', refund.userName ?? '-'),
+    ...pair('No', refund.number),
+    ...pair('Tanggal', formatNumericDateTime(refund.at)),
+    ...pair('Struk asal', refund.saleNumber),
+    ...pair('Kasir', refund.userName ?? '-'),
   );
   if (refund.approved_by !== null && refund.approved_by !== refund.user_id) {
-    lines.push(...named('Disetujui', refund.approverName ?? '-'));
+    lines.push(...pair('Disetujui', refund.approverName ?? '-'));
   }
-  if (refund.customerName) lines.push(...named('Pelanggan', refund.customerName));
+  if (refund.customerName) lines.push(...pair('Pelanggan', refund.customerName));
 
   lines.push(dashes);
   for (const item of loadReturnedItems(database, refund.id)) {
-    lines.push(...paragraph(item.name), pair(`  ${returnedQuantity(item)}`, groupThousands(item.amount)));
+    lines.push(...paragraph(item.name), ...money(`  ${returnedQuantity(item)}`, item.amount));
     if (item.restock !== 1) lines.push(receiptLine('  (tidak kembali ke stok)'));
   }
 
   const paidBack = refund.total - refund.receivable_credit;
-  lines.push(dashes, pair('TOTAL RETUR', groupThousands(refund.total), { bold: true, big: true }));
-  if (refund.receivable_credit > 0) lines.push(pair('Mengurangi piutang', groupThousands(refund.receivable_credit)));
-  if (paidBack > 0) lines.push(pair(`Dikembalikan (${paymentMethodLabel(refund.method)})`, groupThousands(paidBack)));
+  lines.push(dashes, ...money('TOTAL RETUR', refund.total, { bold: true, big: true }));
+  if (refund.receivable_credit > 0) lines.push(...money('Mengurangi piutang', refund.receivable_credit));
+  if (paidBack > 0) lines.push(...money(`Dikembalikan (${paymentMethodLabel(refund.method)})`, paidBack));
   if (refund.method === 'STORE_CREDIT' && refund.customerId !== null) {
-    lines.push(pair('Sisa saldo', groupThousands(customerCreditBalance(database, refund.customerId, refund.at))));
+    lines.push(...money('Sisa saldo', customerCreditBalance(database, refund.customerId, refund.at)));
   }
   return [
     ...lines,
     dashes,
     ...paragraph(`Alasan: ${refund.reason}`),
     emptyReceiptLine,
-    pair('Pelanggan', 'Kasir'),
-    emptyReceiptLine,
-    emptyReceiptLine,
-    pair('(________)', '(________)'),
+    ...signatures({ title: 'Pelanggan' }, { title: 'Kasir' }),
   ];
 }
 

@@ -63,25 +63,20 @@ export function buildSaleReceipt(
 
 type Sale = Row<'sales'>;
 
-function headLines(
-  database: AppDatabase,
-  sale: Sale,
-  { pair, named }: ReceiptLayout,
-  deviceLine: boolean,
-): ReceiptLine[] {
+function headLines(database: AppDatabase, sale: Sale, { pair }: ReceiptLayout, deviceLine: boolean): ReceiptLine[] {
   const lines = [
-    pair('No', sale.number),
-    pair('Tanggal', formatNumericDateTime(sale.at)),
-    ...named('Kasir', nameOf(database, 'users', sale.user_id) ?? '-'),
+    ...pair('No', sale.number),
+    ...pair('Tanggal', formatNumericDateTime(sale.at)),
+    ...pair('Kasir', nameOf(database, 'users', sale.user_id) ?? '-'),
   ];
   const device = deviceLine ? deviceReceiptLabel(database) : null;
   const customer = nameOf(database, 'customers', sale.customer_id);
-  if (device) lines.push(...named('Perangkat', device));
-  if (customer) lines.push(...named('Pelanggan', customer));
+  if (device) lines.push(...pair('Perangkat', device));
+  if (customer) lines.push(...pair('Pelanggan', customer));
   return lines;
 }
 
-function itemLines(database: AppDatabase, saleId: string, { pair, paragraph }: ReceiptLayout): ReceiptLine[] {
+function itemLines(database: AppDatabase, saleId: string, { paragraph, money }: ReceiptLayout): ReceiptLine[] {
   const items = loadSoldItems(database, saleId);
   const tierNames = loadTierNames(database, items);
   return items.flatMap((item) => {
@@ -89,42 +84,42 @@ function itemLines(database: AppDatabase, saleId: string, { pair, paragraph }: R
     const beforeDiscounts = item.net + item.cart_discount_share + item.line_discount;
     const lines = paragraph(item.name_snapshot);
     if (options.length > 0) lines.push(...paragraph(`+ ${options.join(', ')}`));
-    lines.push(pair(`  ${soldQuantity(item)} x ${groupThousands(item.unit_price)}`, groupThousands(beforeDiscounts)));
+    lines.push(...money(`  ${soldQuantity(item)} x ${groupThousands(item.unit_price)}`, beforeDiscounts));
     if (item.line_discount > 0) {
       const label = lineDiscountLabel(item.promotion_id, tierNames);
-      lines.push(pair(`  ${label}`, groupThousands(-item.line_discount)));
+      lines.push(...money(`  ${label}`, -item.line_discount));
     }
     if (item.note) lines.push(...paragraph(`* ${item.note}`));
     return lines;
   });
 }
 
-function totalLines(sale: Sale, profile: Row<'business_profile'>, { pair }: ReceiptLayout): ReceiptLine[] {
-  const lines = [pair('Subtotal', groupThousands(sale.subtotal))];
-  if (sale.discount_total > 0) lines.push(pair('Total diskon', groupThousands(-sale.discount_total)));
-  if (sale.coupon_code) lines.push(pair('Kupon/voucher', sale.coupon_code));
+function totalLines(sale: Sale, profile: Row<'business_profile'>, { pair, money }: ReceiptLayout): ReceiptLine[] {
+  const lines = [...money('Subtotal', sale.subtotal)];
+  if (sale.discount_total > 0) lines.push(...money('Total diskon', -sale.discount_total));
+  if (sale.coupon_code) lines.push(...pair('Kupon/voucher', sale.coupon_code));
   if (sale.tax_total > 0) {
     const label = taxLineLabel(profile.tax_rate_bps, sale.tax_inclusive === 1, profile.tax_label);
-    lines.push(pair(label, groupThousands(sale.tax_total)));
+    lines.push(...money(label, sale.tax_total));
   }
-  if (sale.rounding_adjustment !== 0) lines.push(pair('Pembulatan', groupThousands(sale.rounding_adjustment)));
-  return [...lines, pair('TOTAL', groupThousands(sale.grand_total), { bold: true, big: true })];
+  if (sale.rounding_adjustment !== 0) lines.push(...money('Pembulatan', sale.rounding_adjustment));
+  return [...lines, ...money('TOTAL', sale.grand_total, { bold: true, big: true })];
 }
 
-function paymentLines(database: AppDatabase, sale: Sale, { pair, dashes }: ReceiptLayout): ReceiptLine[] {
+function paymentLines(database: AppDatabase, sale: Sale, layout: ReceiptLayout): ReceiptLine[] {
+  const { dashes, money } = layout;
   const payments = database.selectAll<Pick<Row<'payments'>, 'method' | 'amount'>>(
     'SELECT method, amount FROM payments WHERE sale_id = ? ORDER BY at, rowid',
     [sale.id],
   );
-  const lines = payments.map(({ method, amount }) => pair(paymentMethodLabel(method), groupThousands(amount)));
-  if (sale.change_amount > 0) lines.push(pair('Kembali', groupThousands(sale.change_amount)));
-  if (sale.due_amount > 0) lines.push(pair('Sisa tagihan', groupThousands(sale.due_amount), { bold: true }));
-  if (sale.refunded_total > 0) lines.push(pair('Diretur/refund', groupThousands(-sale.refunded_total)));
+  const lines = payments.flatMap(({ method, amount }) => money(paymentMethodLabel(method), amount));
+  if (sale.change_amount > 0) lines.push(...money('Kembali', sale.change_amount));
+  if (sale.due_amount > 0) lines.push(...money('Sisa tagihan', sale.due_amount, { bold: true }));
+  if (sale.refunded_total > 0) lines.push(...money('Diretur/refund', -sale.refunded_total));
 
   const paidByCredit = payments.some(({ method }) => method === 'STORE_CREDIT');
-  const balances = balancesAfterSale(database, sale, paidByCredit);
-  if (balances.length > 0) lines.push(dashes, ...balances.map(([label, value]) => pair(label, groupThousands(value))));
-  return lines;
+  const balances = balancesAfterSale(database, sale, paidByCredit, layout);
+  return balances.length > 0 ? [...lines, dashes, ...balances] : lines;
 }
 
 const nameOf = (database: AppDatabase, table: 'users' | 'customers', id: string | null): string | null =>
@@ -178,13 +173,15 @@ function balancesAfterSale(
   database: AppDatabase,
   { customer_id, at }: Sale,
   paidByCredit: boolean,
-): [label: string, value: number][] {
+  { pair, money }: ReceiptLayout,
+): ReceiptLine[] {
   // What lies in the balance of those who gave no name are the deposits of others.
   const customerId = memberIdOf(customer_id);
   if (customerId === null) return [];
-  const balances: [string, number][] = [];
   const credit = customerCreditBalance(database, customerId, at);
-  if (credit !== 0 || paidByCredit) balances.push(['Sisa saldo', credit]);
-  if (isLoyaltyEnabled(database)) balances.push(['Poin', loyaltyPointsBalance(database, customerId, at)]);
-  return balances;
+  const points = isLoyaltyEnabled(database) ? loyaltyPointsBalance(database, customerId, at) : null;
+  return [
+    ...(credit !== 0 || paidByCredit ? money('Sisa saldo', credit) : []),
+    ...(points === null ? [] : pair('Poin', groupThousands(points))),
+  ];
 }

@@ -6,7 +6,7 @@ import type { ApprovalSummary } from '../service_orders/billable-lines.ts';
 import { quoteEstimate } from '../service_orders/estimate-bill.ts';
 import { estimateTotalOfLines } from '../service_orders/line-totals.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
-import type { OrderLine } from '../service_orders/order-records.ts';
+import type { OrderLine, ServiceOrder } from '../service_orders/order-records.ts';
 
 /** What an order comes to without what the customer has declined, as papers and screens add it up. */
 export interface EstimateTotals {
@@ -23,26 +23,38 @@ export function estimateTotals(
   summary: ApprovalSummary,
   parts: ReadonlySet<string>,
 ): EstimateTotals {
-  const counted = lines.filter(({ id }) => summary.billed.includes(id) || summary.pending.includes(id));
+  const isPaid = payment.mode === 'DONE';
+  const counted = lines.filter(({ id }) => summary.billed.includes(id) || (!isPaid && summary.pending.includes(id)));
   // What was paid at the pickup isn't worked out anew: prices and taxes may have changed since.
-  const quote = payment.mode === 'DONE' ? null : quoteEstimate(context, order, lines, summary);
+  const quote = isPaid ? null : quoteEstimate(context, order, lines, summary);
   const work = estimateTotalOfLines(counted.filter(({ id }) => !parts.has(id)));
   const goods = estimateTotalOfLines(counted.filter(({ id }) => parts.has(id)));
   const { tax_rate_bps, tax_label } = requireBusinessProfile(context);
-  const differences = quote
-    ? [
-        { label: 'Total diskon', amount: -quote.discountTotal },
-        { label: taxLineLabel(tax_rate_bps, false, tax_label), amount: quote.taxInclusive ? 0 : quote.taxTotal },
-        { label: 'Pembulatan', amount: quote.roundingAdjustment },
-      ]
-    : [{ label: 'Diskon, pajak & retur', amount: payment.billedTotal - work - goods }];
-  return {
-    work,
-    parts: goods,
-    differences: differences.filter(({ amount }) => amount !== 0),
-    total: quote?.grandTotal ?? payment.billedTotal,
-  };
+  const total = quote?.grandTotal ?? payment.billedTotal;
+  const { discount, tax, rounding } = quote
+    ? {
+        discount: quote.discountTotal,
+        tax: quote.taxInclusive ? 0 : quote.taxTotal,
+        rounding: quote.roundingAdjustment,
+      }
+    : soldWith(context.database, order);
+  const differences = [
+    { label: 'Diskon', amount: -discount },
+    { label: quote ? taxLineLabel(tax_rate_bps, false, tax_label) : tax_label.trim() || 'PPN', amount: tax },
+    { label: 'Pembulatan', amount: rounding },
+    { label: 'Retur', amount: total - (work + goods - discount + tax + rounding) },
+  ];
+  return { work, parts: goods, differences: differences.filter(({ amount }) => amount !== 0), total };
 }
+
+/** What made the customer pay something else than the sum of the prices. */
+const soldWith = (database: AppDatabase, { sale_id, prepaid_sale_id }: ServiceOrder) =>
+  database.selectOne<{ discount: number; tax: number; rounding: number }>(
+    `SELECT coalesce(sum(discount_total), 0) AS discount, coalesce(sum(iif(tax_inclusive, 0, tax_total)), 0) AS tax,
+       coalesce(sum(rounding_adjustment), 0) AS rounding
+     FROM sales WHERE id IN (?, ?) AND status = 'COMPLETED'`,
+    [sale_id, prepaid_sale_id],
+  ) as { discount: number; tax: number; rounding: number };
 
 /** The ids of the lines that are goods. What the catalogue has forgotten counts as work. */
 export function partsAmong(database: AppDatabase, lines: readonly OrderLine[]): Set<string> {

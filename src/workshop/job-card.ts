@@ -26,16 +26,16 @@ function jobCardLines(context: RequestContext, { order, lines }: ServiceOrderDet
   const card = [
     ...orderLocationHeaderLines(context, order, layout),
     ...queueTicketLines(order, 'PERINTAH KERJA (JOBCARD)', layout),
-    pair('Diterima', formatNumericDateTime(order.received_at)),
+    ...pair('Diterima', formatNumericDateTime(order.received_at)),
   ];
-  if (order.promised_at) card.push(pair('Janji selesai', formatNumericDateTime(order.promised_at), { bold: true }));
-  if (vehicle.length > 0) card.push(dashes, ...vehicle.flatMap(paragraph));
+  if (order.promised_at) card.push(...pair('Janji selesai', formatNumericDateTime(order.promised_at), { bold: true }));
+  if (vehicle.length > 0) card.push(dashes, ...vehicle.flatMap((fact) => paragraph(fact)));
   if (jobs.length > 0) card.push(dashes);
   for (const { description, qty_milli, staff_user_id } of jobs) {
     const mechanic = mechanics.get(staff_user_id ?? '');
     const quantity = qty_milli === 1000 ? '' : ` x${formatQtyMilli(qty_milli)}`;
     card.push(...paragraph(`[ ] ${description}${quantity}`));
-    if (mechanic) card.push(receiptLine(`    Mekanik: ${mechanic}`));
+    if (mechanic) card.push(...paragraph(`    Mekanik: ${mechanic}`));
   }
   const dots = receiptLine('.'.repeat(columns));
   return [...card, dashes, receiptLine('Catatan temuan:'), dots, dots, dots];

@@ -81,7 +81,7 @@ test('after the pickup the total is what was paid, and the rest of the way there
   expect((await load(id)).totals).toEqual({
     work: 100_000,
     parts: 0,
-    differences: [{ label: 'Diskon, pajak & retur', amount: -10_000 }],
+    differences: [{ label: 'Diskon', amount: -10_000 }],
     total: 90_000,
   });
 });

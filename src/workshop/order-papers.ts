@@ -52,7 +52,8 @@ export function vehicleFacts(details: WorkshopOrderDetails, full = false): Vehic
     ['No. rangka', vin, true],
     ['No. mesin', engineNo, true],
     ['KM masuk', odometer === null ? null : `${groupThousands(odometer)} km`],
-    ['BBM', fuel && (fuelLabels[fuel] ?? fuel), true],
+    // No printer knows "½".
+    ['BBM', fuel && (fuel.includes('/') ? fuel : (fuelLabels[fuel] ?? fuel)), true],
     ['Barang di kendaraan', belongings, true],
     ['Lift', bay],
     ['Keluhan', complaint],

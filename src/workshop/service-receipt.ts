@@ -1,7 +1,6 @@
 import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { formatQtyMilli, formatRupiah, groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { freeServiceLabel } from '../pos/order-payment.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
   formatNumericDateTime,
@@ -9,10 +8,9 @@ import {
   type ReceiptLine,
   receiptHeading,
   receiptLayout,
-  receiptLine,
 } from '../printing/receipt-lines.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
-import { estimateTotalOfLines, lineTotal } from '../service_orders/line-totals.ts';
+import { lineTotal } from '../service_orders/line-totals.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
@@ -20,40 +18,43 @@ import type { ServiceOrderPaymentState } from '../service_orders/payment-state.t
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
-import { partsAmong } from './estimate-totals.ts';
+import { estimateTotals, partsAmong } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines } from './order-papers.ts';
 
 /** What the customer takes home with the vehicle: what was done, what it cost, and how long it is good for. */
 function serviceReceiptLines(context: RequestContext, orderId: string, columns: number): ReceiptLine[] {
   const { database } = context;
-  const { order, summary, pickupSale, payment } = getServiceOrderDetail(context, orderId);
+  const detail = getServiceOrderDetail(context, orderId);
+  const { order, summary, pickupSale, payment } = detail;
   const { showMechanic, warrantyTerms } = workshopSettings(database);
   const { odometer, nextService } = workshopDetails(order);
   const layout = receiptLayout(columns);
-  const { dashes, centered, pair, named, paragraph } = layout;
-  const { lines: billed } = billableServiceOrderLines(database, order);
+  const { dashes, centered, pair, paragraph } = layout;
+  const { lines: billed, summary: decisions } = billableServiceOrderLines(database, order);
   const parts = partsAmong(database, billed);
   const work = billed.filter(({ id }) => !parts.has(id));
   const goods = billed.filter(({ id }) => parts.has(id));
   const mechanics = showMechanic ? staffNames(database) : new Map<string, string>();
-  const total = estimateTotalOfLines(billed);
+  const { differences, ...totals } = estimateTotals(context, detail, { ...decisions, pending: [] }, parts);
 
   const lines = [
     ...orderLocationHeaderLines(context, order, layout),
     ...queueTicketLines(order, 'NOTA SERVIS', layout),
-    ...named('Pelanggan', isWalkInCustomer(summary.customerId) ? walkInCustomer.name : summary.customerName),
-    pair('Tanggal', formatNumericDateTime(order.picked_up_at ?? order.received_at)),
+    ...pair('Pelanggan', isWalkInCustomer(summary.customerId) ? walkInCustomer.name : summary.customerName),
+    ...pair('Tanggal', formatNumericDateTime(order.picked_up_at ?? order.received_at)),
   ];
-  if (odometer !== null) lines.push(pair('KM masuk', `${groupThousands(odometer)} km`));
-  if (pickupSale) lines.push(pair('No. transaksi', pickupSale.number));
+  if (odometer !== null) lines.push(...pair('KM masuk', `${groupThousands(odometer)} km`));
+  if (pickupSale) lines.push(...pair('No. transaksi', pickupSale.number));
   lines.push(
     ...block('JASA', work, mechanics, layout),
     ...block('PART', goods, new Map(), layout),
     dashes,
-    pair('Total jasa', formatRupiah(estimateTotalOfLines(work))),
-    pair('Total part', formatRupiah(estimateTotalOfLines(goods))),
-    pair('Total', formatRupiah(total), { bold: true }),
-    ...paymentLines(order.kind, payment, billed.length > 0 && payment.billedTotal !== total, layout),
+    ...pair('Total jasa', formatRupiah(totals.work)),
+    ...pair('Total part', formatRupiah(totals.parts)),
+    ...pair('Total', formatRupiah(totals.work + totals.parts), { bold: true }),
+    ...differences.flatMap(({ label, amount }) => pair(label, formatRupiah(amount))),
+    ...(differences.length > 0 ? pair('Total tagihan', formatRupiah(totals.total), { bold: true }) : []),
+    ...paymentLines(payment, layout),
     dashes,
     ...paragraph(warrantyTerms),
   );
@@ -81,33 +82,27 @@ function block(
     const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);
     printed.push(
       ...paragraph(line.description),
-      pair(`  ${formatQtyMilli(line.qty_milli)} x ${formatRupiah(line.unit_price)}`, formatRupiah(lineTotal(line))),
-      ...(mechanic ? [receiptLine(`  Mekanik: ${mechanic}`)] : []),
+      ...pair(`  ${formatQtyMilli(line.qty_milli)} x ${formatRupiah(line.unit_price)}`, formatRupiah(lineTotal(line))),
+      ...(mechanic ? paragraph(`  Mekanik: ${mechanic}`) : []),
       ...(warranty ? paragraph(`Garansi s.d. ${warranty}`) : []),
     );
   }
   return printed;
 }
 
-/** How the bill was paid. Tax, rounding and discounts may have made it another sum than that of the lines. */
-function paymentLines(
-  kind: string,
-  payment: ServiceOrderPaymentState,
-  isOtherTotal: boolean,
-  { dashes, centered, pair }: ReceiptLayout,
-): ReceiptLine[] {
-  const { mode, status, billedTotal, paidAmount, dueAmount, overpaidAmount, paidInFull, prepaidSale } = payment;
+/** How the bill was paid. */
+function paymentLines(payment: ServiceOrderPaymentState, { dashes, centered, pair }: ReceiptLayout): ReceiptLine[] {
+  const { mode, status, paidAmount, dueAmount, overpaidAmount, paidInFull, prepaidSale } = payment;
   const rows: [label: string, value: string, isShown: boolean, bold?: boolean][] = [
-    [freeServiceLabel(kind), `-${formatRupiah(payment.freeServiceAmount)}`, payment.freeServiceAmount > 0],
-    ['Diskon', `-${formatRupiah(payment.manualDiscountAmount)}`, payment.manualDiscountAmount > 0],
-    ['Total tagihan', formatRupiah(billedTotal), isOtherTotal && billedTotal > 0, true],
     [mode === 'DEPOSIT' && status !== 'PAID' ? 'DP' : 'Dibayar', formatRupiah(paidAmount), paidAmount > 0],
     ['No. transaksi', prepaidSale?.number ?? '', prepaidSale !== null],
     [paidInFull ? 'Kurang bayar' : 'Sisa bayar', formatRupiah(dueAmount), dueAmount > 0 && paidAmount > 0, true],
     ['Lebih bayar', formatRupiah(overpaidAmount), overpaidAmount > 0, true],
   ];
   return [
-    ...rows.filter(([, , isShown]) => isShown).map(([label, value, , bold = false]) => pair(label, value, { bold })),
+    ...rows
+      .filter(([, , isShown]) => isShown)
+      .flatMap(([label, value, , bold = false]) => pair(label, value, { bold })),
     ...(status === 'PAID' ? [dashes, ...centered('*** LUNAS ***', true, true)] : []),
   ];
 }

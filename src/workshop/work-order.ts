@@ -29,21 +29,21 @@ function printWorkOrder(context: RequestContext, orderId: string, columns: numbe
   const { customerId, customerName, customerPhone } = summary;
   const isNamed = !isWalkInCustomer(customerId);
   const layout = receiptLayout(columns);
-  const { dashes, centered, pair, named, paragraph } = layout;
+  const { dashes, centered, pair, paragraph } = layout;
   const vehicle = vehicleBlockLines(workshopDetails(order), true);
 
   const lines = [
     ...orderLocationHeaderLines(context, order, layout),
     ...queueTicketLines(order, 'SPK / ESTIMASI SERVIS', layout),
-    ...named('Pelanggan', isNamed ? customerName : walkInCustomer.name),
+    ...pair('Pelanggan', isNamed ? customerName : walkInCustomer.name),
   ];
-  if (isNamed && customerPhone) lines.push(pair('HP', customerPhone));
-  lines.push(pair('Diterima', formatNumericDateTime(order.received_at)));
-  if (order.promised_at) lines.push(pair('Janji selesai', formatNumericDateTime(order.promised_at), { bold: true }));
-  lines.push(pair('Status', orderStatusLabel(order.status)));
-  if (vehicle.length > 0) lines.push(dashes, ...vehicle.flatMap(paragraph));
+  if (isNamed && customerPhone) lines.push(...pair('HP', customerPhone));
+  lines.push(...pair('Diterima', formatNumericDateTime(order.received_at)));
+  if (order.promised_at) lines.push(...pair('Janji selesai', formatNumericDateTime(order.promised_at), { bold: true }));
+  lines.push(...pair('Status', orderStatusLabel(order.status)));
+  if (vehicle.length > 0) lines.push(dashes, ...vehicle.flatMap((fact) => paragraph(fact)));
   if (detail.lines.length > 0) lines.push(...workLines(context, detail, layout));
-  if (order.deposit_amount > 0) lines.push(pair('DP', formatRupiah(order.deposit_amount)));
+  if (order.deposit_amount > 0) lines.push(...pair('DP', formatRupiah(order.deposit_amount)));
   if (order.note) lines.push(dashes, ...paragraph(`Catatan: ${order.note}`));
   lines.push(
     dashes,
@@ -81,10 +81,10 @@ function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: 
       lines.filter(({ id }) => partIds.has(id)),
     ),
     dashes,
-    pair('Total jasa', formatRupiah(work)),
-    pair('Total part', formatRupiah(parts)),
-    ...differences.map(({ label, amount }) => pair(label, formatRupiah(amount))),
-    pair(isInEstimate(order.status) ? 'Estimasi' : 'Total', formatRupiah(total), { bold: true }),
+    ...pair('Total jasa', formatRupiah(work)),
+    ...pair('Total part', formatRupiah(parts)),
+    ...differences.flatMap(({ label, amount }) => pair(label, formatRupiah(amount))),
+    ...pair(isInEstimate(order.status) ? 'Estimasi' : 'Total', formatRupiah(total), { bold: true }),
   ];
 }
 
@@ -99,10 +99,10 @@ function workLine(
   const mechanic = mechanics.get(line.staff_user_id ?? '');
   return [
     ...paragraph(`${line.description}${isDeclined ? ' (DITOLAK)' : ''}`),
-    unpriced.includes(line.id)
+    ...(unpriced.includes(line.id)
       ? pair(quantity, 'perlu harga')
-      : pair(`${quantity} ${formatRupiah(line.unit_price)}`, isDeclined ? '-' : formatRupiah(lineTotal(line))),
-    ...(mechanic ? [receiptLine(`  Mekanik: ${mechanic}`)] : []),
+      : pair(`${quantity} ${formatRupiah(line.unit_price)}`, isDeclined ? '-' : formatRupiah(lineTotal(line)))),
+    ...(mechanic ? paragraph(`  Mekanik: ${mechanic}`) : []),
   ];
 }
 

@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { groupThousands } from '../../core/formats.ts';
 import { readJson } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { requireBusinessProfile } from '../../core/settings.ts';
@@ -24,23 +23,23 @@ function topupReceiptLines(context: RequestContext, number: string, columns: num
   const nameOf = (table: 'users' | 'customers' | 'cash_accounts', id: string | null): string | null =>
     database.selectOne<{ name: string }>(`SELECT name FROM ${table} WHERE id = ?`, [id])?.name ?? null;
   const account = nameOf('cash_accounts', accountId);
-  const { dashes, pair, named, paragraph, centered } = receiptLayout(columns);
+  const { dashes, pair, paragraph, centered, money } = receiptLayout(columns);
   return [
     ...centered(name, true),
     ...centered(address),
     ...centered(phone && `Telp. ${phone}`),
     dashes,
-    pair('Tanggal', formatNumericDateTime(at)),
-    ...named('Kasir', nameOf('users', userId) ?? '-'),
-    ...named('Pelanggan', nameOf('customers', customerId) ?? '-'),
+    ...pair('Tanggal', formatNumericDateTime(at)),
+    ...pair('Kasir', nameOf('users', userId) ?? '-'),
+    ...pair('Pelanggan', nameOf('customers', customerId) ?? '-'),
     ...(note ? paragraph(note) : []),
     dashes,
-    pair('Dibayar', groupThousands(paid)),
-    ...(account ? named('  Ke', account) : []),
-    ...(bonus > 0 ? [pair('Bonus saldo', groupThousands(bonus))] : []),
-    pair('Saldo masuk', groupThousands(paid + bonus)),
+    ...money('Dibayar', paid),
+    ...(account ? pair('  Ke', account) : []),
+    ...(bonus > 0 ? [...money('Bonus saldo', bonus)] : []),
+    ...money('Saldo masuk', paid + bonus),
     dashes,
-    pair('Saldo sekarang', groupThousands(balanceAfter(database, number, customerId, at))),
+    ...money('Saldo sekarang', balanceAfter(database, number, customerId, at)),
     ...(receipt_footer ? paragraph(receipt_footer) : []),
   ];
 }

@@ -111,27 +111,25 @@ test('the receipt tells the balance of that moment, whatever was merged or spent
 
   const { subject, text } = await call.customers.loadTopupReceipt('topup-0001');
   expect(subject).toBe('Top up saldo');
-  expect(text).toBe(`          Bengkel Maju
+  expect(text).toBe(`Bengkel Maju
 --------------------------------
-Tanggal         02/03/2026 08:00
-Kasir                        Ani
-Pelanggan                    Ani
+Tanggal: 02/03/2026 08:00
+Kasir: Ani
+Pelanggan: Ani
 Paket 100
 --------------------------------
-Dibayar                   95.000
-  Ke                  Laci Kasir
-Bonus saldo                5.000
-Saldo masuk              100.000
+Dibayar: Rp95.000
+Ke: Laci Kasir
+Bonus saldo: Rp5.000
+Saldo masuk: Rp100.000
 --------------------------------
-Saldo sekarang           130.000
-Garansi servis 7 hari untuk
-keluhan yang sama. Simpan struk
-ini.
+Saldo sekarang: Rp130.000
+Garansi servis 7 hari untuk keluhan yang sama. Simpan struk ini.
 
 Usahamu juga bisa pakai Kovani.
- https://kovani.example/bengkel`);
+https://kovani.example/bengkel`);
 
   database.execute("DELETE FROM audit_logs WHERE action = 'TOPUP'");
-  expect((await call.customers.loadTopupReceipt('topup-0001')).text).toMatch(/Saldo sekarang +130\.000/);
+  expect((await call.customers.loadTopupReceipt('topup-0001')).text).toMatch(/Saldo sekarang: Rp130\.000/);
   await expect(call.customers.loadTopupReceipt('?')).rejects.toThrow('Top up tidak ditemukan');
 });

@@ -23,6 +23,8 @@ export class BrowserPrinterPort implements PrinterPort {
   /** The printers that the browser allows, by the address under which the settings know them. */
   private readonly links = new Map<string, PrinterLink>();
   private openLink: PrinterLink | null = null;
+  /** Counts the connections that were begun or given up. */
+  private round = 0;
 
   async choose(kind: PrinterKind): Promise<PrinterDevice | BtRefusal> {
     const link = await askUser(kind, null);
@@ -51,16 +53,18 @@ export class BrowserPrinterPort implements PrinterPort {
     const device = link.description;
     const limit = AbortSignal.timeout(request.timeoutMs);
     const failures: string[] = [];
+    const round = ++this.round;
     for (const strategy of request.strategies) {
       try {
         await within(limit, () => link.open(strategy));
         await this.pause(failures.length === 0 ? request.settleMs : request.fallbackSettleMs);
+        if (round !== this.round) throw new Error('given up');
         this.openLink = link;
         return { ok: true, strategy, error: failures.join('; ') || null, device };
       } catch (error) {
         failures.push(`${strategy} ${error}`);
         await close(link);
-        if (limit.aborted) break;
+        if (limit.aborted || round !== this.round) break;
       }
     }
     return { ok: false, error: failures.join('; '), device };
@@ -83,6 +87,7 @@ export class BrowserPrinterPort implements PrinterPort {
   }
 
   async disconnect(): Promise<void> {
+    this.round++;
     const link = this.openLink;
     this.openLink = null;
     if (link) await close(link);

@@ -32,21 +32,21 @@ export function usePrintOrShare<Args extends unknown[]>(
   const closed = useClosed();
 
   /** Printers take their time. Who has gone on to the next customer isn't held up by what became of the last receipt. */
-  const send = async ({ job, doneText }: ReadyPrint) => {
+  const send = async ({ job, doneText }: ReadyPrint, paper: string) => {
     try {
       await printJobs.sendPrintJob(job);
       if (!closed.aborted) showMessage(doneText);
     } catch (error) {
       if (!closed.aborted) throw error;
       reportError('shown', error);
-      showMessage('Cetakan tadi belum keluar. Periksa printer, lalu cetak ulang.');
+      showMessage(`${paper} belum keluar. Periksa printer, lalu cetak ulang.`);
     }
   };
 
   const { run, busy } = useAction(async (shareOnly: boolean, ...args: Args) => {
     const { print, ...text } = await makeDocument(...args);
     if (print && printJobs.isSupported && !shareOnly) {
-      await send(print);
+      await send(print, text.subject);
     } else if ((await shareText(text)) === 'copied') {
       showMessage(`${text.subject} disalin. Tempel di WhatsApp atau aplikasi lain.`);
     }
