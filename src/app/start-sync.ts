@@ -22,6 +22,7 @@ import { renewSession } from '../staff/sign-in.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
 import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
+import { takeBackCancelledVisits } from '../workshop/take-back-visit.ts';
 
 /** Every figure that rows keep of their entries. One that rests on another stands after it. */
 const storedSums: readonly StoredSum[] = [
@@ -72,6 +73,12 @@ const syncHooks: readonly SyncHook[] = [
     // Before all is here, a yes may only seem outdated.
     afterPull: ({ database }, _, isWhole) => {
       if (isWhole) withdrawOutdatedYes(database);
+    },
+  },
+  {
+    // Before all is here, the last visit may be missing.
+    afterPull: ({ database }, _, isWhole) => {
+      if (isWhole) takeBackCancelledVisits(database);
     },
   },
   {

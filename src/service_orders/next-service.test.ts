@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { saveWorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
 import { openWorkshop } from '../testing/test-store.ts';
-import { nextServiceFormDefaults } from './next-service.ts';
+import { followReading, nextServiceFormDefaults } from './next-service.ts';
 
 const motorcycle = { vehicleType: 'MOTOR', odometer: 12_000, nextService: null };
 const agreed = { date: null, km: 15_000, advice: 'Cek rantai' };
@@ -31,4 +31,21 @@ test.each([
   const { database, context } = openWorkshop();
   saveWorkshopSettings(context, { reminder: { MOTOR: { km: 2000, months: 2 }, CAR: { km: 5000, months: 0 } } });
   expect(nextServiceFormDefaults(details, workshopSettings(database), '2026-01-31', 'Ganti ban')).toEqual(next);
+});
+
+test.each([
+  { name: 'what was reckoned from it', next: { date: null, km: 14_000, advice: null }, km: 15_500 },
+  {
+    name: 'what the vehicle has passed',
+    next: { date: null, km: 13_000, advice: null, asked: true as const },
+    km: 15_500,
+  },
+  { name: 'nothing that lies ahead', next: { date: null, km: 16_000, advice: null }, km: 16_000 },
+  { name: 'nothing that was emptied', next: { date: null, km: null, advice: null, asked: true as const }, km: null },
+])('a reading that is put right moves $name', ({ next, km }) => {
+  const { database, context } = openWorkshop();
+  saveWorkshopSettings(context, { reminder: { MOTOR: { km: 2000, months: 2 }, CAR: { km: 5000, months: 0 } } });
+  const before = { ...motorcycle, nextService: next };
+  const after = { ...before, odometer: 13_500 };
+  expect(followReading(before, after, workshopSettings(database))).toEqual({ ...next, km });
 });

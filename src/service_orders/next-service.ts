@@ -4,7 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
 import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
-import type { ServiceOrder } from './order-records.ts';
+import { ordersOfVehicle, type ServiceOrder } from './order-records.ts';
 import { findVehicleRow, type Vehicle } from './vehicles/vehicle-records.ts';
 
 type Served = Pick<WorkshopOrderDetails, 'vehicleType' | 'odometer' | 'nextService'>;
@@ -25,12 +25,17 @@ function defaultNextKm({ vehicleType, odometer }: Served, { reminder, mode }: Wo
   return km > 0 && odometer !== null ? odometer + km : null;
 }
 
-/** What was reckoned from a reading follows when that is put right; what somebody has chosen stays. */
+/**
+ * What was reckoned from a reading follows when that is put right, and so does what the vehicle has passed by then. What
+ * else somebody has chosen stays.
+ */
 export function followReading(before: Served, after: Served, settings: WorkshopSettings): NextService | null {
   const { nextService } = before;
+  if (!nextService || (nextService.asked && nextService.km === null)) return nextService;
   const km = defaultNextKm(after, settings);
-  const isOutdated = nextService?.km === defaultNextKm(before, settings) && nextService?.km !== km;
-  return nextService && isOutdated ? { ...nextService, km } : nextService;
+  const isReckoned = nextService.km === defaultNextKm(before, settings);
+  const isPassed = nextService.km !== null && after.odometer !== null && nextService.km <= after.odometer;
+  return (isReckoned || isPassed) && nextService.km !== km ? { ...nextService, km } : nextService;
 }
 
 /**
@@ -88,17 +93,23 @@ const nextServiceOf = (vehicle: Vehicle | null): WorkshopOrderDetails['nextServi
     adviceOrderId: vehicle.service_advice_order_id,
   };
 
-/** The vehicle of a cancelled order knows again what it knew before, unless a later visit has told it something else. */
+/** What a cancelled order has told its vehicle holds no longer, unless another visit has said the same or something new. */
 export function takeBackNextService(database: AppDatabase, order: ServiceOrder): void {
   const { vehicleId, nextService: told, nextServiceBefore: before } = workshopDetails(order);
   const vehicle = findVehicleRow(database, vehicleId ?? '');
-  if (!vehicle || !told || !before) return;
-  const isSchedule = vehicle.next_service_date === told.date && vehicle.next_service_km === told.km;
-  const isAdvice = vehicle.service_advice_order_id === order.id;
-  const { advice: service_advice, adviceAt: service_advice_at, adviceOrderId: service_advice_order_id } = before;
-  const change = {
-    ...(isSchedule && { next_service_date: before.date, next_service_km: before.km }),
-    ...(isAdvice && { service_advice, service_advice_at, service_advice_order_id }),
-  };
-  if (isSchedule || isAdvice) updateWhere(database, 'vehicles', change, 'id = ?', [vehicle.id]);
+  if (!vehicle || !before) return;
+  if (vehicle.service_advice_order_id === order.id) {
+    const { advice: service_advice, adviceAt: service_advice_at, adviceOrderId: service_advice_order_id } = before;
+    const advice = { service_advice, service_advice_at, service_advice_order_id };
+    updateWhere(database, 'vehicles', advice, 'id = ?', [vehicle.id]);
+  }
+  if (isScheduled(vehicle, before) || !isScheduled(vehicle, told)) return;
+  const hasSaidSo = (visit: ServiceOrder): boolean =>
+    visit.status !== 'CANCELLED' && visit.ready_at !== null && isScheduled(vehicle, workshopDetails(visit).nextService);
+  if (ordersOfVehicle(database, vehicle.id).some(hasSaidSo)) return;
+  const schedule = { next_service_date: before.date, next_service_km: before.km };
+  updateWhere(database, 'vehicles', schedule, 'id = ?', [vehicle.id]);
 }
+
+const isScheduled = (vehicle: Vehicle, next: Pick<NextService, 'date' | 'km'> | null): boolean =>
+  next !== null && vehicle.next_service_date === next.date && vehicle.next_service_km === next.km;

@@ -3,6 +3,7 @@ import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.t
 import { updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomerCredit, customerCreditBalance } from '../customers/store-credit.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { intake } from '../testing/test-intakes.ts';
 import { addOrder } from '../testing/test-orders.ts';
@@ -136,4 +137,28 @@ test('a cancelled visit takes back what it told its vehicle, and nothing that a 
   await cancel(twice[0]);
   await cancel(january);
   expect(vehicle()).toEqual({ odometer: 12_800, km: 15_000, advice: 'Ganti busi' });
+});
+
+test('what one phone tells a vehicle of an order that another one cancels is taken back once they meet', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const floor = await devices.join();
+  const request = intake({ odometer: 12_000 });
+  const order = request.id;
+  await devices.on(counter, ({ call }) => call.workshop.postVehicleIntake(request));
+  await devices.meet();
+  await devices.on(floor, ({ call, database }) => {
+    updateWhere(database, 'service_orders', { status: 'IN_PROGRESS' }, 'id = ?', [order]);
+    return call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  });
+  counter.isOnline = false;
+  await devices.on(counter, ({ call }) =>
+    call.workshop.cancelWorkshopOrder(order, { reason: 'Batal', refundMethod: null, approval: null }),
+  );
+  counter.isOnline = true;
+  await devices.meet();
+  const known = devices.all.map(({ store: { database } }) =>
+    database.selectOne('SELECT odometer, next_service_date AS date, next_service_km AS km FROM vehicles'),
+  );
+  expect(known).toEqual([counter, floor].map(() => ({ odometer: null, date: null, km: null })));
 });

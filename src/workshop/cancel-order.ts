@@ -9,12 +9,11 @@ import { formatRupiah, groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { closingClaim } from '../service_orders/closing-claim.ts';
-import { takeBackNextService } from '../service_orders/next-service.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
 import { payBackFromBalance } from '../service_orders/order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
 import { underClaims } from '../sync/claims.ts';
-import { takeBackReading } from './vehicle-odometer.ts';
+import { takeBackVisit } from './take-back-visit.ts';
 
 export interface OrderCancellation {
   reason: string;
@@ -61,8 +60,7 @@ function cancelOrder(
     }
     const refunded = refundMethod === null ? 0 : refundDeposit(context, order, refundMethod, now);
     updateWhere(database, 'service_orders', { status: 'CANCELLED' }, 'id = ?', [orderId]);
-    takeBackReading(database, order);
-    takeBackNextService(database, order);
+    takeBackVisit(database, order);
     const deposit =
       refunded > 0 ? `DP Rp ${groupThousands(refunded)} dikembalikan` : 'DP tetap sebagai saldo pelanggan';
     addServiceOrderEvent(context, orderId, {
