@@ -60,13 +60,7 @@ export function savePackageParts(
       const isTyped = !before.some((part) => part.part_variant_id === variantId && part.qty_milli === qtyMilli);
       requireWhole(isTyped && isInPieces, qtyMilli, `Jumlah ${name} harus bilangan bulat`);
     }
-    const contents = parts.map(({ variantId, qtyMilli }, sort) => [variantId, { qty_milli: qtyMilli, sort }] as const);
-    savePairs(database, 'service_package_parts', packageVariantId, new Map(contents));
-
-    const others = workshopSettings(database).fixedPricePackages.filter((id) => id !== packageVariantId);
-    storeWorkshopEntries(database, {
-      fixedPricePackages: isFixedPrice ? [...others, packageVariantId] : others,
-    });
+    storePackage(database, packageVariantId, parts, isFixedPrice);
     writeAuditLog(database, session.userId, 'UPDATE', 'service_package_parts', {
       entityId: packageVariantId,
       before: {
@@ -75,6 +69,25 @@ export function savePackageParts(
       after: { parts: parts.map(({ variantId, qtyMilli }) => ({ variantId, qtyMilli })), fixedPrice: isFixedPrice },
     });
   });
+}
+
+function storePackage(
+  database: AppDatabase,
+  packageVariantId: string,
+  parts: readonly PackagePartInput[],
+  isFixedPrice: boolean,
+): void {
+  const contents = parts.map(({ variantId, qtyMilli }, sort) => [variantId, { qty_milli: qtyMilli, sort }] as const);
+  savePairs(database, 'service_package_parts', packageVariantId, new Map(contents));
+  const others = workshopSettings(database).fixedPricePackages.filter((id) => id !== packageVariantId);
+  storeWorkshopEntries(database, { fixedPricePackages: isFixedPrice ? [...others, packageVariantId] : others });
+}
+
+/** Of variants that gave way to one for all vehicles, the first that brought parts leaves them to it. */
+export function inheritPackage(context: RequestContext, variantId: string, formerIds: readonly string[]): void {
+  const packages = [variantId, ...formerIds].map((id) => loadServicePackage(context, id));
+  const kept = packages.find(({ parts }) => parts.length > 0);
+  if (kept && kept.variantId !== variantId) storePackage(context.database, variantId, kept.parts, kept.isFixedPrice);
 }
 
 type StoredPart = Row<'service_package_parts'>;

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
+import { offeredVariants } from '../../catalog/product-records.ts';
 import { findRow } from '../../core/database/rows.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { addProduct, variantIds, withVariants } from '../../testing/test-products.ts';
+import { addGoods, addProduct, variantIds, withVariants } from '../../testing/test-products.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import type { ServicePrices } from './save-service.ts';
@@ -55,6 +56,20 @@ test('what the price list does not ask for stays as it is', async () => {
   expect(
     store.database.selectAll<Row<'item_variants'>>('SELECT * FROM item_variants WHERE item_id = ?', [itemId]),
   ).toMatchObject([{ id: variantId, name: 'Motor', sku: 'SKU-', sell_price: 60_000 }]);
+});
+
+test('what comes with a service still does when one price takes the place of several', async () => {
+  const { workshop } = store.call;
+  const itemId = addService('Motor', 'Mobil kecil');
+  const [, car] = variantIds(store, itemId);
+  const oil = addGoods(store, { name: 'Oli' });
+  await workshop.savePackageParts(String(car), { parts: [{ variantId: oil, qtyMilli: 3500 }], isFixedPrice: true });
+  await workshop.saveServicePackage({ itemId, name: 'Ganti oli', prices: 9000 });
+  const [variant] = offeredVariants(store.database, itemId);
+  expect(await workshop.loadServicePackage(String(variant?.id))).toMatchObject({
+    parts: [{ variantId: oil, qtyMilli: 3500 }],
+    isFixedPrice: true,
+  });
 });
 
 test('a service that was entered twice is hidden, and can come back', async () => {

@@ -9,6 +9,7 @@ import { fail, notFoundError, validationError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { vehicleTypeOfVariantName } from '../service-catalog.ts';
+import { inheritPackage } from './save-package.ts';
 
 /** One price for every vehicle, or some by the kind of vehicle; 0 takes that kind's away, the others keep theirs. */
 export type ServicePrices = number | Readonly<Partial<Record<VehicleType, number>>>;
@@ -42,7 +43,7 @@ function saveService(context: RequestContext, service: ServiceInput): string {
   const { database } = context;
   const item = itemId === null ? null : (findItem(database, itemId) ?? fail(notFoundError('Produk')));
   const stored = item ? offeredVariants(database, item.id) : [];
-  return saveProduct(context, {
+  const savedId = saveProduct(context, {
     id: itemId,
     newId,
     name,
@@ -52,6 +53,11 @@ function saveService(context: RequestContext, service: ServiceInput): string {
     favorite,
     variants: variantsWith(stored, prices),
   });
+  if (typeof prices === 'number') {
+    const formerIds = stored.map(({ id }) => id);
+    for (const { id } of offeredVariants(database, savedId)) inheritPackage(context, id, formerIds);
+  }
+  return savedId;
 }
 
 const variantsWith = (stored: readonly Row<'item_variants'>[], prices: ServicePrices): VariantChange[] =>
