@@ -14,8 +14,8 @@ export interface BoardColumn {
   key: string;
   title: string;
   cards: readonly BoardCard[];
-  /** What stands in the place of cards. */
-  empty?: ReactNode;
+  /** What there is to say below the cards, or in their place. */
+  note?: ReactNode;
 }
 
 interface BoardColumnsProps {
@@ -51,7 +51,7 @@ const ColumnsSideBySide = ({ id, columns, cardHeight, children }: BoardColumnsPr
         >
           {headOf(column)}
         </Typography>
-        <CardList id={`${id}-${column.key}`} cards={column.cards} empty={column.empty} cardHeight={cardHeight}>
+        <CardList id={`${id}-${column.key}`} cards={column.cards} note={column.note} cardHeight={cardHeight}>
           {children}
         </CardList>
       </Stack>
@@ -70,13 +70,7 @@ function ColumnTabs({ id, columns, cardHeight, opened, children }: BoardColumnsP
           <Tab key={column.key} value={column.key} label={headOf(column)} data-testid={`${id}-tab-${column.key}`} />
         ))}
       </Tabs>
-      <CardList
-        key={shown.key}
-        id={`${id}-${shown.key}`}
-        cards={shown.cards}
-        empty={shown.empty}
-        cardHeight={cardHeight}
-      >
+      <CardList key={shown.key} id={`${id}-${shown.key}`} cards={shown.cards} note={shown.note} cardHeight={cardHeight}>
         {children}
       </CardList>
     </Stack>
@@ -84,17 +78,22 @@ function ColumnTabs({ id, columns, cardHeight, opened, children }: BoardColumnsP
 }
 
 interface CardListProps
-  extends Pick<BoardColumn, 'cards' | 'empty'>,
+  extends Pick<BoardColumn, 'cards' | 'note'>,
     Pick<BoardColumnsProps, 'cardHeight' | 'children'> {
   id: string;
 }
 
-const CardList = ({ id, cards, empty = 'Kosong', cardHeight, children }: CardListProps) => (
+const CardList = ({ id, cards, note, cardHeight, children }: CardListProps) => (
   <Box data-testid={id} sx={{ flexGrow: 1, minHeight: 0 }}>
     <RefreshableScroll>
-      <LongList rows={cards} idOf={(card) => card.id} rowHeight={cardHeight} empty={empty}>
+      <LongList rows={cards} idOf={(card) => card.id} rowHeight={cardHeight} empty={note ?? 'Kosong'}>
         {(card) => <Box sx={{ px: 1, pt: 1 }}>{children(card)}</Box>}
       </LongList>
+      {cards.length > 0 && note && (
+        <Typography color="textSecondary" sx={{ p: 3, textAlign: 'center' }}>
+          {note}
+        </Typography>
+      )}
     </RefreshableScroll>
   </Box>
 );

@@ -12,7 +12,7 @@ export function MyJobsScreen({ actions, footer }: { actions: ReactNode; footer: 
   const isMine = shown === 'mine' || shown === 'begun';
   const board = useReadByTheClock(call.workshop.loadMyBoard, !isMine);
   const free = isMine ? (board?.unassignedCount ?? 0) : 0;
-  const noJobs = free > 0 && (
+  const note = free > 0 && (
     <>
       {free} kendaraan belum punya mekanik
       <br />
@@ -24,7 +24,7 @@ export function MyJobsScreen({ actions, footer }: { actions: ReactNode; footer: 
   const columnsOf = (jobs: WorkshopBoard): BoardColumn[] => {
     const cardsOf = (cards: readonly BoardCard[]) => (shown === 'unassigned' ? cards.filter(isUnassigned) : cards);
     return [
-      { key: 'todo', title: 'Belum mulai', cards: cardsOf(jobs.queued), ...(noJobs && { empty: noJobs }) },
+      { key: 'todo', title: 'Belum mulai', cards: cardsOf(jobs.queued), ...(note && { note }) },
       { key: 'working', title: 'Dikerjakan', cards: cardsOf(jobs.inProgress) },
       { key: 'parts', title: 'Menunggu part', cards: cardsOf(jobs.waitingForParts) },
     ];
