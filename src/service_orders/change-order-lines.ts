@@ -16,7 +16,13 @@ import { approvalsOfOrders, isApprovableLine, latestApprovalsByLine, withdrawApp
 import { estimateTotalOfLines, lineTotal } from './line-totals.ts';
 import { changedDetails, workshopDetails } from './order-details.ts';
 import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
-import { changedOrderLine, normalizeOrderLines, type OrderLineEntry, type OrderLineInput } from './order-line-input.ts';
+import {
+  changedOrderLine,
+  type LineTerms,
+  normalizeOrderLines,
+  type OrderLineEntry,
+  type OrderLineInput,
+} from './order-line-input.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import {
   addServiceOrderEvent,
@@ -54,6 +60,7 @@ export function changeOrderLines(
   orderId: string,
   { add = [], change = [], remove = [] }: OrderLineChanges,
   approval: SupervisorApproval | null = null,
+  { trusted = false }: Pick<LineTerms, 'trusted'> = {},
 ): string[] {
   const { database } = context;
   return runInTransaction(database, () => {
@@ -65,7 +72,7 @@ export function changeOrderLines(
     const before = serviceOrderLines(database, orderId);
     const answers = approvalsOfOrders(database, [orderId]);
     const decided = latestApprovalsByLine(answers);
-    const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order) };
+    const terms = { locationId: order.location_id ?? currentLocationId(database), express: isExpress(order), trusted };
     const mechanicId = mechanicOf(order, before);
     const wanted = add.map((line) => ({ ...line, staffUserId: line.staffUserId ?? mechanicId }));
     const added = normalizeOrderLines(context, wanted, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
@@ -91,9 +98,10 @@ export function changeOrderLines(
       isChanged = true;
     }
     for (const line of before.filter(({ id }) => remove.includes(id))) {
-      if (answers.some(({ line_id }) => line_id === line.id)) {
+      if (!trusted && answers.some(({ line_id }) => line_id === line.id)) {
         throw invalidError(`"${line.description}" sudah diputuskan pelanggan dan tidak bisa dihapus.`);
       }
+      withdrawApprovals(database, line.id, now);
       database.execute('DELETE FROM service_order_lines WHERE id = ?', [line.id]);
       left.set(line.id, 0);
       isChanged = true;

@@ -1,6 +1,8 @@
+import type { SupervisorApproval } from '../core/approval.ts';
 import { forRight } from '../core/door.ts';
+import type { RequestContext } from '../core/request-context.ts';
 import { changeOrderCustomer, namelessOrders } from './change-customer.ts';
-import { changeOrderLines } from './change-order-lines.ts';
+import { changeOrderLines, type OrderLineChanges } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
 import { trackLinkStatus } from './link-status.ts';
 import { receiveDownPayment } from './order-deposit.ts';
@@ -24,7 +26,13 @@ export const operations = {
     addOrderPhoto,
     cancelOrderTransfer,
     changeOrderCustomer,
-    changeOrderLines,
+    // Nobody is trusted with prices because they say so.
+    changeOrderLines: (
+      context: RequestContext,
+      orderId: string,
+      changes: OrderLineChanges,
+      approval: SupervisorApproval | null = null,
+    ) => changeOrderLines(context, orderId, changes, approval),
     changeServiceOrderStatus,
     changeVehicleOwner,
     correctPlate,

@@ -45,7 +45,7 @@ export type OrderLineEntry = Pick<
   | 'package_name'
 >;
 
-interface LineTerms {
+export interface LineTerms {
   /** The outlet that does the work. */
   locationId: string;
   /** The customer pays for having it sooner. */

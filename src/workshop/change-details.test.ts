@@ -5,7 +5,9 @@ import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-r
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addOrder, pickup } from '../testing/test-orders.ts';
+import { addGoods, addProduct, unitId, withVariants } from '../testing/test-products.ts';
 import { storedData } from '../testing/test-sales.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { NotedDetails } from './change-details.ts';
 import { validateOdometer } from './odometer.ts';
@@ -96,6 +98,58 @@ test('a vehicle that turns out to be a car costs what cars do, and its customer 
     ['Las', 9_000, 'Disetujui · di tempat'],
   ]);
   expect((await workshop.lookUpPlate('B 1234 XYZ')).known?.vehicle.type).toBe('CAR_SMALL');
+});
+
+test('a package for a motorcycle that turns out to be a car brings what it does for cars, and leaves the rest', async () => {
+  const { workshop } = store.call;
+  await workshop.setWorkshopMode('BOTH');
+  const prices = [
+    { name: 'Motor', sellPrice: 60_000 },
+    { name: 'Mobil kecil', sellPrice: 300_000 },
+  ];
+  const { variantIds } = addProduct(store, withVariants(prices, { name: 'Ganti oli', itemType: 'SERVICE' }));
+  const [motor, car] = variantIds as [string, string];
+  const [oil, plug, filter] = [
+    addGoods(store, { name: 'Oli', sellPrice: 50_000, unitId: unitId(store, 'l') }),
+    addGoods(store, { name: 'Busi', sellPrice: 15_000 }),
+    addGoods(store, { name: 'Filter', sellPrice: 40_000 }),
+  ];
+  const save = (variantId: string, ...parts: [string, number][]) =>
+    workshop.savePackageParts(variantId, {
+      parts: parts.map(([id, qtyMilli]) => ({ variantId: id, qtyMilli })),
+      isFixedPrice: true,
+    });
+  await save(motor, [oil, 800], [plug, 1000]);
+  await save(car, [oil, 4000], [filter, 1000]);
+  const picked = (await workshop.expandServicePackage(motor)).map(({ line }) => line);
+  const request = intake({ lines: [...picked, lineInput({ variantId: plug })], approveNow: true });
+  await workshop.postVehicleIntake(request);
+  workAs(store, addStaff(store, 'Sari', 'CASHIER'));
+  await workshop.changeWorkshopDetails(request.id, { vehicleType: 'CAR_SMALL' });
+  const linesNow = async () =>
+    (await workshop.loadServiceOrder(request.id)).estimate.lines.map(({ line, decision }) => [
+      line.description,
+      line.qty_milli,
+      line.unit_price,
+      decision?.text,
+    ]);
+  expect(await linesNow()).toEqual([
+    ['Ganti oli - Mobil kecil', 1000, 60_000, 'Menunggu keputusan'],
+    ['Oli', 4000, 50_000, 'Menunggu keputusan'],
+    ['Busi', 1000, 15_000, 'Disetujui · di tempat'],
+    ['Filter', 1000, 40_000, 'Menunggu keputusan'],
+  ]);
+  // Who brings their own oil does so for a motorcycle, too.
+  const { estimate } = await workshop.loadServiceOrder(request.id);
+  const ownOil = String(estimate.lines[1]?.line.id);
+  await workshop.recordLineDecisions(request.id, [{ lineId: ownOil, decision: 'DECLINED' }], 'PHONE');
+  await workshop.changeWorkshopDetails(request.id, { vehicleType: 'MOTOR' });
+  expect(await linesNow()).toEqual([
+    ['Ganti oli - Motor', 1000, 5_000, 'Menunggu keputusan'],
+    ['Oli', 4000, 50_000, 'Ditolak · telepon'],
+    ['Busi', 1000, 15_000, 'Disetujui · di tempat'],
+    ['Busi', 1000, 15_000, 'Menunggu keputusan'],
+  ]);
 });
 
 test('a customer can be promised another time, but none before the vehicle came', async () => {

@@ -95,23 +95,34 @@ export function linesForVehicle(
   lines: readonly PickedLine[],
   vehicleType: string,
 ): PickedLine[] {
-  const { database } = context;
-  const services = servicesInPlace(database, vehicleType);
-  const withoutPrice = servicesWithoutPrice(database, vehicleType);
+  const workInPlaceOf = workForVehicle(context, vehicleType);
   return lines.flatMap((picked) => {
     const { variantId, packageVariantId, staffUserId, qtyMilli } = picked.line;
     const former = packageVariantId ?? variantId ?? '';
-    const service = services.get(former);
-    const unpriced = withoutPrice.get(former);
-    const fitting =
-      unpriced !== undefined
-        ? [pickedWithoutPrice(unpriced)]
-        : service && service.variantId !== former && workOf(context, service);
+    const fitting = workInPlaceOf(former);
     if (!fitting) return atTodaysPrice(context, picked);
     if (variantId !== former) return [];
     const [work, ...parts] = fitting;
     return work ? [{ ...work, line: { ...work.line, staffUserId, qtyMilli } }, ...parts] : [];
   });
+}
+
+/**
+ * Gives, for the variant of some work, what is done on such a vehicle in its place: the work, followed by its parts. Null
+ * where it is the same.
+ */
+export function workForVehicle(
+  context: RequestContext,
+  vehicleType: string,
+): (variantId: string) => PickedLine[] | null {
+  const services = servicesInPlace(context.database, vehicleType);
+  const withoutPrice = servicesWithoutPrice(context.database, vehicleType);
+  return (variantId) => {
+    const unpriced = withoutPrice.get(variantId);
+    if (unpriced !== undefined) return [pickedWithoutPrice(unpriced)];
+    const service = services.get(variantId);
+    return service && service.variantId !== variantId ? workOf(context, service) : null;
+  };
 }
 
 /** Somebody may have changed the price since it was picked. What was only written down keeps the price that it was given. */

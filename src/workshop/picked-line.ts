@@ -22,6 +22,10 @@ export const plainLine = {
   packageName: null,
 };
 
+/** For a line on which somebody works already. */
+export const forSameMechanic = ({ staffUserId: _, ...line }: OrderLineInput): Omit<OrderLineInput, 'staffUserId'> =>
+  line;
+
 export const pickedService = ({ variantId, label, price }: OfferedService): PickedLine => ({
   line: { ...plainLine, variantId, description: label },
   isPart: false,
