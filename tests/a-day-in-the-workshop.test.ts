@@ -107,8 +107,9 @@ test('a day in the workshop ends with every rupiah and every part accounted for'
   await page.goBack();
   await page.getByText('Ban depan & belakang (segera)').click();
   await tap('line-edit');
-  await fill('line-price', '25000');
-  await tap('line-save');
+  await tap('free-kind-PART');
+  await fill('free-price', '25000');
+  await tap('free-ok');
   await tap('wo-line-Piringan');
   await tap('line-order-part');
   await tap('order-part-save');

@@ -47,8 +47,9 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   expect(await page.getByTestId('wo-approve-store').isEnabled()).toBe(false);
   await page.getByTestId('wo-line-Kampas habis').click();
   await page.getByTestId('line-edit').click();
-  await page.getByTestId('line-price').fill('65000');
-  await page.getByTestId('line-save').click();
+  await page.getByTestId('free-kind-SERVICE').click();
+  await page.getByTestId('free-price').fill('65000');
+  await page.getByTestId('free-ok').click();
   await page.getByTestId('wo-total').getByText('Rp100.000').waitFor();
   await page.getByTestId('wo-approve-store').click();
   await page.getByText('Estimasi disetujui di tempat').waitFor();

@@ -32,14 +32,19 @@ import { setOrderBay } from './order-bay.ts';
 import { loadServiceOrder } from './order-view.ts';
 import { missingParts } from './parts/missing-parts.ts';
 import { loadPartOrderStart } from './parts/part-order-start.ts';
-import { markSpecialPartArrived, orderSpecialPart, queuePartArrivedNotice } from './parts/special-parts.ts';
+import {
+  markPartsFitted,
+  markSpecialPartArrived,
+  orderSpecialPart,
+  queuePartArrivedNotice,
+} from './parts/special-parts.ts';
 import { supplierOrderMessage, waitingSpecialOrderLines } from './parts/supplier-orders.ts';
 import { lookUpPlate } from './plate-lookup.ts';
 import { loadItemWarranty, loadPartWarranties, setItemWarranty } from './price-list/item-warranty.ts';
 import { loadPriceList } from './price-list/price-list.ts';
 import { loadServicePackage, savePackageParts } from './price-list/save-package.ts';
 import { saveServicePackage } from './price-list/save-service.ts';
-import { recordFinding } from './record-finding.ts';
+import { priceFinding, recordFinding } from './record-finding.ts';
 import { requestPartsForOrder } from './request-parts.ts';
 import { saveNextService } from './save-next-service.ts';
 import { noteReminderSent, sendServiceReminder } from './send-reminder.ts';
@@ -85,6 +90,7 @@ export const operations = {
     loadWorkshopBoard,
     lookUpPlate,
     markSpecialPartArrived,
+    miscLineVariant,
     missingParts,
     newLinkApprovalNotices,
     newestLinkAnswer,
@@ -92,6 +98,7 @@ export const operations = {
     orderSpecialPart,
     postVehicleIntake,
     prepareEstimateSending,
+    priceFinding,
     queuePartArrivedNotice,
     recordFinding,
     recordLineDecisions: hearCustomerFirst(recordLineDecisions),
@@ -110,7 +117,6 @@ export const operations = {
     linesForVehicle,
     loadLinePicker,
     loadPriceList,
-    miscLineVariant,
   }),
   ...forRight('users.manage', { unfinishedWorkOf }),
   ...forRight('catalog.manage', { saveServicePackage }),

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { RowChange } from '../core/schema/contract.ts';
+import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -141,7 +142,7 @@ test.each<[string, () => string, owner: Offer, mechanic: Offer]>([
   expect((await load(id)).totals).toBeNull();
 });
 
-test('what a mechanic finds waits for its price, and then for the customer', async () => {
+test('what a mechanic finds waits until somebody says what it is and costs, and then for the customer', async () => {
   const { recordFinding } = store.call.workshop;
   const ownerId = store.context.session.userId;
   const id = addOrder(store, { status: 'IN_PROGRESS' });
@@ -157,4 +158,13 @@ test('what a mechanic finds waits for its price, and then for the customer', asy
     { line: { description: 'Ban gundul', staff_user_id: mechanicId }, decision: { text: 'Perlu harga' } },
   ]);
   expect(question).toBeNull();
+
+  const finding = String(lines[0]?.line.id);
+  const tyre = addGoods(store, { name: 'Ban Vario', sellPrice: 180_000 });
+  const { priceFinding } = store.call.workshop;
+  await priceFinding(id, finding, [lineInput({ variantId: tyre })]);
+  expect((await load(id)).lines).toMatchObject([
+    { isPart: true, line: { id: finding, description: 'Ban Vario', unit_price: 180_000, staff_user_id: mechanicId } },
+  ]);
+  await expect(priceFinding(id, finding, [lineInput({ variantId: tyre })])).rejects.toThrow('sudah diberi harga');
 });

@@ -3,6 +3,7 @@ import Settings from '@mui/icons-material/SettingsOutlined';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import type { ReactNode } from 'react';
 import { requireWholeUnits } from '../../catalog/quantities.ts';
 import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
@@ -94,14 +95,27 @@ const lineKinds = {
   ),
 };
 
+interface FreeLineDialogProps {
+  /** What a mechanic has written down, and waits for its price. */
+  finding?: Pick<OrderLine, 'description' | 'qty_milli'>;
+  /** Stands above the fields. */
+  children?: ReactNode;
+}
+
 /** Takes a line that no catalogue knows. */
-export function FreeLineDialog() {
+export function FreeLineDialog({ finding, children }: FreeLineDialogProps) {
   const close = useClose<FreeLine>();
-  const form = useForm<FreeLineForm>({ kind: null, description: '', quantity: '1', unitPrice: '' }, (values) =>
-    close(freeLineFromForm(values)),
-  );
+  const { description, qty_milli } = finding ?? { description: '', qty_milli: 1000 };
+  const known = { kind: null, description, quantity: formatQtyMilli(qty_milli), unitPrice: '' };
+  const form = useForm<FreeLineForm>(known, (values) => close(freeLineFromForm(values)));
   return (
-    <FormDialog form={form} title="Tulis sendiri" submitLabel="Tambah" submitId="free-ok">
+    <FormDialog
+      form={form}
+      title={finding ? 'Beri harga' : 'Tulis sendiri'}
+      submitLabel={finding ? 'Simpan' : 'Tambah'}
+      submitId="free-ok"
+    >
+      {children}
       <div>
         <Typography gutterBottom>Ini jasa atau part?</Typography>
         <ToggleChoice id="free-kind" options={lineKinds} {...form.choice('kind')} />

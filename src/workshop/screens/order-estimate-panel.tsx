@@ -24,7 +24,7 @@ import { useLineActions } from './use-line-actions.tsx';
 /** What is done and built in, what it costs, and what the customer says about it. */
 export function OrderEstimatePanel({ order }: { order: ServiceOrderView }) {
   const { lines, totals, isEstimate, question } = order.estimate;
-  const openLineActions = useLineActions(order.id);
+  const openLineActions = useLineActions(order);
   return (
     <Stack sx={{ gap: 1.5 }}>
       <Card variant="outlined">

@@ -3,50 +3,76 @@ import Remove from '@mui/icons-material/DeleteOutlined';
 import Edit from '@mui/icons-material/EditOutlined';
 import Mechanic from '@mui/icons-material/EngineeringOutlined';
 import Arrived from '@mui/icons-material/Inventory2Outlined';
+import Catalogue from '@mui/icons-material/ListAltOutlined';
 import OrderPart from '@mui/icons-material/LocalShippingOutlined';
 import Decline from '@mui/icons-material/ThumbDownOutlined';
 import Approve from '@mui/icons-material/ThumbUpOutlined';
-import { useNavigator } from 'kovani_mobile_ui';
+import Button from '@mui/material/Button';
+import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
 import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useMayCall } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
-import { LineEditDialog } from '../../pos/screens/order-line-dialogs.tsx';
+import { FreeLineDialog, LineEditDialog } from '../../pos/screens/order-line-dialogs.tsx';
 import type { OrderLineChanges } from '../../service_orders/change-order-lines.ts';
 import type { EstimateLine, OrderLineAction } from '../order-estimate.ts';
+import type { ServiceOrderView } from '../order-view.ts';
+import { type PickedLine, pickedFreeLine } from '../picked-line.ts';
+import { AddServicePartScreen } from './add-service-part-screen.tsx';
 import { useLineDecisions } from './use-line-decisions.tsx';
 import { useMechanicPicker } from './use-mechanic-picker.tsx';
 import { usePartOrders } from './use-part-orders.tsx';
 
 /** Opens the sheet of what can be done with a line, and does it. */
-export function useLineActions(orderId: string): (line: EstimateLine) => void {
-  const { showSheet, showDialog } = useNavigator();
+export function useLineActions({ id: orderId, details }: ServiceOrderView): (line: EstimateLine) => void {
+  const { showSheet, showDialog, push } = useNavigator();
   const { showMessage } = useFeedback();
   const pickMechanic = useMechanicPicker();
   const { orderPart, partArrived } = usePartOrders(orderId);
+  const mayPick = useMayCall()(call.workshop.loadLinePicker);
   const decide = useLineDecisions(orderId);
   const withSupervisor = useSupervisor();
   const changeLines = (changes: OrderLineChanges) =>
     withSupervisor((approval) => call.serviceOrders.changeOrderLines(orderId, changes, approval));
 
+  /** What it is decides about stock and commission: somebody has to say so. */
+  const priceFinding = async ({ line }: EstimateLine): Promise<void> => {
+    const answer = await showDialog<FreeLine | 'catalogue'>(
+      <FreeLineDialog finding={line}>{mayPick && <CatalogueButton />}</FreeLineDialog>,
+    );
+    if (!answer) return;
+    const isFree = answer !== 'catalogue' && answer.unitPrice === 0;
+    if (isFree && !(await showDialog<boolean>(<FreeQuestion description={answer.description} />))) return;
+    const picked =
+      answer === 'catalogue'
+        ? await push<PickedLine[]>(<AddServicePartScreen vehicleType={details.vehicleType} />)
+        : [pickedFreeLine(answer, await call.workshop.miscLineVariant(answer.kind))];
+    if (picked) {
+      const lines = picked.map((one) => one.line);
+      await call.workshop.priceFinding(orderId, line.id, lines);
+    }
+  };
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
     approve: ({ line, isDeclined }) => decide([{ lineId: line.id, decision: 'APPROVED' }], isDeclined),
     decline: ({ line, wasAgreed }) => decide([{ lineId: line.id, decision: 'DECLINED' }], wasAgreed),
-    edit: async ({ line, mayChangePrice, wholeUnit }) => {
+    edit: async (row) => {
+      const { line, mayChangePrice, wholeUnit } = row;
+      if (line.needs_price === 1) return priceFinding(row);
       const dialog = <LineEditDialog line={line} mayChangePrice={mayChangePrice} wholeUnit={wholeUnit} />;
       const entry = await showDialog<Pick<FreeLine, 'unitPrice' | 'qtyMilli'>>(dialog);
       if (!entry) return;
       const { unitPrice, qtyMilli } = entry;
-      const isPriced = line.needs_price === 1 || unitPrice !== line.unit_price;
+      const isPriced = unitPrice !== line.unit_price;
       const becomesFree = isPriced && unitPrice === 0;
       if (becomesFree && !(await showDialog<boolean>(<FreeQuestion description={line.description} />))) return;
       // What stays as it was read may be another meanwhile: a colleague's price survives a new quantity.
       const change = {
         ...(qtyMilli !== line.qty_milli && { qtyMilli }),
-        ...(isPriced && { unitPrice, needsPrice: false }),
+        ...(isPriced && { unitPrice }),
       };
       await changeLines({ change: [{ id: line.id, ...change }] });
     },
@@ -73,6 +99,15 @@ export function useLineActions(orderId: string): (line: EstimateLine) => void {
     await actions[chosen](estimate.lines.find(({ line }) => line.id === row.line.id) ?? row);
   });
   return (row) => void open.run(row);
+}
+
+function CatalogueButton() {
+  const close = useClose<'catalogue'>();
+  return (
+    <Button variant="outlined" startIcon={<Catalogue />} data-testid="finding-pick" onClick={() => close('catalogue')}>
+      Pilih dari katalog
+    </Button>
+  );
 }
 
 const FreeQuestion = ({ description }: { description: string }) => (
