@@ -280,6 +280,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadWorkOrder',
       'loadWorkshopBoard',
       'lookUpPlate',
+      'markPartsFitted',
       'markSpecialPartArrived',
       'miscLineVariant',
       'missingParts',

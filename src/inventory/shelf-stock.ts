@@ -1,16 +1,20 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { nowIso } from '../core/time.ts';
 
-/** Goods that have left the shelf before the books take them, such as parts on a vehicle that stands ready. */
+/**
+ * Goods that don't leave the shelf when the books take them: parts on a vehicle that stands ready do so before, and what was
+ * paid for but hasn't come does so later.
+ */
 export interface TakenGoods {
   variantId: string;
   qtyMilli: number;
-  takenAt: string;
+  /** Null while they haven't left. */
+  takenAt: string | null;
   /** When the books took them; null while they haven't. */
   bookedAt: string | null;
 }
 
-/** All goods of an outlet that the books hadn't taken yet at some time. */
+/** All such goods of an outlet of which shelf and books have told different things since some time. */
 type TakenGoodsHook = (database: AppDatabase, locationId: string, since: string) => TakenGoods[];
 
 let registered: TakenGoodsHook = () => [];
@@ -22,11 +26,13 @@ export function registerTakenGoods(hook: TakenGoodsHook): void {
 
 export const takenGoods: TakenGoodsHook = (database, locationId, since) => registered(database, locationId, since);
 
-/** How much of some goods the books still held at a moment, although it was gone from the shelf. */
-export const takenMilli = (taken: readonly TakenGoods[], variantId: string, at: string): number =>
-  taken
-    .filter((goods) => goods.variantId === variantId && goods.takenAt <= at && (goods.bookedAt ?? '~') > at)
-    .reduce((sum, { qtyMilli }) => sum + qtyMilli, 0);
+/** How much more of some goods the books held at a moment than lay on the shelf. */
+export function takenMilli(taken: readonly TakenGoods[], variantId: string, at: string): number {
+  const isPast = (time: string | null) => Number(time !== null && time <= at);
+  return taken
+    .filter((goods) => goods.variantId === variantId)
+    .reduce((sum, { qtyMilli, takenAt, bookedAt }) => sum + qtyMilli * (isPast(takenAt) - isPast(bookedAt)), 0);
+}
 
 /** Some goods at an earlier moment, as far as this device knows. */
 interface StockThen {

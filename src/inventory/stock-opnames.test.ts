@@ -122,6 +122,25 @@ test('parts on a vehicle that stands ready are not on the shelf, whatever the cl
   expect(stockOf(plugs)).toBe(6000);
 });
 
+test('a part that was paid for before it came is missed by nobody who counts', async () => {
+  const mirror = addGoods(store, { name: 'Spion' });
+  const orderId = addOrder(store, { status: 'READY', ready_at: nowIso() });
+  const lineId = addOrderLine(store, orderId, { variant_id: mirror, special_order: 1, unit_price: 0 });
+  later();
+  const { inventory, serviceOrders, workshop } = store.call;
+  await serviceOrders.pickUpOrder(orderId, pickup(0));
+  later();
+  const { id } = await start({ scope: 'SELECTED', variantIds: [mirror] });
+  expect(await load(id)).toMatchObject({ lines: [{ systemMilli: 0 }] });
+  await count(id, { Spion: 0 });
+  expect(await inventory.postStockOpname(id)).toEqual({ adjusted: 0, counted: 1 });
+  move(1000, mirror);
+  await workshop.markSpecialPartArrived(orderId, lineId);
+  later();
+  const next = await start({ scope: 'SELECTED', variantIds: [mirror] });
+  expect(await load(next.id)).toMatchObject({ lines: [{ systemMilli: 0 }] });
+});
+
 test('a clock that stood a year ahead when goods were counted makes no difference afterwards', async () => {
   const now = Date.now();
   vi.setSystemTime(now + 365 * 86_400_000);

@@ -4,34 +4,49 @@ import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
 import { billableLinesOfOrders } from './billable-lines.ts';
-import type { ServiceOrder } from './order-records.ts';
+import { keptLines } from './kept-lines.ts';
+import type { OrderLine, ServiceOrder } from './order-records.ts';
 
 type ReadyOrder = Pick<ServiceOrder, 'id' | 'kind' | 'ready_at' | 'picked_up_at'>;
 
-/** What an order needs is on the vehicle once that stands ready; the books take it when its owner pays. */
+/**
+ * What an order needs is on the vehicle once that stands ready; the books take it when its owner pays. What is owed to the
+ * owner then is put aside for them when it comes.
+ */
 export function goodsOnVehicles(database: AppDatabase, locationId: string, since: string): TakenGoods[] {
   const orders = database.selectAll<ReadyOrder>(
     `SELECT id, kind, ready_at, iif(status = 'READY', NULL, picked_up_at) AS picked_up_at FROM service_orders
-     WHERE (status = 'READY' OR picked_up_at > ?1) AND coalesce(location_id, ?2) = ?2 AND prepaid_sale_id IS NULL`,
+     WHERE (status = 'READY' OR picked_up_at > ?1 OR (status = 'PICKED_UP' AND id IN (
+         SELECT order_id FROM service_order_lines WHERE part_owed = 1 AND coalesce(part_arrived_at, '~') > ?1)))
+       AND coalesce(location_id, ?2) = ?2 AND prepaid_sale_id IS NULL`,
     [since, locationId],
   );
   const lines = billableLinesOfOrders(database, orders);
+  // For what was given back instead, the books are right again.
+  const owed = keptLines(
+    database,
+    [...lines.values()].flatMap((ofOrder) => ofOrder.lines.filter(isOwed)),
+  );
   const now = nowIso();
   /** What is known lies behind, also when a clock that was ahead has dated it. */
   const happened = (at: string | null) => (at && at > now ? '' : at);
   return orders.flatMap(({ id, ready_at, picked_up_at }) => {
-    const sold = lines.get(id)?.lines ?? [];
+    const sold = (lines.get(id)?.lines ?? []).filter((line) => !isOwed(line) || owed.includes(line));
     const packages = componentCostLines(
       database,
       sold.flatMap(({ variant_id }) => variant_id ?? []),
     );
-    return sold.flatMap(({ variant_id, qty_milli }) =>
-      (packages.get(String(variant_id)) ?? [{ variantId: String(variant_id), qtyMilli: 1000 }]).map((part) => ({
-        variantId: part.variantId,
-        qtyMilli: scaleMilli(part.qtyMilli, qty_milli),
-        takenAt: happened(ready_at) ?? '',
-        bookedAt: happened(picked_up_at),
-      })),
+    return sold.flatMap((line) =>
+      (packages.get(String(line.variant_id)) ?? [{ variantId: String(line.variant_id), qtyMilli: 1000 }]).map(
+        (part) => ({
+          variantId: part.variantId,
+          qtyMilli: scaleMilli(part.qtyMilli, line.qty_milli),
+          takenAt: isOwed(line) ? happened(line.part_arrived_at) : (happened(ready_at) ?? ''),
+          bookedAt: happened(picked_up_at),
+        }),
+      ),
     );
   });
 }
+
+const isOwed = ({ part_owed }: OrderLine): boolean => part_owed === 1;

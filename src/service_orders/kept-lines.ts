@@ -11,7 +11,7 @@ export const soldAs = (line: OrderLine, catchAlls: ReadonlySet<string>): string 
  * Those of the billed lines of orders that their customers have kept. Of what came back whole, for its money, nothing
  * remains: neither its warranty nor its stamp.
  */
-export function keptLines(database: AppDatabase, lines: readonly OrderLine[]): OrderLine[] {
+export function keptLines<Line extends OrderLine>(database: AppDatabase, lines: readonly Line[]): Line[] {
   const sold = database.selectAll<{ what: string; leftMilli: number }>(
     `SELECT o.id || '|' || coalesce(i.note, i.variant_id) AS what, sum(i.qty_milli - i.refunded_qty_milli) AS leftMilli
      FROM service_orders o JOIN sale_items i ON i.sale_id IN (o.sale_id, o.prepaid_sale_id)

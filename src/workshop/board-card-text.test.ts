@@ -23,6 +23,7 @@ const motorcycle: BoardCard = {
   queuePosition: 0,
   awaitingApprovalCount: 0,
   needsPriceCount: 0,
+  requestedParts: null,
   answer: null,
   isAgreed: false,
   isUntold: false,

@@ -12,14 +12,17 @@ export function nextBoardStatus({ kind, status, isAgreed }: StandOfJob): OrderSt
 }
 
 /** What keeps the job from going on: "2 item menunggu persetujuan · 1 temuan perlu harga" */
-export const openQuestionsText = ({ awaitingApprovalCount, needsPriceCount, isUntold }: BoardCard): string =>
-  [
+export const openQuestionsText = (card: BoardCard): string => {
+  const { awaitingApprovalCount, needsPriceCount, requestedParts, isUntold } = card;
+  return [
+    requestedParts && `Minta part: ${requestedParts}`,
     isUntold && 'Pelanggan belum dikabari',
     awaitingApprovalCount > 0 && `${awaitingApprovalCount} item menunggu persetujuan`,
     needsPriceCount > 0 && `${needsPriceCount} temuan perlu harga`,
   ]
     .filter(Boolean)
     .join(' · ');
+};
 
 /** Whose turn it is, how long the vehicle has been here, where it stands and when it is promised. */
 export const boardTimeText = (card: BoardCard): string =>

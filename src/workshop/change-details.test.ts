@@ -142,7 +142,9 @@ test('a package for a motorcycle that turns out to be a car brings what it does 
   // Who brings their own oil does so for a motorcycle, too.
   const { estimate } = await workshop.loadServiceOrder(request.id);
   const ownOil = String(estimate.lines[1]?.line.id);
-  await workshop.recordLineDecisions(request.id, [{ lineId: ownOil, decision: 'DECLINED' }], 'PHONE');
+  await workshop.recordLineDecisions(request.id, [{ lineId: ownOil, decision: 'DECLINED' }], 'PHONE', {
+    reason: 'bawa',
+  });
   await workshop.changeWorkshopDetails(request.id, { vehicleType: 'MOTOR' });
   expect(await linesNow()).toEqual([
     ['Ganti oli - Motor', 1000, 5_000, 'Menunggu keputusan'],

@@ -53,6 +53,7 @@ export function followVehicleType(
     }
     remove.push(...parts.filter(isWanted).map(({ id }) => id));
   }
+  // Also what was agreed to goes with its package, as the customer is asked about the new one.
   changeOrderLines(context, order.id, { add, change, remove }, approval, { trusted: true });
 }
 

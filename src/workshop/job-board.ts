@@ -17,6 +17,7 @@ import { staffNames } from '../staff/staff-names.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
 import { answerText, lastMoves } from './customer-answer.ts';
 import { queuedStatuses, queuePositions } from './queue.ts';
+import { requestedParts } from './request-parts.ts';
 import { type BayGroup, type BoardCard, isUnassigned, type WorkshopBoard } from './workshop-board.ts';
 
 /** Every vehicle that is here. */
@@ -84,6 +85,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
   const moves = lastMoves(database, ids);
   const names = staffNames(database);
   const positions = queuePositions(database);
+  const requests = requestedParts(database);
   const { mode } = workshopSettings(database);
   const today = ymdText(new Date());
 
@@ -118,6 +120,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       queuePosition: positions.get(id) ?? null,
       awaitingApprovalCount: lines.filter((line) => isAwaitingApproval(kind, line, latest)).length,
       needsPriceCount: unpriced.length,
+      requestedParts: requests.get(id) ?? null,
       answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
       isAgreed: isAgreed(kind, lines, latest),
       isUntold: status === 'READY' && untold,

@@ -89,6 +89,7 @@ export const operations = {
     loadWorkOrder,
     loadWorkshopBoard,
     lookUpPlate,
+    markPartsFitted,
     markSpecialPartArrived,
     miscLineVariant,
     missingParts,

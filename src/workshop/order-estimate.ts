@@ -21,6 +21,7 @@ import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
 import { type OrderLineRow, orderLineRows } from './order-line-row.ts';
+import { isStillOwed } from './parts/waiting-parts.ts';
 
 /** The work and the parts of an order, and what can be done about them. */
 export interface OrderEstimate {
@@ -140,7 +141,11 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
       return {
         ...row,
         isPart,
-        actions: isOpen ? orderLineActions(row.line, state, canChange) : [],
+        actions: isOpen
+          ? orderLineActions(row.line, state, canChange)
+          : isStillOwed(order, row.line)
+            ? ['arrived']
+            : [],
         wasAgreed: agreed.has(id),
         wholeUnit: wholeUnits.get(variant_id ?? '') ?? null,
         mayChangePrice: mayChangePrices || variant_id === null || freeVariants.has(variant_id),

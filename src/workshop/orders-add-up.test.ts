@@ -54,6 +54,7 @@ interface NotedSale {
   bank: number;
   credit: number;
   debt: number;
+  /** What the customer still has of the part. */
   partMilli: number;
 }
 
@@ -81,6 +82,16 @@ const costOf = (order: Noted): number =>
 
 const partMilliOf = (order: Noted): number =>
   sumOf(billedLines(order).map(({ isPart, qtyMilli }) => (isPart ? qtyMilli : 0)));
+
+/** What customers wait for, also after they have fetched the vehicle, until they have brought back as much. */
+function awaitedLines({ lines, sale }: Noted): string[] {
+  let kept = sale?.partMilli ?? Number.POSITIVE_INFINITY;
+  return [...lines].flatMap(([id, { isAwaited, decision, qtyMilli }]) => {
+    if (!isAwaited || decision === 'DECLINED' || kept <= 0) return [];
+    kept -= qtyMilli;
+    return [id];
+  });
+}
 
 /** Who gave no name has no balance. */
 const waysBack = (customerId: string): ExcessMethod[] => [
@@ -284,7 +295,9 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
     order.sale.debt -= receivableCredit;
     books.debt -= receivableCredit;
     payBack(books, order, method, refundedAmount);
-    if (variantId === books.partId) books.partMilli += qtyMilli;
+    if (variantId !== books.partId) return;
+    order.sale.partMilli -= qtyMilli;
+    books.partMilli += qtyMilli;
   },
   async voidPickup({ call }, order, _random, books) {
     if (!order.sale) return;
@@ -347,9 +360,7 @@ async function expectBooksToAgree(store: TestStore, { orders, balances, ...books
     // Nothing of strangers stays behind for other strangers.
     if (isWalkInCustomer(customerId)) expect(balance).toBe(promised);
   }
-  const awaited = open.flatMap(({ lines }) =>
-    [...lines].filter(([, { isAwaited, decision }]) => isAwaited && decision !== 'DECLINED').map(([id]) => id),
-  );
+  const awaited = orders.filter(({ isCancelled }) => !isCancelled).flatMap(awaitedLines);
   expect((await call.workshop.waitingSpecialOrderLines()).map(({ id }) => id).sort()).toEqual(awaited.sort());
 }
 

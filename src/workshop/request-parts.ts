@@ -1,3 +1,4 @@
+import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
@@ -11,11 +12,14 @@ export function requestPartsForOrder(context: RequestContext, orderId: string, t
   changeServiceOrderStatus(context, orderId, 'WAITING_PARTS', request + parts);
 }
 
-/** What was missing when the order last began to wait; null when it waits for parts that were ordered. */
-export function requestedParts({ database }: RequestContext, orderId: string): string | null {
-  const last = database.selectOne<{ note: string | null }>(
-    "SELECT note FROM service_order_events WHERE order_id = ? AND status = 'WAITING_PARTS' ORDER BY at DESC, rowid DESC LIMIT 1",
-    [orderId],
+/** By order, what keeps it waiting. Those that wait for parts that were ordered aren't among them. */
+export function requestedParts(database: AppDatabase): Map<string, string> {
+  const waits = database.selectAll<{ id: string; note: string | null }>(
+    `SELECT e.order_id AS id, e.note FROM service_orders o JOIN service_order_events e ON e.order_id = o.id
+     WHERE o.status = 'WAITING_PARTS' AND e.status = 'WAITING_PARTS' ORDER BY e.at, e.rowid`,
   );
-  return last?.note?.startsWith(request) ? last.note.slice(request.length) : null;
+  const lastNotes = new Map(waits.map(({ id, note }) => [id, note ?? '']));
+  return new Map(
+    [...lastNotes].flatMap(([id, note]) => (note.startsWith(request) ? [[id, note.slice(request.length)]] : [])),
+  );
 }

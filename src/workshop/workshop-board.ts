@@ -19,6 +19,8 @@ export interface BoardCard
   queuePosition: number | null;
   awaitingApprovalCount: number;
   needsPriceCount: number;
+  /** Without which its mechanic can't go on, in their own words. */
+  requestedParts: string | null;
   /** What the customer has said since the order last moved on. */
   answer: string | null;
   /** Work can begin without another word from the customer. */

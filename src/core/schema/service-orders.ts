@@ -87,6 +87,7 @@ export const serviceOrderTables = defineTables({
       warranty_until_km: 'INTEGER',
       item_id: 'TEXT',
       ready_before: 'TEXT',
+      part_owed: 'INTEGER NOT NULL DEFAULT false',
     },
     indexes: {
       service_order_lines_order_idx: '(order_id)',

@@ -189,6 +189,8 @@ function closeOrder(
   setLineWarranties(database, order, lines, now);
   const closed = { status: 'PICKED_UP', picked_up_at: now, sale_id: saleId };
   updateWhere(database, 'service_orders', closed, 'id = ?', [order.id]);
+  const isOnItsWay = 'order_id = ? AND special_order = 1 AND part_arrived_at IS NULL';
+  updateWhere(database, 'service_order_lines', { part_owed: true }, isOnItsWay, [order.id]);
   addServiceOrderEvent(context, order.id, { at: now, status: 'PICKED_UP', note: story });
   writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {
     entityId: order.id,

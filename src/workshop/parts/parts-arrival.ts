@@ -1,12 +1,11 @@
 import { businessInfoFor } from '../../core/business-info.ts';
-import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { GoodsArrival, PartsArrivedNotice } from '../../purchasing/goods-arrival.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
-import { addServiceOrderEvent, getServiceOrderRow, type OrderLine } from '../../service_orders/order-records.ts';
-import { isWaitedForSql } from './waiting-parts.ts';
+import { addServiceOrderEvent, getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { waitingParts } from './waiting-parts.ts';
 
 /**
  * Hands the parts of a delivery to the customers who wait for them, the oldest order first. Who is next in line and needs
@@ -18,7 +17,8 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
   const arrived = new Map<string, string[]>();
   for (const { variantId, qtyMilli } of arrival.goods) {
     let left = qtyMilli;
-    for (const { id, order_id, qty_milli, description } of waitingLines(database, variantId, locationId)) {
+    const here = 'l.variant_id = ? AND (o.location_id = ? OR o.location_id IS NULL)';
+    for (const { id, order_id, qty_milli, description } of waitingParts(database, here, [variantId, locationId])) {
       if (left < qty_milli) break;
       left -= qty_milli;
       const change = { part_arrived_at: at, part_receipt_id: receiptId };
@@ -33,14 +33,6 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
     return { orderNumber: number, parts, customerPhone: phone, message: text };
   });
 }
-
-const waitingLines = (database: AppDatabase, variantId: string, locationId: string): OrderLine[] =>
-  database.selectAll(
-    `SELECT l.* FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id
-     WHERE l.variant_id = ? AND ${isWaitedForSql} AND (o.location_id = ? OR o.location_id IS NULL)
-     ORDER BY o.received_at, l.created_at, l.id`,
-    [variantId, locationId],
-  );
 
 export interface ArrivalMessage {
   text: string;
@@ -61,7 +53,9 @@ export function partsArrivedMessage(
   const text = [
     greeting,
     `Part untuk ${vehicle} (nomor order *${order.number}*) sudah datang di ${store}: ${parts.join(', ')}.`,
-    'Kendaraan segera kami kerjakan. Terima kasih.',
+    order.status === 'PICKED_UP'
+      ? 'Silakan datang untuk mengambil atau memasangnya. Terima kasih.'
+      : 'Kendaraan segera kami kerjakan. Terima kasih.',
   ].join('\n');
   return { text, phone };
 }

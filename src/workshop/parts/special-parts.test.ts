@@ -3,7 +3,8 @@ import { updateWhere } from '../../core/database/rows.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { saveWorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { lineInput } from '../../testing/test-intakes.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
 import { addGoods, addService } from '../../testing/test-products.ts';
 import { addSupplier, delivery } from '../../testing/test-purchases.ts';
 import { expectRefusals } from '../../testing/test-sales.ts';
@@ -75,9 +76,14 @@ test('an ordered part stops the work, is asked of its supplier, and is told of w
 
 test('an order tells what it still waits for, until that is here or wanted no more', async () => {
   const { workshop, serviceOrders } = store.call;
-  const missing = () => workshop.missingParts(order);
+  const missing = async () => (await workshop.missingParts(order)).map(({ name }) => name);
   await workshop.requestPartsForOrder(order, 'Kabel gas Beat');
   expect(await missing()).toEqual(['Kabel gas Beat']);
+  // Who has to buy it reads so on the board, and among the parts that are on their way.
+  expect((await workshop.loadWorkshopBoard()).waitingForParts).toMatchObject([{ requestedParts: 'Kabel gas Beat' }]);
+  expect(await workshop.waitingSpecialOrderLines()).toMatchObject([
+    { orderId: order, description: 'Kabel gas Beat', plate: 'B 1234 XYZ' },
+  ]);
   await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
   await workshop.orderSpecialPart(order, line, nowhere);
   const declined = addOrderLine(store, order, { description: 'Busi', special_order: 1 });
@@ -85,6 +91,31 @@ test('an order tells what it still waits for, until that is here or wanted no mo
   expect(await missing()).toEqual(['Kampas rem']);
   await workshop.markSpecialPartArrived(order, line);
   expect(await missing()).toEqual([]);
+});
+
+test('who has paid for a part that is still to come is told when it is here', async () => {
+  const { workshop, serviceOrders } = store.call;
+  const mirror = addGoods(store, { name: 'Spion', sellPrice: 60_000 });
+  updateWhere(store.database, 'service_orders', { status: 'READY' }, 'id = ?', [order]);
+  const add = [lineInput({ variantId: mirror }), lineInput({ variantId: pads, unitPrice: 1000 })];
+  const [mirrorLine, padLine] = (await serviceOrders.changeOrderLines(order, { add })) as [string, string];
+  await workshop.orderSpecialPart(order, mirrorLine, nowhere);
+  await workshop.orderSpecialPart(order, padLine, nowhere);
+  await workshop.markPartsFitted(order, [padLine]);
+  expect(await workshop.missingParts(order)).toEqual([{ name: 'Spion', lineId: mirrorLine }]);
+
+  // What was fetched with earlier versions was often fitted without anybody saying that it came.
+  const earlier = addOrder(store, { status: 'PICKED_UP' });
+  addOrderLine(store, earlier, { variant_id: mirror, special_order: 1 });
+  await serviceOrders.pickUpOrder(order, pickup(111_000));
+  const waiting = () => workshop.waitingSpecialOrderLines();
+  expect(await waiting()).toMatchObject([{ id: mirrorLine, description: 'Spion', isFetched: true }]);
+  const { estimate } = await workshop.loadServiceOrder(order);
+  expect(estimate.lines.map(({ actions }) => actions)).toEqual([[], ['arrived'], []]);
+  const { text } = await workshop.markSpecialPartArrived(order, mirrorLine);
+  expect(text).toContain('Silakan datang');
+  expect(await waiting()).toEqual([]);
+  await expect(workshop.markSpecialPartArrived(order, mirrorLine)).rejects.toThrow();
 });
 
 test('only what the customer wants and has paid enough for is ordered', async () => {

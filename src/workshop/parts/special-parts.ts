@@ -7,14 +7,16 @@ import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { requireSupplier } from '../../purchasing/supplier-records.ts';
-import { queueOrderAutoMessage } from '../../service_orders/change-status.ts';
+import { pendingSpecialOrderParts, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
+import { getVisibleOrder } from '../../service_orders/order-guards.ts';
 import { addServiceOrderEvent, type OrderLine, serviceOrderLines } from '../../service_orders/order-records.ts';
 import type { OrderStatus } from '../../service_orders/order-statuses.ts';
 import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { partDepositShortMessage } from './part-deposit.ts';
 import { type ArrivalMessage, partsArrivedMessage } from './parts-arrival.ts';
+import { isStillOwed } from './waiting-parts.ts';
 
 export interface PartOrder {
   /** Null while nobody knows yet where it will be bought. */
@@ -70,15 +72,32 @@ const findLine = (database: AppDatabase, orderId: string, lineId: string): Order
 export function markSpecialPartArrived(context: RequestContext, orderId: string, lineId: string): ArrivalMessage {
   const { database } = context;
   return runInTransaction(database, () => {
-    requireWorkshopOrder(context, orderId);
     const line = requireSpecialPart(database, orderId, lineId);
+    // Any outlet may hand out what is still owed: there is no vehicle to work on.
+    if (!isStillOwed(getVisibleOrder(context, orderId), line)) requireWorkshopOrder(context, orderId);
     if (line.part_arrived_at !== null) throw invalidError('Part ini sudah ditandai datang');
-    const now = nowIso();
-    updateWhere(database, 'service_order_lines', { part_arrived_at: now }, 'id = ?', [lineId]);
-    addServiceOrderEvent(context, orderId, { at: now, note: `Part sudah datang: ${line.description}` });
+    noteArrival(context, orderId, [line], 'Part sudah datang');
     const { text, phone } = partsArrivedMessage(context, orderId, [line.description]);
     return { text, phone: hasPermission(context, 'customers.contact') ? phone : null };
   });
+}
+
+/** Notes that parts are on the vehicle by now, although nobody has said that they came. */
+export function markPartsFitted(context: RequestContext, orderId: string, lineIds: readonly string[]): void {
+  runInTransaction(context.database, () => {
+    requireWorkshopOrder(context, orderId);
+    const fitted = pendingSpecialOrderParts(context, orderId).filter(({ id }) => lineIds.includes(id));
+    if (fitted.length > 0) noteArrival(context, orderId, fitted, 'Part sudah dipasang');
+  });
+}
+
+function noteArrival(context: RequestContext, orderId: string, lines: readonly OrderLine[], what: string): void {
+  const at = nowIso();
+  for (const { id } of lines) {
+    updateWhere(context.database, 'service_order_lines', { part_arrived_at: at }, 'id = ?', [id]);
+  }
+  const names = lines.map(({ description }) => description).join(', ');
+  addServiceOrderEvent(context, orderId, { at, note: `${what}: ${names}` });
 }
 
 /** Lets the store's own number tell the customer; false where somebody has to. */

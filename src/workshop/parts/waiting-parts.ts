@@ -1,9 +1,36 @@
+import type { AppDatabase, SqlValue } from '../../core/database/database.ts';
+import { keptLines } from '../../service_orders/kept-lines.ts';
 import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
+import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
 import { closedStatuses, statusesSql } from '../../service_orders/order-statuses.ts';
 
+/** A part that was ordered for a customer and hasn't come. */
+export interface WaitingPart extends OrderLine {
+  orderNumber: string;
+  plate: string | null;
+  supplierName: string | null;
+  /** The vehicle is gone, and its owner has to come again. */
+  isFetched: boolean;
+}
+
+/** The customer has paid for the part and taken the vehicle home without it. */
+export const isStillOwed = ({ status }: ServiceOrder, { part_owed, part_arrived_at }: OrderLine): boolean =>
+  status === 'PICKED_UP' && part_owed === 1 && part_arrived_at === null;
+
 /**
- * For queries on the lines "l" of orders "o": a part that was ordered for a customer and hasn't come. What the customer has
- * declined needn't come any more.
+ * Those of the lines "l" of orders "o" that match, who has waited longest first. What a customer has declined, or got the
+ * money back for, needn't come any more. Who has fetched the vehicle waits for what was said to be still owed.
  */
-export const isWaitedForSql = `l.special_order = 1 AND l.part_arrived_at IS NULL
-  AND o.status NOT IN ${statusesSql(closedStatuses)} AND NOT ${isDeclinedSql}`;
+export function waitingParts(database: AppDatabase, condition = 'true', params: SqlValue[] = []): WaitingPart[] {
+  const lines = database.selectAll<WaitingPart>(
+    `SELECT l.*, o.number AS orderNumber, json_extract(o.details_json, '$.plate') AS plate, s.name AS supplierName,
+       o.status = 'PICKED_UP' AS isFetched
+     FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id LEFT JOIN suppliers s ON s.id = l.supplier_id
+     WHERE l.special_order = 1 AND l.part_arrived_at IS NULL
+       AND (o.status NOT IN ${statusesSql(closedStatuses)} OR (o.status = 'PICKED_UP' AND l.part_owed = 1))
+       AND NOT ${isDeclinedSql} AND ${condition}
+     ORDER BY o.received_at, l.created_at, l.id`,
+    params,
+  );
+  return keptLines(database, lines);
+}

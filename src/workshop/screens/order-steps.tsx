@@ -55,7 +55,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     ready: finish,
     parts: () => showDialog(<PartRequestDialog orderId={id} />),
     resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
-    pickup: () => pickUp(id),
+    pickup: async () => (await mayBeReady(id)) && pickUp(id),
     remind: async () => sendOrderNotice(await call.serviceOrders.sendPickupNotice(id)),
     rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
   };

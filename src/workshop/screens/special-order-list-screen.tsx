@@ -43,7 +43,11 @@ export function SpecialOrderListScreen() {
                 <Parcel />
               </ListItemIcon>
               <ListItemText
-                primary={`${line.description} × ${formatQtyMilliText(line.qtyMilli)}`}
+                primary={
+                  line.qtyMilli === null
+                    ? line.description
+                    : `${line.description} × ${formatQtyMilliText(line.qtyMilli)}`
+                }
                 secondary={factsOf(line)}
               />
             </ListItemButton>
@@ -57,8 +61,17 @@ export function SpecialOrderListScreen() {
 
 const title = 'Part dipesan';
 
-const factsOf = ({ orderNumber, plate, supplierName, eta }: WaitingPartLine): string =>
-  [orderNumber, plate, supplierName, eta && `Perkiraan datang ${formatNumericDate(eta)}`].filter(Boolean).join(' · ');
+const factsOf = ({ orderNumber, plate, supplierName, eta, qtyMilli, isFetched }: WaitingPartLine): string =>
+  [
+    orderNumber,
+    plate,
+    supplierName,
+    eta && `Perkiraan datang ${formatNumericDate(eta)}`,
+    qtyMilli === null && 'Diminta mekanik',
+    isFetched && 'Sudah dibayar, kendaraan sudah diambil',
+  ]
+    .filter(Boolean)
+    .join(' · ');
 
 function SupplierButtons({ lines }: { lines: readonly WaitingPartLine[] }) {
   const { showDialog } = useNavigator();
