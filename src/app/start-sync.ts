@@ -1,4 +1,5 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
+import { countedDrawers, countedShifts } from '../cash/late-cash.ts';
 import { promotionUses } from '../catalog/promotion-uses.ts';
 import { dropDoubledPairs } from '../core/database/pairs.ts';
 import type { AppServices } from '../core/services.ts';
@@ -36,6 +37,8 @@ const storedSums: readonly StoredSum[] = [
   orderSums,
   payableSums,
   pointsSum,
+  countedDrawers,
+  countedShifts,
 ];
 
 /** What follows from the changes of other devices. */

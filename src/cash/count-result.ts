@@ -23,3 +23,9 @@ export function drawerCountResult(expected: number, counted: number, name: strin
 export function requireCountedCash(counted: number): void {
   if (counted < 0) throw invalidError('Uang dihitung tidak boleh negatif');
 }
+
+/** How a difference is booked: money that isn't there has left the books, and money found too much has entered them. */
+export const differenceEntry = (diff: number) =>
+  diff < 0
+    ? ({ direction: 'OUT', category: 'OTHER_OUT', amount: -diff } as const)
+    : ({ direction: 'IN', category: 'OTHER_IN', amount: diff } as const);

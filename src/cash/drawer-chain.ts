@@ -68,12 +68,17 @@ export function drawerCash(database: AppDatabase, shift: Row<'shifts'>, chain?: 
     return links.get(shift.id)?.cash as DrawerCash;
   }
   const [flow] = selectCashFlows(database, 'id = ?', [shift.id]) as [CashFlow];
-  const received = database.selectOne<{ amount: number }>(
+  return cashOf(flow, shift.opening_cash, debtsPaidInShift(database, shift));
+}
+
+/** What customers paid of their debts to a cashier during a shift. */
+export function debtsPaidInShift(database: AppDatabase, shift: Row<'shifts'>): number {
+  const { amount } = database.selectOne(
     `SELECT coalesce(sum(amount), 0) AS amount FROM receivable_payments
      WHERE account_id IN (${drawerAccountsSql('?1')}) AND user_id = ?2 AND at BETWEEN ?3 AND coalesce(?4, '~')`,
     [shift.location_id, shift.user_id, shift.opened_at, shift.closed_at],
-  );
-  return cashOf(flow, shift.opening_cash, received?.amount ?? 0);
+  ) as { amount: number };
+  return amount;
 }
 
 /** What should be in that drawer now. */
@@ -125,25 +130,34 @@ const drawerAccountsSql = (locationId: string): string =>
    AND coalesce(location_id, (SELECT id FROM locations WHERE is_default = 1)) = ${locationId}`;
 
 /**
- * Debts paid into the outlet's drawer name no shift; their time tells the day. What a cashier takes during an own
- * shift is in that shift and not here.
+ * Debts that were paid into an outlet's daily drawers, the oldest first. They name no shift: their time tells the day. What a
+ * cashier takes during an own shift is in that shift and not here.
  */
+export const debtsPaidIntoDrawers = (
+  database: AppDatabase,
+  locationId: string,
+  since: string,
+  until = '~',
+): { at: string; amount: number }[] =>
+  database.selectAll(
+    `WITH own_shifts AS MATERIALIZED (
+       SELECT user_id, opened_at, coalesce(closed_at, '~') AS closed_at FROM shifts
+       WHERE coalesce(closed_at, '~') >= ?1 AND location_id = ?2 AND NOT ${isAutoDailyDrawerSql})
+     SELECT at, amount FROM receivable_payments p
+     WHERE at BETWEEN ?1 AND ?3 AND account_id IN (${drawerAccountsSql('?2')})
+       AND NOT EXISTS (SELECT 1 FROM own_shifts own
+         WHERE own.user_id = p.user_id AND p.at BETWEEN own.opened_at AND own.closed_at)
+     ORDER BY at`,
+    [since, locationId, until],
+  );
+
 function receivablePaymentsByDrawer(
   database: AppDatabase,
   locationId: string,
   drawers: readonly CashFlow[],
   since: string,
 ): Map<string, number> {
-  const payments = database.selectAll<{ at: string; amount: number }>(
-    `WITH own_shifts AS MATERIALIZED (
-       SELECT user_id, opened_at, coalesce(closed_at, '~') AS closed_at FROM shifts
-       WHERE coalesce(closed_at, '~') >= ?1 AND location_id = ?2 AND NOT ${isAutoDailyDrawerSql})
-     SELECT at, amount FROM receivable_payments p WHERE at >= ?1 AND account_id IN (${drawerAccountsSql('?2')})
-       AND NOT EXISTS (SELECT 1 FROM own_shifts own
-         WHERE own.user_id = p.user_id AND p.at BETWEEN own.opened_at AND own.closed_at)
-     ORDER BY at`,
-    [since, locationId],
-  );
+  const payments = debtsPaidIntoDrawers(database, locationId, since);
   const windows = drawers.map(({ id, opened_at, closed_at }, index) => ({
     id,
     start: opened_at,

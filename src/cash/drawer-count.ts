@@ -1,8 +1,9 @@
 import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
-import { followingEntryId, stableTextId } from '../core/ids.ts';
+import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
@@ -11,12 +12,15 @@ import { hearOthers } from '../sync/catch-up.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { cashMovedInShift } from './cash-moved.ts';
 import { bookDrawerCash } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
-import { type DrawerCountResult, drawerCountResult, requireCountedCash } from './count-result.ts';
+import { type DrawerCountResult, differenceEntry, drawerCountResult, requireCountedCash } from './count-result.ts';
+import { knownCash } from './counted-cash.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
-import { countDifferenceReason, countDifferences } from './drawer-summary.ts';
+import { countDifferenceReason } from './drawer-summary.ts';
+import { shiftCloseEntryId } from './late-cash.ts';
 import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
 
 // Other phones may have put cash into the drawer a moment ago: each count hears them first, or somebody would have to answer
@@ -80,12 +84,12 @@ function closeShiftWithCount(
     expected_cash: expectedCash,
     counted_cash: countedCash,
     cash_diff: diff,
+    known_cash: cashMovedInShift(database, { ...shift, closed_at: now }),
     note: lines.length > 0 ? lines.join('\n') : null,
   };
   updateWhere(database, 'shifts', closed, 'id = ?', [shift.id]);
   recordAccountTransaction(database, {
-    // The owner may close it on another phone, which hasn't heard that its cashier did.
-    id: stableTextId(`shift-close|${shift.id}`),
+    id: shiftCloseEntryId(shift.id),
     ...differenceEntry(diff),
     accountId,
     at: now,
@@ -125,14 +129,17 @@ export async function countDailyDrawer(
   return runInTransaction(database, () => {
     requireNotOwnerDevice(database);
     const drawer = ensureDailyDrawer(context);
+    const at = nowIso();
     const expected = expectedCashOf(database, drawer);
+    const known = knownCash(database, drawer, expected, at);
     const result = drawerCountResult(expected, countedCash, session.name);
     const remark = note.trim();
     if (result.diff !== 0) bookCountDifference(context, drawer, result.diff, remark);
-    correctAccount(context, drawer, countedCash);
+    correctAccount(database, drawer, countedCash);
     writeAuditLog(database, session.userId, 'CASH_COUNT', 'shifts', {
       entityId: drawer.id,
-      after: { expected, counted: countedCash, diff: result.diff },
+      at,
+      after: { expected, counted: countedCash, diff: result.diff, known },
       note: remark || null,
     });
     return { ...result, drawerId: drawer.id };
@@ -143,10 +150,8 @@ function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, dif
   const { database } = context;
   const { direction: type, category, amount } = differenceEntry(diff);
   const reason = [`${countDifferenceReason} (${shortOrOver(diff)})`, remark].filter((part) => part !== '').join(' · ');
-  // Two people may count the same drawer on two phones: what is missing has gone once.
-  const id = followingEntryId(`cash-count|${drawer.id}`, countDifferences(database, drawer.id));
   bookDrawerCash(context, {
-    ...{ id, shiftId: drawer.id, type, amount, reason, category },
+    ...{ shiftId: drawer.id, type, amount, reason, category },
     accountId: ensureOutletDrawerAccount(database, drawer.location_id),
     refType: 'cash_count',
     note: `${reason} ${drawer.number}`,
@@ -157,7 +162,7 @@ function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, dif
  * Where no cashier has cash of the outlet too, its account holds just what was counted. What else it said had come apart
  * from the drawer before, as when money was taken home between two shifts: nobody answers for that now.
  */
-function correctAccount({ database, session }: RequestContext, drawer: Row<'shifts'>, countedCash: number): void {
+function correctAccount(database: AppDatabase, drawer: Row<'shifts'>, countedCash: number): void {
   const accountId = ensureOutletDrawerAccount(database, drawer.location_id);
   const isWhole = accountForPaymentMethod(database, 'CASH') === accountId;
   if (!isWhole || cashierShiftsAt(database, drawer.location_id).length > 0) return;
@@ -172,15 +177,8 @@ function correctAccount({ database, session }: RequestContext, drawer: Row<'shif
     ...cause,
     accountId,
     at: nowIso(),
-    userId: session.userId,
     note: `Saldo disamakan dengan hitungan laci ${drawer.number}`,
   });
 }
 
 const shortOrOver = (diff: number): string => (diff < 0 ? 'kurang' : 'lebih');
-
-/** Money that isn't there has left the books; money found too much has entered them. */
-const differenceEntry = (diff: number) =>
-  diff < 0
-    ? ({ direction: 'OUT', category: 'OTHER_OUT', amount: -diff } as const)
-    : ({ direction: 'IN', category: 'OTHER_IN', amount: diff } as const);

@@ -20,3 +20,6 @@ export const drawerNoteAfterShift = (shiftNumber: string): string => `${dailyDra
 
 export const followsShift = ({ note }: Pick<Row<'shifts'>, 'note'>): boolean =>
   note?.startsWith(drawerNoteAfterShift('')) ?? false;
+
+/** The same test as a condition on a row of `shifts`. */
+export const followsShiftSql = `note GLOB '${drawerNoteAfterShift('')}*'`;

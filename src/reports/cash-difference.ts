@@ -1,5 +1,6 @@
 import type { DrawerSummary } from '../cash/drawer-figures.ts';
 import { isCountDifference } from '../cash/drawer-summary.ts';
+import { shiftDifferenceSql } from '../cash/late-cash.ts';
 import { locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { allOf } from '../core/database/sql-part.ts';
@@ -17,7 +18,7 @@ export function countedCashDiff(database: AppDatabase, times: PeriodTimes, locat
     );
   const [closed, counted] = [inPeriod('closed_at'), inPeriod('m.at')];
   const { difference } = database.selectOne(
-    `SELECT (SELECT total(cash_diff) FROM shifts WHERE ${closed.sql})
+    `SELECT (SELECT total(${shiftDifferenceSql}) FROM shifts WHERE ${closed.sql})
        + (SELECT total(iif(m.type = 'IN', m.amount, -m.amount)) FROM cash_movements m JOIN shifts ON shifts.id = m.shift_id
           WHERE ${counted.sql} AND ${isCountDifference}) AS difference`,
     [...closed.params, ...counted.params],

@@ -35,6 +35,8 @@ export const cashTables = defineTables({
       expected_cash: 'INTEGER',
       counted_cash: 'INTEGER',
       cash_diff: 'INTEGER',
+      /** What had been moved by then, as far as the count knew. Earlier versions don't say. */
+      known_cash: 'INTEGER',
       note: 'TEXT',
       created_at: 'TEXT NOT NULL',
       updated_at: 'TEXT NOT NULL',

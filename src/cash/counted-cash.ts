@@ -1,0 +1,80 @@
+import * as v from 'valibot';
+import type { AppDatabase } from '../core/database/database.ts';
+import { readJson, wholeNumber } from '../core/json.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { followsShiftSql } from '../core/shift-kinds.ts';
+import { daysAgo } from '../core/time.ts';
+import { cashMovedInDrawers } from './cash-moved.ts';
+
+/** What is kept of a count of a daily drawer, in its entry of the log. */
+const countShape = v.object({
+  expected: wholeNumber,
+  counted: wholeNumber,
+  /** Missing in counts of earlier versions: those stay as they were. */
+  known: v.optional(v.object({ since: v.string(), cash: wholeNumber, ahead: wholeNumber })),
+});
+
+/** What a count knew: the cash at an earlier moment, since when all that was moved is added up. */
+export interface KnownCash {
+  since: string;
+  cash: number;
+  /** Of phones whose clocks are ahead: known by then, but of a later time. */
+  ahead: number;
+}
+
+export type DrawerCount = v.InferOutput<typeof countShape> & {
+  id: string;
+  at: string;
+  drawerId: string;
+  locationId: string;
+  userId: string | null;
+};
+
+export function selectCounts(database: AppDatabase, condition: string, values: readonly string[]): DrawerCount[] {
+  const entries = database.selectAll<Omit<DrawerCount, keyof v.InferOutput<typeof countShape>> & { json: string }>(
+    `SELECT id, at, entity_id AS drawerId, location_id AS locationId, user_id AS userId, after_json AS json
+     FROM audit_logs WHERE action = 'CASH_COUNT' AND ${condition}`,
+    values,
+  );
+  return entries.flatMap(({ json, ...entry }) => {
+    const count = readJson(json, countShape);
+    return count ? { ...entry, ...count } : [];
+  });
+}
+
+/** The last count of an outlet's daily drawers between two moments. */
+const lastCountBetween = (database: AppDatabase, locationId: string, since: string, until: string) =>
+  selectCounts(database, 'location_id = ? AND at > ? AND at < ? ORDER BY at DESC, id DESC LIMIT 1', [
+    locationId,
+    since,
+    until,
+  ])[0];
+
+/** Longer than a phone that still sells is without a connection. */
+const daysToLookBack = 60;
+
+/** What somebody who counts a drawer at that moment knows. */
+export function knownCash(database: AppDatabase, drawer: Row<'shifts'>, expected: number, at: string): KnownCash {
+  const { location_id: locationId } = drawer;
+  const longAgo = daysAgo(daysToLookBack);
+  // The first drawer after cashiers' shifts begins anew.
+  const afterShifts = database.selectOne<{ at: string }>(
+    `SELECT opened_at AS at FROM shifts WHERE location_id = ? AND opened_at > ? AND ${followsShiftSql}
+     ORDER BY opened_at DESC LIMIT 1`,
+    [locationId, longAgo],
+  );
+  const since = [longAgo, afterShifts?.at ?? '', lastCountBetween(database, locationId, longAgo, at)?.at ?? '']
+    .sort()
+    .at(-1) as string;
+  const ahead = cashMovedInDrawers(database, locationId, { since: at, until: '~' });
+  return { since, cash: expected - ahead - cashMovedInDrawers(database, locationId, { since, until: at }), ahead };
+}
+
+/** What should have been in the drawer when it was counted, by all that is known today. */
+export function expectedByToday(database: AppDatabase, { at, locationId, expected, known }: DrawerCount): number {
+  if (!known) return expected;
+  // Somebody may have counted on another phone in between.
+  const before = lastCountBetween(database, locationId, known.since, at);
+  const { since, cash } = before ? { since: before.at, cash: before.counted - (before.known?.ahead ?? 0) } : known;
+  return cash + known.ahead + cashMovedInDrawers(database, locationId, { since, until: at });
+}
