@@ -4,11 +4,11 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { nowIso } from '../core/time.ts';
 import { type MoneyDirection, recordAccountTransaction } from './account-transactions.ts';
 import { requireOpenShift } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
 import { expectedCashOf } from './drawer-chain.ts';
+import { timeInDrawer } from './drawer-time.ts';
 
 interface CashMovement {
   /** Given where two devices may write the same movement: it is made once. */
@@ -33,7 +33,7 @@ export function recordCashMovement({ database, session }: RequestContext, moveme
     amount,
     reason,
     user_id: session.userId,
-    created_at: at,
+    created_at: timeInDrawer(database, shiftId),
   });
   return id;
 }
@@ -50,7 +50,7 @@ export function bookDrawerCash(
   context: RequestContext,
   { accountId, category, refType, note, ...cash }: DrawerCash,
 ): string {
-  const at = nowIso();
+  const at = timeInDrawer(context.database, cash.shiftId);
   const id = recordCashMovement(context, { ...cash, at });
   recordAccountTransaction(context.database, {
     id,

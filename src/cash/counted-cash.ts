@@ -78,3 +78,25 @@ export function expectedByToday(database: AppDatabase, { at, locationId, expecte
   const { since, cash } = before ? { since: before.at, cash: before.counted - (before.known?.ahead ?? 0) } : known;
   return cash + known.ahead + cashMovedInDrawers(database, locationId, { since, until: at });
 }
+
+/** The first count that found an outlet's daily drawer without what had left it by then. */
+export const drawerCountedSince = (database: AppDatabase, locationId: string, at: string): DrawerCount | null => {
+  const count = selectCounts(database, 'location_id = ? AND at >= ? ORDER BY at, id LIMIT 1', [locationId, at])[0];
+  return count?.known ? count : null;
+};
+
+/**
+ * The shift in which cash had left a drawer by the time it was counted: that of the person who is asked for, or else the
+ * one that missed most.
+ */
+export const shiftCountedSince = (
+  database: AppDatabase,
+  locationId: string,
+  at: string,
+  userId: string,
+): Row<'shifts'> | null =>
+  database.selectOne(
+    `SELECT * FROM shifts WHERE location_id = ?1 AND closed_at >= ?2 AND opened_at <= ?2 AND known_cash IS NOT NULL
+     ORDER BY user_id = ?3 DESC, cash_diff, id LIMIT 1`,
+    [locationId, at, userId],
+  );

@@ -15,7 +15,7 @@ beforeEach(() => {
 
 const bookings = () =>
   store.database.selectAll<Row<'account_transactions'>>(
-    "SELECT * FROM account_transactions WHERE category <> 'SALE' ORDER BY rowid",
+    "SELECT * FROM account_transactions WHERE category GLOB 'OTHER*' ORDER BY rowid",
   );
 const audit = (action: string) =>
   store.database.selectAll<Row<'audit_logs'>>('SELECT * FROM audit_logs WHERE action = ?', [action]);

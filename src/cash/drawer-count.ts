@@ -11,17 +11,18 @@ import { nowIso } from '../core/time.ts';
 import { hearOthers } from '../sync/catch-up.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
-import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
+import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { cashMovedInShift } from './cash-moved.ts';
 import { bookDrawerCash } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { type DrawerCountResult, differenceEntry, drawerCountResult, requireCountedCash } from './count-result.ts';
 import { knownCash } from './counted-cash.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
+import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
 import { shiftCloseEntryId } from './late-cash.ts';
-import { cashierShiftsAt, openShiftOfUser } from './shifts.ts';
+import { openShiftOfUser } from './shifts.ts';
 
 // Other phones may have put cash into the drawer a moment ago: each count hears them first, or somebody would have to answer
 // for that money.
@@ -158,14 +159,10 @@ function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, dif
   });
 }
 
-/**
- * Where no cashier has cash of the outlet too, its account holds just what was counted. What else it said had come apart
- * from the drawer before, as when money was taken home between two shifts: nobody answers for that now.
- */
+/** The account holds just what was counted. */
 function correctAccount(database: AppDatabase, drawer: Row<'shifts'>, countedCash: number): void {
-  const accountId = ensureOutletDrawerAccount(database, drawer.location_id);
-  const isWhole = accountForPaymentMethod(database, 'CASH') === accountId;
-  if (!isWhole || cashierShiftsAt(database, drawer.location_id).length > 0) return;
+  const missing = missingOnAccount(database, drawer, countedCash);
+  if (missing === null) return;
   const cause = { refType: 'cash_correction', refId: drawer.id };
   const before = database.selectAll<{ id: string }>(
     'SELECT id FROM account_transactions WHERE ref_type = ? AND ref_id = ?',
@@ -173,9 +170,9 @@ function correctAccount(database: AppDatabase, drawer: Row<'shifts'>, countedCas
   );
   recordAccountTransaction(database, {
     id: followingEntryId(`cash-correction|${drawer.id}`, before),
-    ...differenceEntry(countedCash - accountBalance(database, accountId)),
+    ...differenceEntry(missing),
     ...cause,
-    accountId,
+    accountId: ensureOutletDrawerAccount(database, drawer.location_id),
     at: nowIso(),
     note: `Saldo disamakan dengan hitungan laci ${drawer.number}`,
   });

@@ -1,17 +1,22 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
+import { voidEntryId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { cashBookingShift } from './booking-shift.ts';
 import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { recordCashMovement } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
+import { drawerCountedSince, shiftCountedSince } from './counted-cash.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
+import { correctCounts } from './late-cash.ts';
 import { cashierShiftsAt, openDrawerOf, openShiftOfUser } from './shifts.ts';
 
 interface AccountCash {
@@ -32,18 +37,20 @@ interface AccountCash {
  * Who looks after all of the store's money knows what is there: then it is the books that are wrong, until somebody
  * counts.
  */
-export function bookExpenseOnDrawer(context: RequestContext, expense: AccountCash): string | null {
+export function bookExpenseOnDrawer(context: RequestContext, expense: AccountCash, otherWay = ''): string | null {
   const { database } = context;
   const { accountId, drawerId, ...booking } = expense;
   const locationId = outletOfDrawer(database, accountId);
   if (locationId === null) return null;
-  const shift = drawerInUse(context, locationId, drawerId);
-  const cash = shift ? expectedCashOf(database, shift) : 0;
+  const counted = countedDrawer(context, locationId, booking.at, drawerId);
+  const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
+  const cash = counted?.expected ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
-    throw invalidError('Nominal melebihi uang tunai di laci', 'amount');
+    throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
   }
   if (!shift) return null;
-  recordCashMovement(context, { shiftId: shift.id, type: 'OUT', ...booking });
+  const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', ...booking });
+  if (counted) correctCounts(database, id);
   return shift.id;
 }
 
@@ -52,6 +59,61 @@ export function bookIncomeOnDrawer(context: RequestContext, { accountId, drawerI
   const locationId = outletOfDrawer(context.database, accountId);
   const shift = locationId && drawerInUse(context, locationId, drawerId);
   if (shift) recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...booking });
+}
+
+type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'>;
+
+/**
+ * Money that was paid out comes back into the drawer that paid; once that is closed, to its cashier, or into the one that
+ * is in use now. What had only explained a count brings none: that count is as it was.
+ */
+export function returnToDrawer(context: RequestContext, paidOut: PaidOut, at: string): void {
+  const { database } = context;
+  const { id, shift_id: shiftId, account_id: accountId, amount, number } = paidOut;
+  const shift = findRow(database, 'shifts', shiftId);
+  if (!shift) return;
+  const income = { id: voidEntryId(id, 'drawer'), amount, at, reason: `Batal ${number}` };
+  const paid = findRow(database, 'cash_movements', id);
+  if (paid && hasExplainedCount(database, shift, paid)) {
+    recordCashMovement(context, { ...income, shiftId: shift.id, type: 'IN', at: paid.at });
+    correctCounts(database, income.id);
+    return;
+  }
+  const ofCashier = isAutoDailyDrawer(shift)
+    ? undefined
+    : cashierShiftsAt(database, shift.location_id).find(({ user_id }) => user_id === shift.user_id);
+  const drawer = shift.status === 'OPEN' ? shift : ofCashier;
+  if (drawer) recordCashMovement(context, { ...income, shiftId: drawer.id, type: 'IN' });
+  else bookIncomeOnDrawer(context, { accountId, ...income });
+}
+
+/** The drawer had been counted without that money before anybody noted where it was. */
+function hasExplainedCount(database: AppDatabase, shift: Row<'shifts'>, paid: Row<'cash_movements'>): boolean {
+  const countedAt = isAutoDailyDrawer(shift)
+    ? drawerCountedSince(database, shift.location_id, paid.at)?.at
+    : shift.closed_at;
+  return countedAt != null && countedAt >= paid.at && countedAt < paid.created_at;
+}
+
+/**
+ * The drawer that somebody has counted since the money left it. What a count has missed then is explained, and nothing
+ * leaves the drawer of today.
+ */
+function countedDrawer(
+  context: RequestContext,
+  locationId: string,
+  at: string,
+  drawerId?: string | null,
+): { drawer: Row<'shifts'>; expected: number } | null {
+  const { database, session } = context;
+  const inUse = cashierDrawers(context, locationId);
+  const chosen = (inUse.find(({ shift }) => shift.id === drawerId) ?? inUse[0])?.shift;
+  if (chosen && chosen.opened_at <= at) return null;
+  const shift = shiftCountedSince(database, locationId, at, chosen?.user_id ?? session.userId);
+  if (shift) return { drawer: shift, expected: shift.expected_cash ?? 0 };
+  const count = drawerCountedSince(database, locationId, at);
+  const drawer = count && findRow(database, 'shifts', count.drawerId);
+  return drawer && { drawer, expected: count.expected };
 }
 
 /** A drawer in which the cash of an account may lie. */
@@ -85,7 +147,11 @@ export function loadDrawersInUse(context: RequestContext, accountId: string | nu
 function drawerInUse(context: RequestContext, locationId: string, drawerId?: string | null): Row<'shifts'> | null {
   const { database } = context;
   const cashiers = cashierDrawers(context, locationId);
-  const cashier = cashiers.find(({ shift }) => shift.id === drawerId) ?? cashiers[0];
+  const chosen = cashiers.find(({ shift }) => shift.id === drawerId);
+  if (!chosen && cashiers.length > 0 && findRow(database, 'shifts', drawerId ?? null)?.status === 'CLOSED') {
+    throw invalidError('Laci yang dipilih sudah ditutup kasirnya. Pilih lagi laci siapa.', 'drawerId');
+  }
+  const cashier = chosen ?? cashiers[0];
   if (cashier) return cashier.shift;
   if (cashRecordingMode(database) === 'SHIFT') return null;
   const today = locationId === currentLocationId(database) ? cashBookingShift(context) : null;

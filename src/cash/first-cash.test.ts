@@ -78,7 +78,7 @@ test.each([
   await call.cash.answerFirstCashQuestion(answer);
   expect(await asked()).toBeNull();
   expect(await cashInDrawer()).toBe(cash);
-  expect(accountedCash()).toBe(430_000 + cash - 500_000);
+  expect(accountedCash()).toBe(cash);
   await workInShifts();
   expect(await asked()).toBe(500_000);
 });

@@ -8,12 +8,15 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { followsShift, isAutoDailyDrawerSql } from '../core/shift-kinds.ts';
+import { nowIso } from '../core/time.ts';
+import { recordAccountTransaction } from './account-transactions.ts';
 import { canBookCashNow } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
-import { bookDrawerCash } from './cash-movements.ts';
+import { recordCashMovement } from './cash-movements.ts';
 import { cashRecordingMode, readCashDeviceSettings, writeCashDeviceSettings } from './cash-settings.ts';
 import { ensureDailyDrawer } from './daily-drawer.ts';
-import { drawerCash, firstCashReason } from './drawer-chain.ts';
+import { missingOnAccount } from './drawer-account.ts';
+import { drawerCash, expectedCashOf, firstCashReason } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
 import { drawerOfToday, lastCountOf } from './drawer-summary.ts';
@@ -82,16 +85,21 @@ function bookFirstCash(context: RequestContext, drawer: Row<'shifts'>, differenc
     drawer.id,
     firstCashReason,
   ]);
-  bookDrawerCash(context, {
-    id: followingEntryId(`first-cash|${drawer.id}`, told),
-    shiftId: drawer.id,
-    type: difference > 0 ? 'IN' : 'OUT',
+  const id = followingEntryId(`first-cash|${drawer.id}`, told);
+  const at = nowIso();
+  const type = difference > 0 ? 'IN' : 'OUT';
+  recordCashMovement(context, {
+    ...{ id, shiftId: drawer.id, type, at, reason: firstCashReason },
     amount: Math.abs(difference),
-    reason: firstCashReason,
+  });
+  // Most of it may lie on the account already, from the time before.
+  const missing = missingOnAccount(database, drawer, expectedCashOf(database, drawer)) ?? difference;
+  recordAccountTransaction(database, {
+    ...{ id, at, refType: 'cash_movement', refId: id, note: firstCashReason },
     accountId: accountForPaymentMethod(database, 'CASH'),
-    category: difference > 0 ? 'CASH_IN' : 'CASH_OUT',
-    refType: 'cash_movement',
-    note: firstCashReason,
+    direction: missing > 0 ? 'IN' : 'OUT',
+    category: missing > 0 ? 'CASH_IN' : 'CASH_OUT',
+    amount: Math.abs(missing),
   });
 }
 

@@ -171,6 +171,14 @@ export const shiftDifferenceSql = `iif(shifts.known_cash IS NULL, shifts.cash_di
   (SELECT coalesce(sum(iif(direction = 'IN', amount, -amount)), 0) FROM account_transactions
    WHERE ref_type = 'shift_close' AND ref_id = shifts.id))`;
 
+/** The same for one of them; null while it is open. */
+export function shiftDifference(database: AppDatabase, shiftId: string): number | null {
+  const { difference } = database.selectOne(`SELECT ${shiftDifferenceSql} AS difference FROM shifts WHERE id = ?`, [
+    shiftId,
+  ]) as { difference: number | null };
+  return difference;
+}
+
 /** For who notes here what happened before a count: other devices find the same by themselves. */
 export function correctCounts(database: AppDatabase, movementId: string): void {
   const rows = new Map([['cash_movements', [movementId]]]);

@@ -128,9 +128,10 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
   async function openShift(): Promise<void> {
     if (drawers.has(user)) return;
     const opening = random(20) * 10_000;
+    // The change with which a shop's first shift begins is new to the books.
+    if (database.selectOne('SELECT 1 FROM shifts WHERE location_id = ?', [main])) atHome -= opening;
     await call.cash.openShift(opening);
     drawers.set(user, opening);
-    atHome -= opening;
   }
 
   /** The box goes on with what the last cashier leaves, unless it is in use beside the shifts. */
@@ -227,8 +228,9 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     await call.finance.voidExpense(id, 'Salah input');
     if (isFromBank) inBank += amount;
     else if (!paidBy) atHome += amount;
-    else if (paidBy.status !== 'OPEN') moveFrom(drawerOf(owner), amount);
-    else moveFrom(isAutoDailyDrawer(paidBy) ? null : paidBy.user_id, amount);
+    else if (paidBy.status !== 'OPEN' && (isAutoDailyDrawer(paidBy) || !drawers.has(paidBy.user_id))) {
+      moveFrom(drawerOf(owner), amount);
+    } else moveFrom(isAutoDailyDrawer(paidBy) ? null : paidBy.user_id, amount);
   }
 
   async function bringToBank(): Promise<void> {
@@ -298,6 +300,7 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     if (told === null || told === expected) return;
     box += told - expected;
     isBoxInUse = true;
+    if (drawers.size === 0) atHome = 0;
   }
 
   async function changeMode(): Promise<void> {

@@ -2,14 +2,16 @@ import { writeAuditLog } from '../core/audit.ts';
 import { findRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
-import { uuidV7 } from '../core/ids.ts';
+import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
+import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
+import { accountForPaymentMethod } from './cash-accounts.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { openShiftOfUser } from './shifts.ts';
 
@@ -28,11 +30,26 @@ export function openShift(context: RequestContext, openingCash: number): Row<'sh
     const id = uuidV7();
     const number = nextDocumentNumber(database, 'SFT');
     const now = nowIso();
+    const locationId = currentLocationId(database);
+    if (!database.selectOne('SELECT 1 FROM shifts WHERE location_id = ? LIMIT 1', [locationId])) {
+      // Later shifts begin with money that is on the account already. Two phones may both open the first.
+      recordAccountTransaction(database, {
+        id: stableTextId(`first-float|${locationId}`),
+        accountId: accountForPaymentMethod(database, 'CASH'),
+        direction: 'IN',
+        amount: openingCash,
+        at: now,
+        category: 'CASH_IN',
+        refType: 'shift_open',
+        refId: id,
+        note: `Modal awal ${number}`,
+      });
+    }
     insertRow(database, 'shifts', {
       id,
       number,
       user_id: session.userId,
-      location_id: currentLocationId(database),
+      location_id: locationId,
       status: 'OPEN',
       opened_at: now,
       opening_cash: openingCash,

@@ -15,6 +15,7 @@ import {
   receiptLine,
 } from '../printing/receipt-lines.ts';
 import { expectedAtClose, type ShiftSummary } from './drawer-figures.ts';
+import { shiftDifference } from './late-cash.ts';
 import { paymentMethodLabel } from './payment-methods.ts';
 import { summarizeShift } from './shift-summary.ts';
 
@@ -44,7 +45,7 @@ export function loadShiftRecap(context: RequestContext, shiftId: string): ReadyD
       dashes,
       ...aboutPayments(layout, summary, unseenPayments(database, shiftId)),
       dashes,
-      ...aboutDrawer(layout, shift, summary),
+      ...aboutDrawer(layout, shift, summary, shiftDifference(database, shiftId)),
       ...aboutMovements(layout, database, shiftId),
       ...(shift.note === null ? [] : paragraph(`Catatan: ${shift.note}`)),
       emptyReceiptLine,
@@ -110,7 +111,12 @@ function aboutPayments(
   return lines;
 }
 
-function aboutDrawer({ money }: ReceiptLayout, shift: RecappedShift, summary: ShiftSummary): ReceiptLine[] {
+function aboutDrawer(
+  { money }: ReceiptLayout,
+  shift: RecappedShift,
+  summary: ShiftSummary,
+  differenceToday: number | null,
+): ReceiptLine[] {
   const { receivablePayments } = summary;
   const isDay = isAutoDailyDrawer(shift);
   const lines = [
@@ -134,6 +140,8 @@ function aboutDrawer({ money }: ReceiptLayout, shift: RecappedShift, summary: Sh
     ...lines,
     ...money('Dihitung', shift.counted_cash, { bold: true }),
     ...money(`Selisih${kind}`, difference, { bold: true }),
+    // What has been heard since of the time before the count.
+    ...(differenceToday === difference ? [] : money('Selisih disesuaikan', differenceToday ?? 0)),
   ];
 }
 

@@ -1,6 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
-import { recordCashMovement } from '../cash/cash-movements.ts';
-import { bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
+import { returnToDrawer } from '../cash/drawer-expenses.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { findRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -51,19 +50,4 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
     note: `Batal ${number}: ${reason}`,
   });
   returnToDrawer(context, expense, at);
-}
-
-type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'>;
-
-/** The money comes back into the drawer that paid; once that is closed, into the one that is in use now. */
-export function returnToDrawer(
-  context: RequestContext,
-  { id, shift_id: shiftId, account_id: accountId, amount, number }: PaidOut,
-  at: string,
-): void {
-  const shift = findRow(context.database, 'shifts', shiftId);
-  if (!shift) return;
-  const income = { id: voidEntryId(id, 'drawer'), amount, at, reason: `Batal ${number}` };
-  if (shift.status === 'OPEN') recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...income });
-  else bookIncomeOnDrawer(context, { accountId, ...income });
 }

@@ -84,7 +84,7 @@ test.each([
     // Only the owner knows of more money than the books.
     const receipt = isOwner ? await posting : await posting.catch(({ message }: Error) => message);
     if (typeof receipt === 'string') {
-      expect([receipt, accountId]).toEqual(['Nominal melebihi uang tunai di laci', drawer]);
+      expect([receipt.split('.')[0], accountId]).toEqual(['Nominal melebihi uang tunai di laci', drawer]);
       return;
     }
     const { total, taxTotal, receiptId, outstanding } = receipt;

@@ -38,7 +38,8 @@ export function payCashPurchase(
     userId: context.session.userId,
     note,
   });
-  bookExpenseOnDrawer(context, { accountId, drawerId, amount, at, reason: note });
+  const otherWay = '. Pilih akun lain, atau "Utang (tempo)" bila belum dibayar.';
+  bookExpenseOnDrawer(context, { accountId, drawerId, amount, at, reason: note }, otherWay);
 }
 
 /** Notes what the store owes for a delivery, and gives the payable's id; null when it was free. */

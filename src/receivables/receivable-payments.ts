@@ -1,6 +1,6 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod, requireActiveAccount } from '../cash/cash-accounts.ts';
-import { drawerFindsDebtPayment } from '../cash/debt-payments.ts';
+import { timeOfDebtPayment } from '../cash/debt-payments.ts';
 import { bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
@@ -58,8 +58,8 @@ export function postReceivablePayment(
       receivableId,
     ]);
     const id = givenId ?? (remaining > 0 ? uuidV7() : followingEntryId(`debt-rest|${receivableId}`, before));
-    const isFound = drawerFindsDebtPayment(context, account);
-    const at = nowIso();
+    const foundAt = timeOfDebtPayment(context, account);
+    const at = foundAt ?? nowIso();
     const accountId = account.id;
     const userId = session.userId;
     const booking = { accountId, amount, at };
@@ -87,7 +87,7 @@ export function postReceivablePayment(
       userId,
     });
     const reason = `Bayar piutang ${receivable.number}`;
-    if (!isFound) bookIncomeOnDrawer(context, { id, ...booking, drawerId, reason });
+    if (foundAt === null) bookIncomeOnDrawer(context, { id, ...booking, drawerId, reason });
     if (receivable.sale_id) refreshSalePaymentState(database, receivable.sale_id);
     writeAuditLog(database, userId, 'PAYMENT', 'receivables', {
       entityId: receivableId,

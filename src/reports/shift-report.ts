@@ -1,6 +1,7 @@
 import { autoDrawerChain, type DrawerChain } from '../cash/drawer-chain.ts';
 import { type DrawerSummary, expectedAtClose } from '../cash/drawer-figures.ts';
 import { drawerSummary } from '../cash/drawer-summary.ts';
+import { shiftDifference } from '../cash/late-cash.ts';
 import { summarizeShift } from '../cash/shift-summary.ts';
 import { hasPermission, type LocationScope, locationFilterSql } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
@@ -97,7 +98,10 @@ function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChai
   const { userName, locationName, ...shift } = opened;
   const dailyDrawer = isAutoDailyDrawer(shift) ? drawerSummary(database, shift, chain) : null;
   const summary = dailyDrawer?.summary ?? summarizeShift(database, shift);
-  const expectedCash = expectedAtClose(shift, summary);
+  const { counted_cash: countedCash } = shift;
+  const cashDiff = dailyDrawer ? drawerDifference(dailyDrawer) : shiftDifference(database, shift.id);
+  const isCounted = !dailyDrawer && countedCash !== null && cashDiff !== null;
+  const expectedCash = isCounted ? countedCash - cashDiff : expectedAtClose(shift, summary);
   return {
     id: shift.id,
     number: shift.number,
@@ -118,8 +122,8 @@ function reportRow(database: AppDatabase, opened: OpenedShift, chain: DrawerChai
     voids: summary.voidedCount,
     expectedCash,
     // Nobody counts a daily drawer to close it: what should be there goes on to the next day.
-    countedCash: dailyDrawer && shift.status === 'CLOSED' ? expectedCash : shift.counted_cash,
-    cashDiff: dailyDrawer ? drawerDifference(dailyDrawer) : shift.cash_diff,
+    countedCash: dailyDrawer && shift.status === 'CLOSED' ? expectedCash : countedCash,
+    cashDiff,
     dailyDrawer,
   };
 }

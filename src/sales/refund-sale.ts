@@ -1,6 +1,7 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { currentCashShift, requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { timeInDrawer } from '../cash/drawer-time.ts';
 import { type PostedRefund, saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
@@ -107,7 +108,12 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
   const id = takesAll ? followingEntryId(`refund-rest|${saleId}`, refundsOf(database, saleId)) : uuidV7();
   const number = nextDocumentNumber(database, 'RFD');
   // Goods and money are handed over here, wherever the goods were sold.
-  const refund: PostedRefund = { id, number, at: nowIso(), locationId: currentLocationId(database) };
+  const refund: PostedRefund = {
+    id,
+    number,
+    at: shift ? timeInDrawer(database, shift.id) : nowIso(),
+    locationId: currentLocationId(database),
+  };
   const { id: refundId, at } = refund;
   insertRow(database, 'refunds', {
     id: refundId,

@@ -1,5 +1,6 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { recordCashMovement } from '../cash/cash-movements.ts';
+import { returnToDrawer } from '../cash/drawer-expenses.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasRow } from '../core/database/rows.ts';
@@ -11,7 +12,6 @@ import { daysAgo, nowIso } from '../core/time.ts';
 import { addLoyaltyPoints } from '../customers/loyalty/loyalty-points.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
-import { returnToDrawer } from '../finance/void-expense.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
 import { giveBackSale } from './give-back-sale.ts';
 

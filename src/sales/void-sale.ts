@@ -1,3 +1,4 @@
+import { timeInDrawer } from '../cash/drawer-time.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
@@ -6,7 +7,6 @@ import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { nowIso } from '../core/time.ts';
 import { decideApprovalRequests } from './approval-requests.ts';
 import { isReasonGiven } from './correction-reason.ts';
 import { giveBackSale } from './give-back-sale.ts';
@@ -40,7 +40,7 @@ export function cancelSale(
   { reason, approvedBy }: { reason: string; approvedBy: string },
 ): void {
   const { database, session } = context;
-  const at = nowIso();
+  const at = timeInDrawer(database, sale.shift_id);
   const cancelled = { status: 'CANCELLED', note: `Void: ${reason}` };
   updateWhere(database, 'receivables', cancelled, 'sale_id = ?', [sale.id]);
   const voided = { status: 'VOIDED', voided_at: at, voided_by: approvedBy, void_reason: reason };

@@ -230,7 +230,7 @@ test('a shift that is closed on two phones books what is missing once', async ()
   await devices.on(budi, ({ call }) => call.cash.closeShiftByOwner(shift?.id as string, 90_000, ''));
   await devices.meet();
   for (const { database } of devices.all.map(({ store }) => store)) {
-    expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(-10_000);
+    expect(accountBalance(database, accountForPaymentMethod(database, 'CASH'))).toBe(90_000);
   }
 });
 

@@ -11,18 +11,23 @@ interface WhoseDrawerProps {
   taken?: number;
   value: string | null | undefined;
   onChange: (drawerId: string | null) => void;
+  error?: boolean;
+  helperText?: string;
 }
 
 /**
  * Belongs below an account. Where its cash may lie in several cashiers' drawers, it asks whose it is; and it says when
  * that drawer holds less than is to be taken out.
  */
-export function WhoseDrawer({ accountId, taken = 0, value, onChange }: WhoseDrawerProps) {
+export function WhoseDrawer({ accountId, taken = 0, value, onChange, error, helperText }: WhoseDrawerProps) {
   const drawers = useRead(call.cash.loadDrawersInUse, accountId) ?? [];
-  const drawer = drawers.find(({ id }) => id === value) ?? drawers[0];
+  const chosen = drawers.find(({ id }) => id === value);
+  // Its cashier has closed it since: nobody else's is taken without a word.
+  const isGone = value != null && !chosen;
+  const drawer = chosen ?? drawers[0];
   if (!drawer) return null;
   const hint = drawer.cash < taken ? `Di laci ini hanya tercatat ${formatRupiah(drawer.cash)}` : undefined;
-  if (drawers.length === 1) {
+  if (drawers.length === 1 && !isGone) {
     return hint ? (
       <Typography variant="body2" data-testid="drawer-holds" sx={{ color: 'warning.main', mt: -1 }}>
         {hint}
@@ -35,9 +40,11 @@ export function WhoseDrawer({ accountId, taken = 0, value, onChange }: WhoseDraw
       lineId="drawer-holds"
       label="Laci siapa?"
       options={drawers.map(({ id, name, cash }) => ({ id, name: `${name} (${formatRupiah(cash)})` }))}
-      value={drawer.id}
+      value={isGone ? null : drawer.id}
+      placeholder="Pilih laci"
       onChange={onChange}
-      helperText={hint}
+      error={error}
+      helperText={helperText ?? (isGone ? undefined : hint)}
     />
   );
 }

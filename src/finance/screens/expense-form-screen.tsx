@@ -20,7 +20,7 @@ import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
-import { daysAfter, isoUtc } from '../../core/time.ts';
+import { daysAfter, isoUtc, nowIso } from '../../core/time.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { accountWithBalance } from '../account-text.ts';
 import type { ExpenseFormStart } from '../expense-form.ts';
@@ -56,7 +56,8 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
       ...typed,
       category: typed.category ?? '',
       amount: amountFromField(typed.amount),
-      at: isoUtc(new Date(typed.at)),
+      // Only who has chosen a time means an earlier one than now.
+      at: typed.at === known.at ? nowIso() : isoUtc(new Date(typed.at)),
     });
     const problem = photo && (await sendReceipt(typed.id, photo));
     showMessage(`Pengeluaran ${number} tersimpan${problem ? ` — foto nota belum terkirim (${problem})` : ''}`, {

@@ -1,0 +1,155 @@
+import { beforeEach, expect, test } from 'vitest';
+import { seededRandom } from '../testing/seeded-random.ts';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { payExpense } from '../testing/test-expenses.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { takePayment } from '../testing/test-takings.ts';
+import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
+
+let devices: SyncedDevices;
+let ani: Device;
+let budi: Device;
+beforeEach(async () => {
+  devices = new SyncedDevices();
+  ani = await devices.begin();
+  budi = await devices.join();
+});
+
+const inAccount = ({ store: { database } }: Device) =>
+  accountBalance(database, accountForPaymentMethod(database, 'CASH'));
+
+/** Who answers for how much that is missing, or too much. */
+const answerable = ({ store: { database } }: Device) =>
+  database.selectAll(
+    `SELECT u.name, sum(iif(direction = 'IN', amount, -amount)) AS difference
+     FROM account_transactions t LEFT JOIN users u ON u.id = t.user_id
+     WHERE ref_type IN ('cash_count', 'shift_close') GROUP BY t.user_id HAVING difference <> 0 ORDER BY u.name`,
+  );
+
+test("a count holds, though an offline phone's sale of the time before it comes later; and nobody answers for that", async () => {
+  await devices.on(ani, (store) => takePayment(store, { CASH: 100_000 }));
+  await devices.meet();
+  budi.isOnline = false;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 50_000 }));
+  expect(await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(145_000, ''))).toMatchObject({ diff: 45_000 });
+  // This one lies there beside what was counted.
+  await devices.on(budi, (store) => takePayment(store, { CASH: 7000 }));
+  await devices.meet();
+  for (const device of devices.all) {
+    expect(await device.store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 152_000 });
+    expect(inAccount(device)).toBe(152_000);
+    expect(answerable(device)).toEqual([{ name: null, difference: -5000 }]);
+  }
+});
+
+test('what the counting phone knew stays counted, and what is sold after the count it knows of is not, whatever the clocks say', async () => {
+  budi.aheadMs = 600_000;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 50_000 }));
+  await devices.meet();
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(50_000, ''));
+  await devices.meet();
+  budi.aheadMs = -600_000;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 20_000 }));
+  await devices.meet();
+  expect(await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(70_000, ''))).toMatchObject({ diff: 0 });
+  expect(devices.all.map(inAccount)).toEqual([70_000, 70_000]);
+});
+
+test("a cashier's shift keeps what was signed, and what was heard of later stands beside it", async () => {
+  const cashier = addStaff(ani.store, 'Budi', 'CASHIER');
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.meet();
+  workAs(budi.store, cashier);
+  const shift = await devices.on(budi, ({ call }) => call.cash.openShift(300_000));
+  await devices.meet();
+  budi.isOnline = false;
+  const { id } = (await devices.on(ani, (store) => payExpense(store, { amount: 50_000, drawerId: shift?.id }))) as {
+    id: string;
+  };
+  expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(250_000, ''))).toMatchObject({
+    cash_diff: -50_000,
+  });
+  await devices.meet();
+  for (const device of devices.all) {
+    expect(inAccount(device)).toBe(250_000);
+    expect(answerable(device)).toEqual([]);
+  }
+  const { text } = await ani.store.call.cash.loadShiftRecap(String(shift?.id));
+  expect(text).toMatch(/Selisih \(kurang\).*50\.000\n.*disesuaikan.*0\n/);
+  // The money of a voided expense is back in somebody's hands only now.
+  await devices.on(ani, ({ call }) => call.finance.voidExpense(id, 'Uang kembali'));
+  await devices.meet();
+  expect(devices.all.map(answerable)).toEqual([[], []]);
+});
+
+/** `RUNS=200 FIRST=1000` looks further than every day's tests. */
+const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
+const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);
+
+test.each(seeds)('what phones apart have sold, paid and counted lies in the drawer: %i', async (seed) => {
+  const random = seededRandom(seed);
+  await devices.join();
+  let cash = 0;
+  let countedAt = 0;
+  /** What left the drawer without a word. */
+  const untold: { at: number; amount: number }[] = [];
+  const noted: { id: string; amount: number; wasCounted: boolean }[] = [];
+
+  const steps: ((device: Device) => Promise<unknown>)[] = [
+    async (device) => {
+      const amount = (1 + random(50)) * 1000;
+      await devices.on(device, (store) => takePayment(store, { CASH: amount }));
+      cash += amount;
+    },
+    async (device) => {
+      const amount = (1 + random(20)) * 1000;
+      const done = await devices.on(device, ({ call }) => call.cash.recordDrawerCash('OUT', amount, 'Beli lap'));
+      if (done !== null) cash -= amount;
+    },
+    async () => {
+      const amount = 1000;
+      untold.push({ at: devices.time + 30_000, amount });
+      cash -= amount;
+      devices.time += 60_000;
+    },
+    async (device) => {
+      const [paid] = untold.splice(0, 1);
+      if (!paid) return;
+      const { at, amount } = paid;
+      const expense = await devices.on(device, (store) =>
+        payExpense(store, { amount, at: new Date(at).toISOString() }),
+      );
+      if (expense) noted.push({ id: expense.id, amount, wasCounted: at < countedAt });
+    },
+    async (device) => {
+      const [expense] = noted.splice(0, 1);
+      if (!expense) return;
+      const { id, amount, wasCounted } = expense;
+      // Only who knows of the count can tell.
+      await devices.meet();
+      const done = await devices.on(device, ({ call }) => call.finance.voidExpense(id, 'Salah input').then(() => true));
+      // What a count has missed stays missing.
+      if (done && !wasCounted) cash += amount;
+    },
+    async (device) => {
+      if (await devices.on(device, ({ call }) => call.cash.countDailyDrawer(cash, ''))) countedAt = devices.time;
+    },
+    async (device) => {
+      device.isOnline = !device.isOnline;
+    },
+    async (device) => devices.sync(device),
+    async () => {
+      devices.time += random(12) * 3_600_000;
+    },
+  ];
+  for (let step = 0; step < 60; step++) {
+    const device = devices.all[random(devices.all.length)] as Device;
+    await (steps[random(steps.length)] as (typeof steps)[number])(device);
+  }
+  await devices.meet();
+  const missing = untold.filter(({ at }) => at > countedAt).reduce((sum, { amount }) => sum + amount, 0);
+  for (const device of devices.all) {
+    const { cashInDrawer } = await device.store.call.cash.loadDrawerToday();
+    expect([cashInDrawer, inAccount(device)]).toEqual([cash + missing, cash + missing]);
+  }
+});
