@@ -82,6 +82,14 @@ test('a price list without kinds changes what it knows, adds parts, and shows bo
   ]);
 });
 
+test('what was renamed here keeps its name when the list comes again with its code, and gets the new price', async () => {
+  await importFile(store, 'products', 'nama;harga;sku\nOli;55.000;A\n');
+  store.database.execute("UPDATE items SET name = 'Oli MPX'");
+  addProduct(store, goods({ name: 'Oli' }));
+  const { rows } = await previewImport(store, 'products', 'nama;harga;sku\nOli;60.000;A\n');
+  expect(rows).toMatchObject([{ warnings: ['nama tidak diubah: kini bernama "Oli MPX"', 'diubah: harga jual'] }]);
+});
+
 test('goods that were renamed here are not brought in again, but others that now have their old name are', async () => {
   await importFile(store, 'products', 'nama;harga;sku;stok\nOli;55.000;A;12\nBusi;15.000;;30\n');
   store.database.execute("UPDATE items SET name = name || ' lama'");

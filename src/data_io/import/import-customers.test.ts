@@ -61,6 +61,13 @@ test('who has another number by now does not owe everything twice, nor does who 
   expect(rows).toMatchObject([{ action: 'update', warnings: ['diubah: saldo deposit'] }]);
 });
 
+test('a number that was corrected on one phone, and brought in on another, gives its balances once', async () => {
+  await importFile(store, 'customers', file);
+  store.database.execute("UPDATE customers SET phone = '+6285555555555'");
+  addCustomer(store, 'Budi', { phone: '08123456789' });
+  expect(await importFile(store, 'customers', file)).toMatchObject({ updated: 1, openingBalances: 0 });
+});
+
 test('points that were spent can not be taken back', async () => {
   await importFile(store, 'customers', file);
   const points = { customer_id: customers()[0]?.id as string, kind: 'REDEEM', at: '2026', created_at: '2026' };

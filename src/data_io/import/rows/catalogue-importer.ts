@@ -86,13 +86,25 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
       return row;
     }
     if (found?.archived) row.warnings.push('produk ini diarsipkan, jadi tidak tampil di kasir');
-    return checks[itsKind]({ row, cells, name, sku, barcode, category, found });
+    const keepsName = cells.ownId === null && found !== null && wasRenamed(found, name);
+    if (keepsName) row.warnings.push(`nama tidak diubah: kini bernama "${found.name}"`);
+    return checks[itsKind]({ row, cells, name: keepsName ? null : name, sku, barcode, category, found });
   };
   return { check, notes: hasKinds ? [] : [noteOnKinds(jenis !== null)] };
 }
 
 const noteOnKinds = (isCategory: boolean): string =>
   `${isCategory ? 'Kolom jenis dibaca sebagai kategori' : 'Tanpa kolom jenis'}: data baru dicatat sebagai part (sparepart).`;
+
+const isCalled = (item: Pick<FoundItem, 'name'>, name: string | null): boolean =>
+  item.name.toLowerCase() === name?.toLowerCase();
+
+const idUnderName = (kind: Kind | undefined, name: string | null): string =>
+  importedId(kind === 'jasa' ? 'service' : 'item', name ?? '');
+
+/** Whether an earlier file brought it under this name, and somebody has given it another one here. */
+const wasRenamed = (item: FoundItem, name: string | null): boolean =>
+  !isCalled(item, name) && item.id === idUnderName(kindOfType(item.type), name);
 
 /**
  * What an earlier file brought under this name, and somebody has renamed since. With another code it is something else that
@@ -103,7 +115,7 @@ function findRenamed(
   kind: Kind,
   { name, sku, barcode }: Pick<CatalogueRow, 'name' | 'sku' | 'barcode'>,
 ): Row<'items'> | null {
-  const item = findItem(database, importedId(kind === 'jasa' ? 'service' : 'item', name ?? ''));
+  const item = findItem(database, idUnderName(kind, name));
   const codes = item ? offeredVariants(database, item.id) : [];
   const isOther = codes.some((own) => (sku !== null && own.sku !== null) || (barcode !== null && own.barcode !== null));
   return isOther ? null : item;
@@ -142,8 +154,8 @@ function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null
     const named = shown.length > 0 ? shown : ofName;
     const ofKind = named.filter(({ item_type: type }) => kind === null || type === itemTypeOf[kind]);
     const byCodes = own ?? bySku ?? byBarcode;
-    const isRenamed = byCodes && byCodes.name.toLowerCase() !== name?.toLowerCase();
-    if (isRenamed && ofKind.some(({ id, archived }) => archived === 0 && id !== byCodes.id)) {
+    const getsName = byCodes && !isCalled(byCodes, name) && (own !== null || !wasRenamed(byCodes, name));
+    if (getsName && ofKind.some(({ id, archived }) => archived === 0 && id !== byCodes.id)) {
       throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
     }
     const found = byCodes ?? itemNamed(ofKind.length > 0 ? ofKind : named);

@@ -37,9 +37,10 @@ import {
 import {
   bookOpeningDeposit,
   bookOpeningPoints,
-  findOpeningOwner,
+  isCalled,
   openingDifference,
   openingNote,
+  openingOwners,
   openingRecordIds,
 } from './opening-balances.ts';
 import { type DebtChange, openingDebtChange, saveOpeningDebt } from './opening-debt.ts';
@@ -67,10 +68,9 @@ export function customerImporter(context: RequestContext): Importer {
   const whyLeftOut = (phone: string | null, name: string | null, stored: Customer | null): string | null => {
     const mainName = mergedAway.get(toLocalPhone(phone));
     if (!stored && mainName !== undefined) return `pelanggan dengan nomor ini sudah digabung ke "${mainName}"`;
-    const former = findOpeningOwner(database, phone) ?? writtenDown(phone, name);
-    const isCalled = (customer: Customer) => customer.name.toLowerCase() === name?.toLowerCase();
+    const former = openingOwners(database, phone)[0]?.owner ?? writtenDown(phone, name);
     if (!former || former.id === stored?.id) return null;
-    if (stored && (isCalled(stored) || !isCalled(former))) return null;
+    if (stored && (isCalled(stored, name) || !isCalled(former, name))) return null;
     return whyKept(database, former) ?? `"${former.name}" kini memakai nomor lain`;
   };
 

@@ -10,14 +10,37 @@ import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
 import { CellProblem } from './cell-parsers.ts';
 
-type Customer = Pick<Row<'customers'>, 'id' | 'phone'>;
+type Customer = Pick<Row<'customers'>, 'id' | 'name' | 'phone'>;
 
 export const openingNote = 'Saldo awal impor';
 export const openingRefType = 'import_opening';
 
+const openingIdOf = (phone: string | null) => `import-opening|${toLocalPhone(phone)}`;
+
+/** To whom files have given the first opening balances of this number, whatever number they have since. */
+export function openingOwners(
+  database: AppDatabase,
+  phone: string | null,
+): { recordId: string; owner: Row<'customers'> }[] {
+  const records = database.selectAll<{ recordId: string }>(
+    ['loyalty_ledger', 'customer_credits', 'receivables']
+      .map((table) => `SELECT customer_id AS recordId FROM ${table} WHERE id = ?1`)
+      .join(' UNION '),
+    [followingEntryId(openingIdOf(phone), [])],
+  );
+  return records.flatMap(({ recordId }) => {
+    const owner = findLiveCustomer(database, resolveMergedCustomer(database, recordId));
+    return owner ? [{ recordId, owner }] : [];
+  });
+}
+
+export const isCalled = (customer: Pick<Customer, 'name'>, name: string | null): boolean =>
+  customer.name.toLowerCase() === name?.toLowerCase();
+
 /**
- * The records to which earlier files may have given the opening balances of a customer: the customer's own, and those of
- * the same number that were merged into it. What came with another number stays another row of the file.
+ * The records to which earlier files may have given the opening balances of a customer: the customer's own, those of the same
+ * number that were merged into it, and one that had the number on another phone. What came with another number stays another
+ * row of the file.
  */
 export function openingRecordIds(database: AppDatabase, customer: Customer): string[] {
   const merged = database.selectAll<{ id: string; phone: string | null }>(
@@ -25,7 +48,8 @@ export function openingRecordIds(database: AppDatabase, customer: Customer): str
     [customer.id],
   );
   const ofSameNumber = merged.filter(({ phone }) => toLocalPhone(phone) === toLocalPhone(customer.phone));
-  return [customer.id, ...ofSameNumber.map(({ id }) => id)];
+  const owners = openingOwners(database, customer.phone).filter(({ owner }) => isCalled(owner, customer.name));
+  return [...new Set([customer.id, ...ofSameNumber.map(({ id }) => id), ...owners.map(({ recordId }) => recordId)])];
 }
 
 const balances = {
@@ -54,19 +78,6 @@ export function openingDifference(
   return difference;
 }
 
-const openingIdOf = (phone: string | null) => `import-opening|${toLocalPhone(phone)}`;
-
-/** To whom files have given the opening balances of this number, whatever number that customer has since. */
-export function findOpeningOwner(database: AppDatabase, phone: string | null): Row<'customers'> | null {
-  const first = database.selectOne<{ customerId: string }>(
-    ['loyalty_ledger', 'customer_credits', 'receivables']
-      .map((table) => `SELECT customer_id AS customerId FROM ${table} WHERE id = ?1`)
-      .join(' UNION ALL '),
-    [followingEntryId(openingIdOf(phone), [])],
-  );
-  return first && findLiveCustomer(database, resolveMergedCustomer(database, first.customerId));
-}
-
 /**
  * The id of what a file brings along for a customer. Two phones may bring the same file in, each with a record of its own
  * for whoever is new: the number is what these share. Where it was somebody else's before, it says nothing.
@@ -76,7 +87,7 @@ export function openingEntryId(
   table: 'loyalty_ledger' | 'customer_credits' | 'receivables',
   customerId: string,
 ): string {
-  const customer = database.selectOne('SELECT id, phone FROM customers WHERE id = ?', [customerId]) as Customer;
+  const customer = database.selectOne('SELECT id, name, phone FROM customers WHERE id = ?', [customerId]) as Customer;
   const before = database.selectAll<{ id: string }>(
     `SELECT id FROM ${table} WHERE customer_id IN (SELECT value FROM json_each(?)) AND note = ?`,
     [JSON.stringify(openingRecordIds(database, customer)), openingNote],
