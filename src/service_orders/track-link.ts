@@ -11,8 +11,9 @@ import type { ServiceOrder } from './order-records.ts';
 
 const letters = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_';
 
-/** What a customer's page is known by; nobody guesses it. */
-export const newTrackCode = (): string => Array.from(randomBytes(8), (byte) => letters[byte % 64]).join('');
+/** What a customer's page is known by; nobody guesses it. Some phones cut a stroke off the end of a link. */
+export const newTrackCode = (): string =>
+  Array.from(randomBytes(8), (byte, place) => letters[byte % (place === 7 ? 62 : 64)]).join('');
 
 /** The code of an order that customers can follow; made now where an order has none yet. */
 export function ensureTrackCode(
