@@ -2,7 +2,7 @@ import type { PriceQuote } from '../catalog/pricing/quote.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type ApprovalSummary, billableLinesOfOrders } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
-import { billServiceOrder } from './order-bill.ts';
+import { billServiceOrder, type OrderBill } from './order-bill.ts';
 import { serviceOrderDiscount } from './order-discount.ts';
 import { serviceOrderPaymentState } from './order-payment.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
@@ -11,18 +11,21 @@ import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-record
  * What the customer will pay, tax and all, for everything that has its price and wasn't declined. Null for nothing. What
  * runs out is promised to nobody before the vehicle stands ready.
  */
-export function quoteEstimate(
+export function billEstimate(
   context: RequestContext,
   order: ServiceOrder,
   lines: readonly OrderLine[],
   { billed, pending }: ApprovalSummary,
   forLater = order.status !== 'READY',
-): PriceQuote | null {
+): OrderBill | null {
   const asked = lines.filter(({ id }) => billed.includes(id) || pending.includes(id));
   if (asked.length === 0) return null;
   const free = freeServiceValue(context.database, order, asked);
-  return billServiceOrder(context, order, asked, { discount: serviceOrderDiscount(order), free, forLater }).quote;
+  return billServiceOrder(context, order, asked, { discount: serviceOrderDiscount(order), free, forLater });
 }
+
+export const quoteEstimate = (...estimate: Parameters<typeof billEstimate>): PriceQuote | null =>
+  billEstimate(...estimate)?.quote ?? null;
 
 /** What each order comes to, by its id: as an estimate, and from the pickup on what was paid. */
 export function totalsOfOrders(context: RequestContext, orderIds: readonly string[]): Map<string, number> {

@@ -41,6 +41,7 @@ export const serviceOrderTables = defineTables({
       track_code: 'TEXT',
       prepaid_sale_id: 'TEXT',
       paid_full_at: 'TEXT',
+      told_bill: 'TEXT',
     },
     indexes: {
       service_orders_customer_idx: '(customer_id)',
@@ -186,6 +187,7 @@ export const serviceOrderTables = defineTables({
       text_hash: 'TEXT',
       unit_price: 'INTEGER',
       qty_milli: 'INTEGER',
+      customer_id: 'TEXT',
     },
     indexes: {
       service_order_approvals_order_idx: '(order_id, line_id)',

@@ -1,15 +1,17 @@
-import type { PriceQuote } from '../../catalog/pricing/quote.ts';
 import { businessInfoFor } from '../../core/business-info.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
+import { freeServiceLabel } from '../../pos/order-payment.ts';
 import { billableServiceOrderLines } from '../../service_orders/billable-lines.ts';
-import { quoteEstimate } from '../../service_orders/estimate-bill.ts';
+import { billEstimate } from '../../service_orders/estimate-bill.ts';
 import {
+  approvalsOfOrders,
   isAwaitingApproval,
+  type LineApproval,
   latestApprovalsByLine,
-  serviceOrderApprovals,
 } from '../../service_orders/line-approvals.ts';
 import { lineTotal } from '../../service_orders/line-totals.ts';
+import type { OrderBill } from '../../service_orders/order-bill.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
@@ -26,7 +28,8 @@ interface EstimateMessage {
 export function buildEstimateMessage(context: RequestContext, order: ServiceOrder, withLink: boolean): EstimateMessage {
   const { database } = context;
   const all = serviceOrderLines(database, order.id);
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order.id));
+  const answers = approvalsOfOrders(database, [order.id]);
+  const latest = latestApprovalsByLine(answers);
   const { summary } = billableServiceOrderLines(database, order);
   const undecided = all.filter((line) => isAwaitingApproval(order.kind, line, latest));
   const isQuestion = undecided.length > 0;
@@ -34,16 +37,19 @@ export function buildEstimateMessage(context: RequestContext, order: ServiceOrde
   const { greeting, phone } = orderCustomer(database, order);
   const link = withLink && isQuestion && phone ? orderTrackLink(context, ensureTrackCode(database, order)) : null;
 
-  const title = isQuestion && listed.length < all.length ? 'Tambahan pekerjaan' : 'Estimasi servis';
+  // Who has answered before knows the work: it has another price now.
+  const own = answers.filter(({ customer_id }) => customer_id === null || customer_id === order.customer_id);
+  const formerly = new Map(isQuestion ? own.map((answer) => [answer.line_id, answer]) : []);
+  const title = isQuestion && listed.length < all.length ? laterTitle(listed, formerly) : 'Estimasi servis';
   const { plate } = workshopDetails(order);
   const store = businessInfoFor(database, order.location_id).name;
-  const quoteOf = (lines: readonly OrderLine[]) => quoteEstimate(context, order, lines, summary, true);
-  const others = quoteOf(all.filter((line) => !listed.includes(line)));
+  const billOf = (lines: readonly OrderLine[]) => billEstimate(context, order, lines, summary, true);
+  const others = billOf(all.filter((line) => !listed.includes(line)));
   const lines = [
     greeting,
     `${title} kendaraan${plate && ` *${plate}*`} (nomor order *${order.number}*) di ${store}:`,
-    ...listed.map(estimateLine),
-    totalText(quoteOf(all), others),
+    ...listed.map((line) => estimateLine(line, formerly.get(line.id))),
+    ...totalTexts(order, billOf(all), others),
   ];
   if (link) {
     lines.push(
@@ -55,13 +61,31 @@ export function buildEstimateMessage(context: RequestContext, order: ServiceOrde
 }
 
 /** What lines add to the bill: nobody agrees to less than they will pay. */
-function totalText(bill: PriceQuote | null, withoutThem: PriceQuote | null): string {
-  const total = (bill?.grandTotal ?? 0) - (withoutThem?.grandTotal ?? 0);
-  const addsTax = bill !== null && !bill.taxInclusive && bill.taxTotal > 0;
-  return `Total${addsTax ? ' (termasuk pajak)' : ''}: ${formatRupiah(total)}`;
+function totalTexts({ kind }: ServiceOrder, bill: OrderBill | null, withoutThem: OrderBill | null): string[] {
+  const total = (bill?.quote.grandTotal ?? 0) - (withoutThem?.quote.grandTotal ?? 0);
+  const free = (bill?.freeAmount ?? 0) - (withoutThem?.freeAmount ?? 0);
+  const addsTax = bill !== null && !bill.quote.taxInclusive && bill.quote.taxTotal > 0;
+  return [
+    ...(free > 0 ? [`${freeServiceLabel(kind)}: -${formatRupiah(free)}`] : []),
+    `Total${addsTax ? ' (termasuk pajak)' : ''}: ${formatRupiah(total)}`,
+  ];
 }
 
-function estimateLine(line: OrderLine): string {
+function laterTitle(listed: readonly OrderLine[], formerly: ReadonlyMap<string, LineApproval>): string {
+  const changed = listed.filter(({ id }) => formerly.has(id)).length;
+  if (changed === 0) return 'Tambahan pekerjaan';
+  return changed === listed.length ? 'Perubahan harga' : 'Tambahan pekerjaan & perubahan harga';
+}
+
+function estimateLine(line: OrderLine, formerly: LineApproval | undefined): string {
   const quantity = line.qty_milli === 1000 ? '' : ` (${formatQtyMilli(line.qty_milli)})`;
-  return `- ${line.description}${quantity}: ${formatRupiah(lineTotal(line))}`;
+  const change = formerly ? changeText(line, formerly) : '';
+  return `- ${line.description}${quantity}: ${formatRupiah(lineTotal(line))}${change}`;
+}
+
+/** What is new since the customer last answered. Answers of earlier versions don't say to which price. */
+function changeText(line: OrderLine, { unit_price }: LineApproval): string {
+  if (unit_price === null) return ' (harga baru)';
+  if (unit_price === line.unit_price) return ' (jumlah diubah)';
+  return ` (semula ${formatRupiah(lineTotal({ ...line, unit_price }))})`;
 }

@@ -3,9 +3,11 @@ import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { writeSetting } from '../../core/settings.ts';
 import { setSyncFlag } from '../../core/sync-settings.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { saveWorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
 import { syncAs } from '../../testing/test-outlets.ts';
+import { addService } from '../../testing/test-products.ts';
 import { addStaff, roleIdOf, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 
@@ -58,6 +60,30 @@ test('later estimates ask only for what is new, and a settled one lists what is 
     'Estimasi servis kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
     '- Oli (1,5): Rp74.999',
     'Total: Rp74.999',
+  ]);
+});
+
+test('a corrected price is called so, and a free service says why there is less to pay', async () => {
+  const { call, context } = store;
+  const tuneUp = addService(store, 'Tune up', 60_000);
+  const line = addOrderLine(store, order, { description: 'Tune up', variant_id: tuneUp, unit_price: 60_000 });
+  await call.workshop.approveEstimate(order);
+  await call.serviceOrders.changeOrderLines(order, { change: [{ id: line, unitPrice: 70_000 }] });
+  const listed = async () => (await send(false)).text.split('\n').slice(1, -2);
+  expect(await listed()).toEqual([
+    'Perubahan harga kendaraan *B 1234 XYZ* (nomor order *WO-1*) di Bengkel Maju:',
+    '- Tune up: Rp70.000 (semula Rp60.000)',
+    'Total: Rp70.000',
+  ]);
+  addOrderLine(store, order, { description: 'Rem', unit_price: 80_000 });
+  saveWorkshopSettings(context, { stampCard: { ...workshopSettings(store.database).stampCard, freeMaxValue: 50_000 } });
+  updateWhere(store.database, 'service_orders', { details_json: '{"freeService":true}' }, 'id = ?', [order]);
+  expect(await listed()).toEqual([
+    'Tambahan pekerjaan & perubahan harga kendaraan (nomor order *WO-1*) di Bengkel Maju:',
+    '- Tune up: Rp70.000 (semula Rp60.000)',
+    '- Rem: Rp80.000',
+    'Servis gratis (kartu cap): -Rp50.000',
+    'Total: Rp100.000',
   ]);
 });
 
