@@ -2,7 +2,7 @@ import { createHmac } from 'node:crypto';
 import { uuidV7 } from '../../src/core/ids.ts';
 import type { Row } from '../../src/core/schema/contract.ts';
 import { nowIso } from '../../src/core/time.ts';
-import { answerSummary } from '../../src/service_orders/line-approvals.ts';
+import { answerSummary, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import type { ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
@@ -12,7 +12,7 @@ import { addRows } from '../sync/add-rows.ts';
 import { lockLog } from '../sync/store-log.ts';
 import { countTry, forgetTries } from './answer-tries.ts';
 import { type FoundOrder, findOrder } from './find-order.ts';
-import { shownEstimate } from './shown-estimate.ts';
+import { linesOfMark, markOf, shownEstimate } from './shown-estimate.ts';
 
 /** What a customer has sent from the page of an order. */
 export interface CustomerAnswer {
@@ -38,7 +38,7 @@ export async function answerEstimate(
 ): Promise<void> {
   const { database, settings } = server;
   const found = await findOrder(database, trackCode);
-  if (!found || shownEstimate(found).asked.length === 0) return;
+  if (!found || isKnown(found, answer)) return;
   if (!found.isInTouch) {
     throw new Refusal(409, 'OUT_OF_TOUCH', 'Jawaban Anda belum sampai. Sampaikan langsung ke bengkel.');
   }
@@ -46,11 +46,8 @@ export async function answerEstimate(
   const isNoted = await database.transaction(async (queries) => {
     await lockLog(queries, found.storeId);
     const current = await findOrder(queries, trackCode);
-    if (!current) return false;
-    const { asked, mark } = shownEstimate(current);
-    // Sent twice, by a second tap, it finds nothing left to answer.
-    if (asked.length === 0) return false;
-    if (mark !== answer.mark) {
+    if (!current || isKnown(current, answer)) return false;
+    if (shownEstimate(current).mark !== answer.mark) {
       throw new Refusal(
         409,
         'ESTIMATE_CHANGED',
@@ -58,13 +55,33 @@ export async function answerEstimate(
       );
     }
     await noteAnswer(queries, current, answer, {
-      mark,
       ip_hash: settings.secretKey && createHmac('sha256', settings.secretKey).update(caller.address).digest('hex'),
       user_agent: caller.browser?.slice(0, 300) ?? null,
     });
     return true;
   });
   if (isNoted) void tellOfAnswer(server, { storeId: found.storeId, orderId: found.order.id });
+}
+
+/**
+ * Whether the shop knows this answer: a second tap says the same again, and so does who has told the counter. What somebody
+ * else has answered otherwise stays, and whoever comes later must know.
+ */
+function isKnown(found: FoundOrder, { mark, approved }: CustomerAnswer): boolean {
+  const latest = latestApprovalsByLine(found.approvals);
+  const earlier = linesOfMark(found.lines, mark).map(({ id }) => {
+    const decision = latest.get(id)?.decision;
+    return decision && decision === (approved.includes(id) ? 'APPROVED' : 'DECLINED') ? 'same' : decision && 'other';
+  });
+  if (earlier.length > 0 && earlier.every((answer) => answer === 'same')) return true;
+  if (earlier.includes('other') || shownEstimate(found).asked.length === 0) {
+    throw new Refusal(
+      409,
+      'ANSWERED_BEFORE',
+      'Jawaban Anda tidak dihitung, karena sudah ada jawaban lain atau order sudah ditutup. Untuk mengubahnya, telepon bengkel.',
+    );
+  }
+  return false;
 }
 
 async function requireOwnPhone(
@@ -96,17 +113,17 @@ async function noteAnswer(
   queries: Queries,
   found: FoundOrder,
   { approved }: CustomerAnswer,
-  { mark, ...origin }: { mark: string; ip_hash: string | null; user_agent: string | null },
+  origin: { ip_hash: string | null; user_agent: string | null },
 ): Promise<void> {
   const { storeId, order, customer } = found;
   const { asked } = shownEstimate(found);
   const at = nowIso();
   const approvals = asked.map(
-    ({ id, unit_price, qty_milli }): Row<'service_order_approvals'> => ({
+    (line): Row<'service_order_approvals'> => ({
       id: uuidV7(),
       order_id: order.id,
-      line_id: id,
-      decision: approved.includes(id) ? 'APPROVED' : 'DECLINED',
+      line_id: line.id,
+      decision: approved.includes(line.id) ? 'APPROVED' : 'DECLINED',
       channel: 'LINK',
       estimate_rev: workshopDetails(order).estimateRev,
       decided_by_user_id: null,
@@ -119,9 +136,10 @@ async function noteAnswer(
       deleted_at: null,
       version: 1,
       subject: null,
-      text_hash: mark,
-      unit_price,
-      qty_milli,
+      text_hash: markOf(line),
+      unit_price: line.unit_price,
+      qty_milli: line.qty_milli,
+      customer_id: order.customer_id,
     }),
   );
   const event: Row<'service_order_events'> = {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../../src/core/database/rows.ts';
 import { sendNewPhotos } from '../../src/core/photos/photo-housekeeping.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import { getServiceOrderRow } from '../../src/service_orders/order-records.ts';
@@ -6,7 +7,7 @@ import { orderPhotoKind } from '../../src/service_orders/photos/order-photo-kind
 import { saveWorkshopSettings } from '../../src/store/workshop-settings.ts';
 import { type Device, SyncedDevices } from '../../src/testing/synced-devices.ts';
 import { addCustomer } from '../../src/testing/test-customers.ts';
-import { addOrder, addOrderLine } from '../../src/testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../../src/testing/test-orders.ts';
 import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts';
 import { readSettings } from '../settings.ts';
 import { subscriptionTo } from '../testing/subscription.ts';
@@ -81,9 +82,59 @@ test('a customer sees the order and says what may be done, and the counter hears
   const after = await open();
   expect(after.text).toContain('jawaban Anda sudah kami terima');
   expect(after.text).not.toContain('<form');
-  // A second tap on the button finds nothing left to answer.
-  expect((await answer([...yes, ['approved', oil]], text)).status).toBe(303);
+  // A second tap on the button says the same; who comes later with another answer hears that it doesn't count.
+  expect((await answer([...yes, ['approved', brakes]], text)).status).toBe(303);
+  const late = await answer([...yes, ['approved', oil]], text);
+  expect(late).toMatchObject({ status: 409, text: expect.stringContaining('Jawaban Anda tidak dihitung') });
   expect(await decisions()).toEqual(answered);
+});
+
+test('what the counter has noted meanwhile isn’t asked again, and stays', async () => {
+  const { text } = await open();
+  const { call } = counter.store;
+  await devices.on(counter, () =>
+    call.workshop.recordLineDecisions(order, [{ lineId: oil, decision: 'DECLINED' }], 'PHONE'),
+  );
+  await devices.sync(counter);
+  expect((await answer([...yes, ['approved', oil]], text)).text).toContain('tidak dihitung');
+  expect((await answer([...none, ['digits', '7890']], text)).text).toContain('Estimasi sudah berubah');
+  expect((await answer([...none, ['digits', '7890']])).status).toBe(303);
+  expect((await answer([...none, ['digits', '7890']], text)).status).toBe(303);
+});
+
+test('the page names the bill that the customer was told, until something changes, and then each warranty', async () => {
+  const { call, context, database } = counter.store;
+  const discount = { type: 'AMOUNT', value: 10_000 };
+  updateWhere(database, 'service_orders', { details_json: JSON.stringify({ vehicleId: 'v', discount }) }, '1', []);
+  const rows = async () => {
+    await devices.sync(counter);
+    const cells = [...(await open()).text.matchAll(/<td>(.*?)<\/td>\s*<td>(.*?)<\/td>/gs)];
+    return cells.map(([, label, value]) => `${label?.replace(/<.*?>/g, ' ').trim()}: ${value}`).slice(2);
+  };
+  const pay = (amount: number) => call.serviceOrders.receiveDownPayment(order, { amount, method: 'TRANSFER' });
+  await devices.on(counter, () => pay(20_000));
+  await devices.on(counter, () => call.workshop.approveEstimate(order));
+  expect(await rows()).toEqual(['Total: Rp130.000']);
+  for (const status of ['IN_PROGRESS', 'READY'] as const) {
+    await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, status));
+  }
+  const reduced = ['Total: Rp130.000', 'Diskon: -Rp10.000', 'Total tagihan: Rp120.000', 'DP: Rp20.000'];
+  expect(await rows()).toEqual([...reduced, 'Sisa bayar: Rp100.000']);
+  await devices.on(counter, () => pay(30_000));
+  expect(await rows()).toEqual(['Total: Rp130.000']);
+  saveWorkshopSettings(context, { warranty: { MOTOR: { days: 7, km: 0 }, CAR: { days: 7, km: 0 } } });
+  await devices.on(counter, () => call.serviceOrders.pickUpOrder(order, pickup(70_000)));
+  expect(await rows()).toEqual([...reduced.slice(0, 3), 'DP: Rp50.000']);
+  expect((await open()).text).toMatch(/Oli &lt;i&gt;<small>Garansi s.d. \d\d\/03\/2026/);
+});
+
+test('a cancelled order asks for no money', async () => {
+  const { call } = counter.store;
+  await devices.on(counter, () =>
+    call.workshop.cancelWorkshopOrder(order, { reason: 'Batal', refundMethod: null, approval: null }),
+  );
+  await devices.sync(counter);
+  expect((await open()).text).not.toMatch(/Rp\d/);
 });
 
 test('an answer to an estimate that has changed since is refused, and the new one shown', async () => {

@@ -6,6 +6,8 @@ import { inviteSentence } from '../../src/printing/invite-texts.ts';
 import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/line-totals.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import { isClosed, orderStatusOnScreen } from '../../src/service_orders/order-statuses.ts';
+import { serviceDueText } from '../../src/service_orders/service-due-text.ts';
+import { billRows, toldBill } from '../../src/service_orders/told-bill.ts';
 import { type CustomerAnswer, lastDigits } from './answer.ts';
 import type { FoundOrder } from './find-order.ts';
 import { type ShownEstimate, shownEstimate } from './shown-estimate.ts';
@@ -16,21 +18,22 @@ type Line = FoundOrder['lines'][number];
 /** Plain enough for the browser of any phone: no script, one request besides the photos. */
 const style = `
 body { margin: 0; background: #f6f4f4; color: #222; font: 17px/1.4 Roboto, system-ui, sans-serif; overflow-wrap: break-word; word-wrap: break-word }
-main { max-width: 34rem; margin: 0 auto; padding: 16px }
+main { max-width: 34rem; margin: 0 auto; padding: 16px 4% }
 h1 { margin: 0; font-size: 1.3rem }
 h2 { margin: 0 0 8px; font-size: 1.1rem }
 p { margin: 0 0 8px }
-section { margin: 16px 0; padding: 16px; border-radius: 12px; background: #fff }
-table { width: 100%; border-collapse: collapse }
-td { padding: 10px 0; vertical-align: top }
-td:last-child { padding-left: 12px; text-align: right; white-space: nowrap }
+section { margin: 16px 0; padding: 16px 5%; border-radius: 12px; background: #fff }
+table, tbody { display: block }
+tr { display: flex; flex-wrap: wrap; padding: 10px 0 }
+td { flex: 1 1 7em; min-width: 0; padding: 0 12px 0 0 }
+td:last-child { flex: none; max-width: 100%; margin-left: auto; padding: 0 }
 small { display: block; color: #666 }
 .state { margin: 0; color: #b91c1c; font-size: 1.6rem; font-weight: 700 }
 .total td { font-weight: 700 }
 .alert { border: 2px solid #b91c1c; font-weight: 700 }
 label { display: block }
 input[type=checkbox] { width: 24px; height: 24px; margin: 0 10px 0 0; vertical-align: middle }
-input[type=tel] { display: block; box-sizing: border-box; width: 9rem; margin: 6px 0 16px; padding: 12px; border: 1px solid #888; border-radius: 8px; font-size: 1.3rem; letter-spacing: 4px }
+input[type=tel] { display: block; box-sizing: border-box; width: 9rem; max-width: 100%; margin: 6px 0 16px; padding: 12px; border: 1px solid #888; border-radius: 8px; font-size: 1.3rem; letter-spacing: 4px }
 button { display: block; width: 100%; min-height: 52px; margin: 10px 0 0; border: 2px solid #b91c1c; border-radius: 12px; background: #fff; color: #b91c1c; font: inherit; font-weight: 700 }
 button.main { background: #b91c1c; color: #fff }
 img { width: 100%; margin: 8px 0 0; border-radius: 8px }
@@ -79,7 +82,7 @@ export function orderPage(found: FoundOrder, trackCode: string, refused: Refused
 ${refused && html`<section class="alert" role="alert">${refused.message}</section>`}
 <section>
 <p class="state">${orderStatusOnScreen(order.status)}</p>
-${[stateText(found, estimate), promisedText(found)].map((text) => text && html`<p>${text}</p>`)}
+${[...stateTexts(found, estimate), promisedText(found)].map((text) => text && html`<p>${text}</p>`)}
 </section>
 ${estimate.asked.length > 0 && questionSection(found, estimate, refused)}
 ${estimate.settled.length > 0 && settledSection(found, estimate)}
@@ -96,17 +99,19 @@ ${invites && html`<footer>${inviteSentence}<br><a href="${invitePage}">${inviteP
 }
 
 /** What the customer does next, or can look forward to. */
-function stateText({ order, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): string | null {
-  if (isClosed(order.status)) return null;
-  if (!isInTouch) return 'Halaman ini tidak lagi diperbarui. Hubungi bengkel untuk kabar terbaru.';
-  if (asked.length > 0) return 'Kami menunggu jawaban Anda di bawah ini.';
-  if (order.status === 'READY') return 'Silakan diambil. Terima kasih sudah menunggu.';
+function stateTexts({ order, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): string[] {
+  if (isClosed(order.status)) return [];
+  if (!isInTouch) return ['Halaman ini tidak lagi diperbarui. Hubungi bengkel untuk kabar terbaru.'];
+  if (asked.length > 0) return ['Kami menunggu jawaban Anda di bawah ini.'];
+  if (order.status === 'READY') return ['Silakan diambil. Terima kasih sudah menunggu.'];
   const newest = approvals
     .map(({ at }) => at)
     .sort()
     .at(-1);
   const isAnswered = approvals.some(({ at, channel }) => at === newest && channel === 'LINK');
-  return isAnswered ? 'Terima kasih, jawaban Anda sudah kami terima.' : null;
+  return isAnswered
+    ? ['Terima kasih, jawaban Anda sudah kami terima.', 'Ingin mengubah jawaban? Telepon bengkel.']
+    : [];
 }
 
 /** In the shop's time, named so that nobody can mistake it. */
@@ -119,8 +124,8 @@ function promisedText({ order, shop }: FoundOrder): string | null {
   return `Janji selesai: ${time}`;
 }
 
-const row = (line: Line, name: Html | string, amount: string): Html => html`<tr>
-<td>${name}${line.qty_milli !== 1000 && html`<small>${formatQtyMilli(line.qty_milli)} × ${formatRupiah(line.unit_price)}</small>`}</td>
+const row = (line: Line, name: Html | string, amount: string, more: string | null = null): Html => html`<tr>
+<td>${name}${line.qty_milli !== 1000 && html`<small>${formatQtyMilli(line.qty_milli)} × ${formatRupiah(line.unit_price)}</small>`}${more && html`<small>${more}</small>`}</td>
 <td>${amount}</td></tr>`;
 
 const totalRow = ({ shop }: FoundOrder, label: string, lines: readonly Line[]): Html =>
@@ -149,14 +154,29 @@ function questionSection(found: FoundOrder, { asked, mark }: ShownEstimate, refu
 }
 
 function settledSection(found: FoundOrder, { asked, settled }: ShownEstimate): Html {
+  const { order, lines, approvals } = found;
+  const isCancelled = order.status === 'CANCELLED';
   const agreed = settled.filter(({ state }) => state === 'agreed');
   const amountOf = (line: ShownEstimate['settled'][number]) => {
-    if (line.state === 'declined') return 'Tidak dikerjakan';
+    if (line.state === 'declined' || isCancelled) return 'Tidak dikerjakan';
     if (line.state === 'unpriced') return 'Menunggu harga';
     return line.unit_price === 0 ? 'Gratis' : formatRupiah(lineTotal(line));
   };
+  const told = toldBill(order, lines, approvals);
   return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
-<table>${settled.map((line) => row(line, line.description, amountOf(line)))}${totalRow(found, 'Total', agreed)}</table></section>`;
+<table>${settled.map((line) => row(line, line.description, amountOf(line), warrantyText(order, line)))}${!isCancelled && totalRow(found, 'Total', agreed)}
+${
+  told &&
+  billRows(order.kind, agreed, told).map(
+    ({ label, value, bold }) => html`<tr${bold && raw(' class="total"')}><td>${label}</td><td>${value}</td></tr>`,
+  )
+}</table></section>`;
+}
+
+/** What the receipt says of the line. */
+function warrantyText({ status }: FoundOrder['order'], line: Line): string | null {
+  const until = serviceDueText(line.warranty_until_date, line.warranty_until_km);
+  return status === 'PICKED_UP' && until !== '' ? `Garansi s.d. ${until}` : null;
 }
 
 const contactSection = ({ shop: { address, phone } }: FoundOrder): Html | null =>

@@ -15,18 +15,31 @@ export interface ShownEstimate {
   mark: string;
 }
 
+/** Names each question, so that whoever answers late is known to have seen it. */
+export const markOf = ({ id, description, qty_milli, unit_price }: Line): string =>
+  createHash('sha256')
+    .update(JSON.stringify([id, description, qty_milli, unit_price]))
+    .digest('hex')
+    .slice(0, 16);
+
+/** The lines about which a mark asks; none when one of them has changed or is gone. */
+export function linesOfMark(lines: readonly Line[], mark: string): Line[] {
+  const questions = new Set(mark.split('_'));
+  const asked = lines.filter((line) => questions.has(markOf(line)));
+  return asked.length === questions.size ? asked : [];
+}
+
 export function shownEstimate({ order, lines, approvals }: FoundOrder): ShownEstimate {
   const latest = latestApprovalsByLine(approvals);
   const { billed, unpriced } = splitLinesByApproval(order.kind, lines, approvals);
   const asked = isClosed(order.status) ? [] : lines.filter((line) => isAwaitingApproval(order.kind, line, latest));
   const settled = lines.filter((line) => !asked.includes(line));
-  const questions = asked.map(({ id, description, qty_milli, unit_price }) => [id, description, qty_milli, unit_price]);
   return {
     asked,
     settled: settled.map((line) => ({
       ...line,
       state: billed.includes(line.id) ? 'agreed' : unpriced.includes(line.id) ? 'unpriced' : 'declined',
     })),
-    mark: createHash('sha256').update(JSON.stringify(questions)).digest('hex'),
+    mark: asked.map(markOf).join('_'),
   };
 }

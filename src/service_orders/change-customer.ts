@@ -13,6 +13,7 @@ import { workshopDetails } from './order-details.ts';
 import { isChangeableOrder, requireCashierRight, requireChangeableOrder } from './order-guards.ts';
 import { orderCreditId } from './order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type ServiceOrder } from './order-records.ts';
+import { withdrawOutdatedAnswers } from './outdated-answers.ts';
 import { markUntold } from './ready-notice.ts';
 import { changeVehicle } from './vehicles/change-vehicle.ts';
 import { findVehicleRow } from './vehicles/vehicle-records.ts';
@@ -36,6 +37,7 @@ export function changeOrderCustomer(context: RequestContext, orderId: string, cu
     const vehicle = findVehicleRow(database, workshopDetails(order).vehicleId ?? '');
     if (vehicle && vehicle.customer_id === null) changeVehicle(context, vehicle.id, { customerId: customer.id });
     addServiceOrderEvent(context, orderId, { at: now, note: `Pelanggan: ${customer.name}` });
+    withdrawOutdatedAnswers(database, orderId);
     writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {
       entityId: orderId,
       before: { customerId: order.customer_id },

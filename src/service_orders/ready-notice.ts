@@ -11,6 +11,7 @@ import type { ServiceOrder } from './order-records.ts';
 import { isFreeWash } from './other-trades/free-wash.ts';
 import { tripServiceSettings } from './other-trades/trip-fees.ts';
 import type { ServiceOrderPaymentState } from './payment-state.ts';
+import { keepToldBill } from './told-bill.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
 
 /** Tells the customer that an order can be fetched, what is still to pay, and where to look it up. */
@@ -22,10 +23,12 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   );
   const { name, address } = businessInfoFor(database, order.location_id);
   const link = orderTrackLink(context, ensureTrackCode(database, order));
+  const payment = serviceOrderPaymentState(context, order, { forLater: true });
+  keepToldBill(database, order.id, payment);
   const lines = [
     `Halo ${customer?.name ?? ''},`,
     readySentence(context, order, name),
-    moneyLine(order, serviceOrderPaymentState(context, order, { forLater: true })),
+    moneyLine(order, payment),
     address && `Alamat: ${address}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,
     'Terima kasih.',

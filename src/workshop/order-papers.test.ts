@@ -79,7 +79,7 @@ test('the service receipt tells what was done, how it was paid and how long it i
     'Servis berikutnya: 14.000 km atau 05/03/2026',
     'Saran: Ganti ban',
     '--------------------------------',
-    'Cek garansi & riwayat servis (scan QR):',
+    'Cek garansi (scan QR):',
     'https://server.test/c/abc',
     'Terima kasih.',
   ]);

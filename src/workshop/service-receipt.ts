@@ -14,8 +14,8 @@ import { lineTotal } from '../service_orders/line-totals.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
-import type { ServiceOrderPaymentState } from '../service_orders/payment-state.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
+import { paidRows } from '../service_orders/told-bill.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -54,17 +54,16 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
     ...pair('Total', formatRupiah(totals.work + totals.parts), { bold: true }),
     ...differences.flatMap(({ label, amount }) => pair(label, formatRupiah(amount))),
     ...(differences.length > 0 ? pair('Total tagihan', formatRupiah(totals.total), { bold: true }) : []),
-    ...paymentLines(payment, layout),
+    ...paidRows(payment).flatMap(({ label, value, bold }) => pair(label, value, { bold })),
+    ...(payment.prepaidSale ? pair('No. transaksi', payment.prepaidSale.number) : []),
+    ...(payment.status === 'PAID' ? [dashes, ...centered('*** LUNAS ***', true, true)] : []),
     dashes,
     ...paragraph(warrantyTerms),
   );
   const due = nextService && serviceDueText(nextService.date, nextService.km);
   if (due) lines.push(...paragraph(`Servis berikutnya: ${due}`));
   if (nextService?.advice) lines.push(...paragraph(`Saran: ${nextService.advice}`));
-  lines.push(
-    ...trackLinkQrLines(context, order, 'Cek garansi & riwayat servis (scan QR):', layout),
-    ...centered('Terima kasih.'),
-  );
+  lines.push(...trackLinkQrLines(context, order, 'Cek garansi (scan QR):', layout), ...centered('Terima kasih.'));
   return lines;
 }
 
@@ -88,23 +87,6 @@ function block(
     );
   }
   return printed;
-}
-
-/** How the bill was paid. */
-function paymentLines(payment: ServiceOrderPaymentState, { dashes, centered, pair }: ReceiptLayout): ReceiptLine[] {
-  const { mode, status, paidAmount, dueAmount, overpaidAmount, paidInFull, prepaidSale } = payment;
-  const rows: [label: string, value: string, isShown: boolean, bold?: boolean][] = [
-    [mode === 'DEPOSIT' && status !== 'PAID' ? 'DP' : 'Dibayar', formatRupiah(paidAmount), paidAmount > 0],
-    ['No. transaksi', prepaidSale?.number ?? '', prepaidSale !== null],
-    [paidInFull ? 'Kurang bayar' : 'Sisa bayar', formatRupiah(dueAmount), dueAmount > 0 && paidAmount > 0, true],
-    ['Lebih bayar', formatRupiah(overpaidAmount), overpaidAmount > 0, true],
-  ];
-  return [
-    ...rows
-      .filter(([, , isShown]) => isShown)
-      .flatMap(([label, value, , bold = false]) => pair(label, value, { bold })),
-    ...(status === 'PAID' ? [dashes, ...centered('*** LUNAS ***', true, true)] : []),
-  ];
 }
 
 export const loadServiceReceipt = (context: RequestContext, orderId: string): ReadyDocument =>

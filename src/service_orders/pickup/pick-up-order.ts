@@ -24,6 +24,7 @@ import { addServiceOrderEvent, getServiceOrderRow, type OrderLine, type ServiceO
 import { recordServiceMaterialUsage } from '../other-trades/material-usage.ts';
 import { settlePrepaidOrder } from '../other-trades/prepaid-pickup.ts';
 import type { ServiceOrderPaymentState } from '../payment-state.ts';
+import { keepToldBill } from '../told-bill.ts';
 import { setLineWarranties } from './line-warranties.ts';
 import { type PickupTerms, sellOrderLines } from './sell-order-lines.ts';
 
@@ -105,6 +106,9 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
     request.excessMethod === 'STORE_CREDIT'
       ? 0
       : payBackExcess(context, order, excess, request.excessMethod, excessApprovedBy, now);
+  // What is owed from now on changes without the order.
+  const paidAmount = payment.paidAmount - payment.overpaidAmount;
+  keepToldBill(database, order.id, { ...payment, paidAmount, dueAmount: 0, overpaidAmount: 0 });
   return { sale, excessRefunded, excessKept: excess - excessRefunded };
 }
 

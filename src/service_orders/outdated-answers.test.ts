@@ -6,7 +6,7 @@ import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { serviceOrderLines } from './order-records.ts';
-import { withdrawOutdatedYes } from './outdated-yes.ts';
+import { withdrawOutdatedAnswers } from './outdated-answers.ts';
 
 const decisionsOf = ({ database }: TestStore, order: string) => {
   const latest = latestApprovalsByLine(serviceOrderApprovals(database, order));
@@ -56,6 +56,20 @@ test.each<[string, 'APPROVED' | 'DECLINED', RowChange<'service_order_approvals'>
   const store = openWorkshop();
   const order = addOrder(store, state);
   addLineApproval(store, addOrderLine(store, order), decision, told);
-  withdrawOutdatedYes(store.database);
+  withdrawOutdatedAnswers(store.database);
   expect(decisionsOf(store, order)).toEqual([expected]);
+});
+
+test('what the wrong customer has answered on the page is asked again when the order is given to another', async () => {
+  const store = openWorkshop();
+  const [budi, siti] = [addCustomer(store, 'Budi'), addCustomer(store, 'Siti')];
+  const order = addOrder(store, { customer_id: budi });
+  for (const decision of ['APPROVED', 'DECLINED'] as const) {
+    addLineApproval(store, addOrderLine(store, order), decision, { channel: 'LINK', customer_id: budi });
+  }
+  addLineApproval(store, addOrderLine(store, order), 'APPROVED');
+  withdrawOutdatedAnswers(store.database);
+  expect(decisionsOf(store, order)).toEqual(['APPROVED', 'DECLINED', 'APPROVED']);
+  await store.call.serviceOrders.changeOrderCustomer(order, siti);
+  expect(decisionsOf(store, order)).toEqual(['asked', 'asked', 'APPROVED']);
 });
