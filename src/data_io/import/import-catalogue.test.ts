@@ -103,7 +103,9 @@ test('goods that were renamed here are not brought in again, but others that now
 test('a "Jenis" that tells oil from tyres is a category, and what has prices by vehicle is a service', async () => {
   const list = 'nama;jenis;harga;harga motor\nYamalube;Pelumas;65.000;\nGanti oli;Jasa;15.000;\nTune up;;;75.000\n';
   const { notes } = await previewImport(store, 'products', list);
-  expect(notes).toEqual(['Kolom jenis dibaca sebagai kategori: data baru dicatat sebagai part (sparepart).']);
+  expect(notes).toEqual([
+    'Isi kolom jenis dibaca sebagai kategori. Selain jasa, data baru dicatat sebagai part (sparepart).',
+  ]);
   await importFile(store, 'products', list);
   expect(catalogue().map(([name, variant, , , , category]) => [name, variant, category])).toEqual([
     ['Yamalube', '', 'Pelumas'],

@@ -90,11 +90,18 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     if (keepsName) row.warnings.push(`nama tidak diubah: kini bernama "${found.name}"`);
     return checks[itsKind]({ row, cells, name: keepsName ? null : name, sku, barcode, category, found });
   };
-  return { check, notes: hasKinds ? [] : [noteOnKinds(jenis !== null)] };
+  return { check, notes: hasKinds ? [] : [noteOnKinds(textsOf)] };
 }
 
-const noteOnKinds = (isCategory: boolean): string =>
-  `${isCategory ? 'Kolom jenis dibaca sebagai kategori' : 'Tanpa kolom jenis'}: data baru dicatat sebagai part (sparepart).`;
+/** What new rows become whose kind isn't said. */
+function noteOnKinds(textsOf: TextsOf): string {
+  if (textsOf('jenis')) {
+    return 'Isi kolom jenis dibaca sebagai kategori. Selain jasa, data baru dicatat sebagai part (sparepart).';
+  }
+  return vehiclePriceKeys.some(textsOf)
+    ? 'Tanpa kolom jenis: data baru dengan harga per jenis kendaraan dicatat sebagai jasa, lainnya sebagai part (sparepart).'
+    : 'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).';
+}
 
 const isCalled = (item: Pick<FoundItem, 'name'>, name: string | null): boolean =>
   item.name.toLowerCase() === name?.toLowerCase();

@@ -1,6 +1,4 @@
-import { maskMiddle, writeAuditLog } from '../../../core/audit.ts';
-import { isWalkInCustomer } from '../../../core/config/walk-in-customer.ts';
-import type { AppDatabase } from '../../../core/database/database.ts';
+import { writeAuditLog } from '../../../core/audit.ts';
 import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { ymdText } from '../../../core/dates.ts';
 import { formatRupiah, groupThousands } from '../../../core/formats.ts';
@@ -14,7 +12,6 @@ import { loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { findPhoneOwner } from '../../../customers/same-phone.ts';
 import { customerCreditBalance } from '../../../customers/store-credit.ts';
-import { debtBookConfig } from '../../../receivables/debt-book/debt-book-config.ts';
 import {
   type Cell,
   CellProblem,
@@ -25,6 +22,7 @@ import {
   parseText,
   parseWholeInRange,
 } from './cell-parsers.ts';
+import { formerCustomers, whyKept } from './former-customers.ts';
 import {
   changedValues,
   type Given,
@@ -37,10 +35,8 @@ import {
 import {
   bookOpeningDeposit,
   bookOpeningPoints,
-  isCalled,
   openingDifference,
   openingNote,
-  openingOwners,
   openingRecordIds,
 } from './opening-balances.ts';
 import { type DebtChange, openingDebtChange, saveOpeningDebt } from './opening-debt.ts';
@@ -61,18 +57,7 @@ export function customerImporter(context: RequestContext): Importer {
   const { database } = context;
   const seen = new SeenValues();
   const touchedIds: string[] = [];
-  const mergedAway = phonesMergedAway(context);
-  const writtenDown = customersAsWrittenDown(context);
-
-  /** Why a number leads to nobody whom the row is about. What was put right here since the last file stays so. */
-  const whyLeftOut = (phone: string | null, name: string | null, stored: Customer | null): string | null => {
-    const mainName = mergedAway.get(toLocalPhone(phone));
-    if (!stored && mainName !== undefined) return `pelanggan dengan nomor ini sudah digabung ke "${mainName}"`;
-    const former = openingOwners(database, phone)[0]?.owner ?? writtenDown(phone, name);
-    if (!former || former.id === stored?.id) return null;
-    if (stored && (isCalled(stored, name) || !isCalled(former, name))) return null;
-    return whyKept(database, former) ?? `"${former.name}" kini memakai nomor lain`;
-  };
+  const whyLeftOut = formerCustomers(context);
 
   const check = (row: ImportRow, cells: RowCells) => {
     const own = cells.ownId === null ? null : findLiveCustomer(database, cells.ownId);
@@ -149,37 +134,6 @@ const changedNames = (change: Given<CustomerValues>, { points, deposit, debt }: 
   ...(deposit === 0 ? [] : ['saldo deposit']),
   ...(debt === null ? [] : ['saldo piutang']),
 ];
-
-/** The phones of those who go on under another record, with its name. */
-function phonesMergedAway({ database }: RequestContext): Map<string, string> {
-  const merged = database.selectAll<{ phone: string; mainName: string }>(
-    `SELECT c.phone, main.name AS mainName FROM customers c JOIN customers main ON main.id = c.merged_into
-     WHERE c.merged_into IS NOT NULL AND c.phone IS NOT NULL AND c.deleted_at IS NULL`,
-  );
-  return new Map(merged.map(({ phone, mainName }) => [toLocalPhone(phone), mainName]));
-}
-
-/**
- * Finds who was first written down with this name and number. The log keeps no more of a number than tells people of one name
- * apart.
- */
-function customersAsWrittenDown({ database }: RequestContext) {
-  const first = database.selectAll<{ id: string; name: string; phone: string }>(
-    `SELECT c.id, c.name, a.after_json ->> 'phone' AS phone FROM audit_logs a JOIN customers c ON c.id = a.entity_id
-     WHERE a.entity = 'customers' AND a.action = 'CREATE' AND c.merged_into IS NULL AND c.deleted_at IS NULL`,
-  );
-  const keyOf = (phone: string | null, name: string | null) => `${phone} ${name?.toLowerCase()}`;
-  const ids = new Map(first.map(({ id, name, phone }) => [keyOf(phone, name), id]));
-  return (phone: string | null, name: string | null): Customer | null =>
-    findLiveCustomer(database, ids.get(keyOf(phone && maskMiddle(phone), name)) ?? '');
-}
-
-/** What has become of a customer since the export, where no file may change that any more. */
-function whyKept(database: AppDatabase, { id, name, merged_into: mainId }: Customer): string | null {
-  if (isWalkInCustomer(id)) return 'pelanggan ini dipakai untuk semua yang tanpa nama';
-  if (name === debtBookConfig.erasedName) return 'data pelanggan ini sudah dihapus atas permintaannya';
-  return mainId && `pelanggan ini sudah digabung ke "${findLiveCustomer(database, mainId)?.name}"`;
-}
 
 function readOpening(
   { database }: RequestContext,
