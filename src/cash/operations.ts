@@ -44,6 +44,9 @@ export const operations = {
     loadShiftScreen,
   }),
   ...forRight(['finance.view', 'finance.manage'], { listCashAccounts }),
-  ...forRight(['shift.manage', 'sales.checkout', 'purchasing.manage'], { loadDrawersInUse }),
+  // Whoever books money that may lie in a drawer is asked whose.
+  ...forRight(['shift.manage', 'sales.checkout', 'purchasing.manage', 'finance.manage', 'commissions.manage'], {
+    loadDrawersInUse,
+  }),
   ...forRight('settings.manage', { saveQrisPicture, updatePaymentSettings }),
 };

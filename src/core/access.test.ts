@@ -19,11 +19,16 @@ beforeEach(() => {
 
 const assignTo = (...locationIds: string[]) => ({ location_ids_json: JSON.stringify(locationIds) });
 
-test('the gate asks for the exact key, of an owner too', () => {
-  store.database.execute(
-    `UPDATE roles SET permissions_json = '["sales.discount.unlimited"]' WHERE system_role = 'OWNER'`,
-  );
+test('the gate asks for the exact key; an owner has them all, whatever was stored before an update', () => {
+  const setRights = (role: string) =>
+    store.database.execute(
+      `UPDATE roles SET permissions_json = '["sales.discount.unlimited"]' WHERE system_role = '${role}'`,
+    );
+  setRights('OWNER');
   workAs(store, store.context.session.userId);
+  requirePermission(store.context, 'sales.discount');
+  setRights('CASHIER');
+  workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   requirePermission(store.context, 'sales.discount.unlimited');
   expect(() => requirePermission(store.context, 'sales.discount')).toThrow(
     expect.objectContaining({ code: 'FORBIDDEN', message: 'Anda tidak memiliki akses untuk tindakan ini' }),

@@ -9,7 +9,7 @@ import type { RequestContext } from './request-context.ts';
 import type { AppServices } from './services.ts';
 import { loadUserSession, type UserSession } from './session.ts';
 
-/** The gate of nearly every operation: one of these rights opens it. Owners pass because their role holds every key. */
+/** The gate of nearly every operation: one of these rights opens it. Owners have them all. */
 export function requirePermission(context: RequestContext, ...permissions: readonly Permission[]): void {
   if (!permissions.some((permission) => hasPermission(context, permission))) {
     throw new AppError('FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini');

@@ -36,10 +36,11 @@ export function loadUserSession(database: AppDatabase, userId: string): UserSess
   };
 }
 
-/** Nobody could mend an owner's role that can't be read, if that took the owner's rights away. */
+/** An owner has every right, whatever is stored: an update may have brought new ones, and nobody could give them. */
 function rolePermissions(database: AppDatabase, role: Row<'roles'>): readonly Permission[] {
+  if (role.system_role === 'OWNER') return allPermissions;
   const stored = readStoredJson(database, `roles ${role.name}`, role.permissions_json, listOf(v.string()));
-  return stored?.filter(isPermission) ?? (role.system_role === 'OWNER' ? allPermissions : []);
+  return stored?.filter(isPermission) ?? [];
 }
 
 /** Role ids by outlet. */
