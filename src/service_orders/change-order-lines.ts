@@ -93,7 +93,9 @@ export function changeOrderLines(
         left.set(id, lineTotal({ ...line, ...difference }));
       }
       const isPriced = line.needs_price === 1 && difference.needs_price === 0;
-      const changed = isPriced ? { ...difference, ready_before } : difference;
+      // Who wants two where one was done hasn't got the second yet.
+      const isMore = (difference.qty_milli ?? 0) > line.qty_milli;
+      const changed = { ...difference, ...(isPriced && { ready_before }), ...(isMore && { is_done: 0 }) };
       updateWhere(database, 'service_order_lines', changed, 'id = ?', [id]);
       isChanged = true;
     }

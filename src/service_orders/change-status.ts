@@ -3,13 +3,17 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
+import { followingEntryId } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
+import { markAgreedWorkDone } from './done-work.ts';
+import { otherOnLift } from './lifts.ts';
 import { isAgreed, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
+import { changedDetails, workshopDetails } from './order-details.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import {
@@ -59,6 +63,7 @@ export function changeServiceOrderStatus(
     requireNotInTransfer(context, order);
     requireStep(context, order, wanted);
     const now = nowIso();
+    const noticeId = readyNoticeId(context, orderId);
     const missing =
       wanted === 'IN_PROGRESS' && order.kind === 'WORKSHOP' ? pendingSpecialOrderParts(context, orderId) : [];
     const status = missing.length > 0 ? 'WAITING_PARTS' : wanted;
@@ -66,6 +71,7 @@ export function changeServiceOrderStatus(
       status,
       ...(status === 'READY' && { ready_at: now }),
       ...(status === 'ESTIMATE' && { estimate_total: estimateTotalOfLines(serviceOrderLines(database, orderId)) }),
+      ...(order.status === 'READY' && { details_json: detailsBackAtWork(context, order) }),
     };
     updateWhere(database, 'service_orders', change, 'id = ?', [orderId]);
     const note = trimOrNull(typedNote);
@@ -76,7 +82,7 @@ export function changeServiceOrderStatus(
     addServiceOrderEvent(context, orderId, { at: now, status, note: story });
     if (status !== 'ESTIMATE' && status !== 'APPROVED') takeOnWork(context, order, now);
 
-    const notice = status === 'READY' ? finishWork(context, { ...order, ...change }, now) : null;
+    const notice = status === 'READY' ? finishWork(context, { ...order, ...change }, noticeId, now) : null;
     const warnings = status === 'IN_PROGRESS' ? noteMissingStock(context, order, now) : [];
     writeAuditLog(database, session.userId, 'STATUS', 'service_orders', {
       entityId: orderId,
@@ -117,12 +123,26 @@ export function pendingSpecialOrderParts({ database }: RequestContext, orderId: 
   );
 }
 
-function finishWork(context: RequestContext, order: ServiceOrder, now: string): ReadyNotice {
+/** Where another vehicle has taken the lift meanwhile, this one has none. */
+function detailsBackAtWork({ database }: RequestContext, order: ServiceOrder): string {
+  const isTaken = otherOnLift(database, order, workshopDetails(order).bay) !== null;
+  return isTaken ? changedDetails(order, { bay: null }) : order.details_json;
+}
+
+/** Two phones that finish the same work before they have heard of each other tell the customer once. */
+const readyNoticeId = ({ database }: RequestContext, orderId: string): string =>
+  followingEntryId(
+    `ready|${orderId}`,
+    database.selectAll("SELECT id FROM service_order_events WHERE order_id = ? AND status = 'READY'", [orderId]),
+  );
+
+function finishWork(context: RequestContext, order: ServiceOrder, noticeId: string, now: string): ReadyNotice {
   const { database } = context;
+  markAgreedWorkDone(database, order);
   const details_json = saveNextServiceAtReady(database, order, now) ?? order.details_json;
   recordServiceMaterialUsage(context, order, now);
   const { text, phone } = readyNoticeText(context, { ...order, details_json });
-  const queued = queueOrderAutoMessage(context, phone, text, order.id);
+  const queued = queueReadyNotice(context, { phone, text, orderId: order.id, id: noticeId });
   const speaksWithCustomers = hasPermission(context, 'sales.checkout');
   const isUntold = phone !== null && !queued;
   const isForCounter = isUntold && !speaksWithCustomers;
@@ -150,6 +170,17 @@ export const queueOrderAutoMessage = (
   body: string,
   orderId: string,
 ): boolean => phone !== null && sendByRelay(context, { to: phone, body, refType: 'service_order', refId: orderId });
+
+interface QueuedNotice {
+  phone: string | null;
+  text: string;
+  orderId: string;
+  id?: string;
+}
+
+/** The same for what is wrong once the order goes back to work: it isn't sent then. */
+export const queueReadyNotice = (context: RequestContext, { phone, text, orderId, ...id }: QueuedNotice): boolean =>
+  phone !== null && sendByRelay(context, { ...id, to: phone, body: text, refType: 'ready_order', refId: orderId });
 
 function noteMissingStock(context: RequestContext, order: ServiceOrder, now: string): string[] {
   if (!isWorkshopKind(order.kind)) return [];

@@ -23,3 +23,11 @@ test('whatever the page of an order shows is on the server before its customer g
   counter.isOnline = true;
   expect(await call.workshop.approvalLinkStatus(order)).toEqual(isThere);
 });
+
+test('a vehicle that is ready is so on its page, though nobody waits for the server', async () => {
+  const devices = new SyncedDevices();
+  const garage = await devices.begin();
+  const order = addOrder(garage.store, { status: 'IN_PROGRESS' });
+  await devices.on(garage, ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  expect(await garage.store.call.sync.loadSyncStatus()).toMatchObject({ isRunning: false, pendingCount: 0 });
+});

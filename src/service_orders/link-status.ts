@@ -2,6 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { withPatience } from '../sync/claims.ts';
 import { syncAfterCurrent } from '../sync/sync-run.ts';
+import type { StatusChangeOutcome } from './change-status.ts';
 import { getVisibleOrder } from './order-guards.ts';
 import type { ServiceOrder } from './order-records.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
@@ -27,6 +28,16 @@ export async function bringPageUpToDate(
   if (hasUnsyncedOrderChanges(database, order)) await withPatience(syncAfterCurrent(services), patienceMs);
   return { hasLink: true, message: hasUnsyncedOrderChanges(database, order) ? message : null };
 }
+
+/** Customers may open the page from the message that their vehicle is ready: it goes to the server beside that. */
+export const showOnPage =
+  <Args extends unknown[]>(change: (context: RequestContext, ...args: Args) => StatusChangeOutcome) =>
+  (context: RequestContext, ...args: Args): StatusChangeOutcome => {
+    const outcome = change(context, ...args);
+    // What can't be sent now goes with the next run.
+    if (outcome.notice !== null) syncAfterCurrent(context.services).catch(() => undefined);
+    return outcome;
+  };
 
 /** For a message that only says where the page is. */
 export const trackLinkStatus = (context: RequestContext, orderId: string): Promise<LinkStatus> =>

@@ -4,7 +4,8 @@ import type { RequestContext } from '../core/request-context.ts';
 import { changeOrderCustomer, namelessOrders } from './change-customer.ts';
 import { changeOrderLines, type OrderLineChanges } from './change-order-lines.ts';
 import { changeServiceOrderStatus } from './change-status.ts';
-import { trackLinkStatus } from './link-status.ts';
+import { loadNewWork, noteWorkDone } from './done-work.ts';
+import { showOnPage, trackLinkStatus } from './link-status.ts';
 import { receiveDownPayment } from './order-deposit.ts';
 import { loadOrderList } from './order-list.ts';
 import { acceptOrderTransfer, cancelOrderTransfer, sendOrderTransfer } from './order-transfers.ts';
@@ -33,16 +34,18 @@ export const operations = {
       changes: OrderLineChanges,
       approval: SupervisorApproval | null = null,
     ) => changeOrderLines(context, orderId, changes, approval),
-    changeServiceOrderStatus,
+    changeServiceOrderStatus: showOnPage(changeServiceOrderStatus),
     changeVehicleOwner,
     correctPlate,
     deleteOrderPhoto,
     editVehicle,
     fetchOrderPhoto,
+    loadNewWork,
     loadOrderList,
     loadPickupBill,
     namelessOrders,
     noteCustomerTold,
+    noteWorkDone,
     pickUpOrder: pickUpUnderClaim,
     prepareTrackLinkMessage,
     receiveDownPayment,

@@ -2,7 +2,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { queueOrderAutoMessage, type ReadyNotice } from './change-status.ts';
+import { queueReadyNotice, type ReadyNotice } from './change-status.ts';
 import { getVisibleOrder, requireCashierRight } from './order-guards.ts';
 import { addServiceOrderEvent } from './order-records.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
@@ -16,7 +16,7 @@ export function sendPickupNotice(context: RequestContext, orderId: string): Read
     if (order.status !== 'READY') throw invalidError('Notifikasi pengambilan hanya untuk order yang siap diambil');
     const { text, phone } = readyNoticeText(context, order);
     if (!phone) throw invalidError('Pelanggan belum memiliki nomor HP');
-    const queued = queueOrderAutoMessage(context, phone, text, orderId);
+    const queued = queueReadyNotice(context, { phone, text, orderId });
     const told = queued ? 'Pengingat pengambilan dikirim otomatis (WhatsApp)' : 'Notifikasi pengambilan dikirim ulang';
     markUntold(database, order, false);
     addServiceOrderEvent(context, orderId, { at: nowIso(), channel: 'WHATSAPP', note: `${told} ke ${phone}` });

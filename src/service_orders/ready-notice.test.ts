@@ -1,4 +1,8 @@
 import { expect, test } from 'vitest';
+import { writeSetting } from '../core/settings.ts';
+import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addOrder } from '../testing/test-orders.ts';
 import { moneyLine } from './ready-notice.ts';
 
 const order = { kind: 'WORKSHOP', details_json: '{}', paid_full_at: null, prepaid_sale_id: null };
@@ -26,4 +30,27 @@ test.each([
   const [billedTotal, paidAmount, dueAmount, overpaidAmount] = figures as [number, number, number, number];
   const status = dueAmount > 0 ? 'PARTIAL' : overpaidAmount > 0 ? 'OVERPAID' : 'PAID';
   expect(moneyLine({ ...order, ...change }, { status, billedTotal, paidAmount, dueAmount, overpaidAmount })).toBe(line);
+});
+
+test('two phones that finish a vehicle apart tell its customer once, and a later repair tells again', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const garage = await devices.join();
+  const customer_id = addCustomer(counter.store, 'Siti', { phone: '0812-3456-7890' });
+  const order = addOrder(counter.store, { customer_id, status: 'IN_PROGRESS' });
+  await devices.meet();
+  /** The server sends each message once, by its id. */
+  const finish = async (phone: Device) => {
+    await devices.on(phone, async ({ call, database }) => {
+      writeSetting(database, 'whatsapp.relay', { enabled: true });
+      await call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+    });
+    return phone.store.database.selectOne('SELECT id FROM outgoing_messages ORDER BY created_at DESC');
+  };
+  garage.isOnline = false;
+  const first = await finish(garage);
+  expect(await finish(counter)).toEqual(first);
+  await devices.meet();
+  await devices.on(counter, ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
+  expect(await finish(counter)).not.toEqual(first);
 });

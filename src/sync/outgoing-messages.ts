@@ -6,11 +6,13 @@ import { isModuleOn, readSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 
 export interface NewMessage {
+  /** Given where two devices may write the same message: the server sends it once. */
+  id?: string;
   /** As somebody typed the number. */
   to: string;
   body: string;
-  /** What the message is about, such as "service_order", and its id. */
-  refType: string;
+  /** What the message is about, and its id. A "ready_order" is one that stands ready: it may go back to work. */
+  refType: 'service_order' | 'ready_order' | 'vehicle';
   refId: string;
 }
 
@@ -33,13 +35,13 @@ export const whatsAppRelayActive = (database: AppDatabase): boolean =>
 /** Puts messages into the queue for the server, and gives how many. What has no number or no text is left out. */
 export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly NewMessage[]): number {
   const now = nowIso();
-  const sendable = messages.flatMap(({ to, body, refType, refId }) => {
+  const sendable = messages.flatMap(({ id = uuidV7(), to, body, refType, refId }) => {
     const number = relayPhoneNumber(to);
-    return number === null || body.trim() === '' ? [] : [{ to: number, body, ref_type: refType, ref_id: refId }];
+    return number === null || body.trim() === '' ? [] : [{ id, to: number, body, ref_type: refType, ref_id: refId }];
   });
   for (const message of sendable) {
     const stamps = { created_at: now, updated_at: now };
-    insertRow(database, 'outgoing_messages', { id: uuidV7(), channel: 'WHATSAPP_CLOUD', ...message, ...stamps });
+    insertRow(database, 'outgoing_messages', { channel: 'WHATSAPP_CLOUD', ...message, ...stamps });
   }
   return sendable.length;
 }

@@ -4,10 +4,11 @@ import { updateWhere } from '../core/database/rows.ts';
 import { requireRequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder } from '../testing/test-orders.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addVehicle } from '../testing/test-vehicles.ts';
-import { enqueueOutgoingMessages } from './outgoing-messages.ts';
+import { enqueueOutgoingMessages, type NewMessage } from './outgoing-messages.ts';
 import { runWhatsAppRelay, sendByRelay } from './whatsapp-relay.ts';
 
 type Result = { status?: string; error?: string };
@@ -46,7 +47,7 @@ const pass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
 
 test('what staff are told is on its way leaves at once', async () => {
   answer = () => ({ status: 'SENT' });
-  const message = { to: '0812-3456-7890', body: 'Motor siap', refType: 'service_order', refId: 'o1' };
+  const message = { to: '0812-3456-7890', body: 'Motor siap', refType: 'service_order', refId: 'o1' } as const;
   expect(sendByRelay(requireRequestContext(store.services), message)).toBe(true);
   await expect.poll(messages).toEqual([{ status: 'SENT', error: null }]);
 });
@@ -115,7 +116,12 @@ test('nobody reads that a vehicle is ready or due which was fetched or served be
   const vehicleId = addVehicle(store, {});
   const fetched = addOrder(store);
   const waiting = addOrder(store);
-  const about = (refType: string, refId: string, body: string) => ({ to: '0812-3456-7890', refType, refId, body });
+  const about = (refType: NewMessage['refType'], refId: string, body: string) => ({
+    to: '0812-3456-7890',
+    refType,
+    refId,
+    body,
+  });
   enqueueOutgoingMessages(store.database, [
     about('service_order', fetched, 'Siap diambil'),
     about('service_order', waiting, 'Juga siap'),
@@ -131,6 +137,30 @@ test('nobody reads that a vehicle is ready or due which was fetched or served be
   answer = () => ({ status: 'SENT' });
   await run();
   expect(sent).toEqual(['Juga siap', 'Part sudah datang']);
+});
+
+test('nobody is told to fetch a vehicle that is worked on again, and only once when it is ready again', async () => {
+  answer = undefined;
+  const { changeServiceOrderStatus } = store.call.serviceOrders;
+  const customer_id = addCustomer(store, 'Siti', { phone: '0812-3456-7890' });
+  const order = addOrder(store, { customer_id, status: 'IN_PROGRESS' });
+  await changeServiceOrderStatus(order, 'READY');
+  await run();
+  pass(60);
+  await changeServiceOrderStatus(order, 'IN_PROGRESS');
+  answer = () => ({ status: 'SENT' });
+  await run();
+  expect(sent).toEqual([]);
+  answer = undefined;
+  for (const status of ['READY', 'IN_PROGRESS', 'READY'] as const) {
+    pass(60);
+    await changeServiceOrderStatus(order, status);
+  }
+  await run();
+  pass(60);
+  answer = () => ({ status: 'SENT' });
+  await run();
+  expect(sent).toEqual([expect.stringContaining('SIAP DIAMBIL')]);
 });
 
 test('when the sending was switched off on another device, messages wait untouched', async () => {

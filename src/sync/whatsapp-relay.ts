@@ -10,6 +10,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
 import { nowIso } from '../core/time.ts';
+import { hearOthers } from './catch-up.ts';
 import {
   enqueueOutgoingMessages,
   type NewMessage,
@@ -46,28 +47,35 @@ export async function runWhatsAppRelay(services: AppServices): Promise<void> {
   running.add(services);
   try {
     await keepWhatsAppStatus(services);
+    if (dueMessages(database).some(hasWaited)) await hearOthers(services);
     dropOutdatedMessages(database);
-    const batch = whatsAppRelayEnabled(database) ? dueMessages(database) : [];
+    const batch = dueMessages(database);
     if (batch.length > 0) await sendRelayBatch(services, batch);
   } finally {
     running.delete(services);
   }
 }
 
+/** Meanwhile somebody on another phone may have done what makes the message wrong. */
+const hasWaited = ({ created_at }: OutgoingMessage): boolean => Date.now() - Date.parse(created_at) > 60_000;
+
 /**
  * A message may wait for days until there is a connection, or somebody sends it again. By then the vehicle that is ready may
- * be fetched and paid, and the one that is due for service may have been here. The plus keeps SQLite on the index of vehicles.
+ * be fetched and paid, or be worked on again, and the one that is due for service may have been here. The plus keeps SQLite on
+ * the index of vehicles.
  */
 function dropOutdatedMessages(database: AppDatabase): void {
   database.execute(
     `DELETE FROM outgoing_messages AS message WHERE status IN ('PENDING', 'FAILED') AND (
-       EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at))
+       EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at
+         OR ref_type = 'ready_order' AND (status <> 'READY' OR ready_at > message.created_at)))
        OR EXISTS (SELECT 1 FROM service_orders
          WHERE json_extract(details_json, '$.vehicleId') = +ref_id AND +received_at > message.created_at))`,
   );
 }
 
 function dueMessages(database: AppDatabase): OutgoingMessage[] {
+  if (!whatsAppRelayEnabled(database)) return [];
   const now = Date.now();
   // A reminder that had no connection all day waits for the morning. What somebody waits for doesn't.
   const resting = isQuietTime(new Date(now)) ? 'vehicle' : '';

@@ -81,6 +81,15 @@ export function addLineApproval(
   });
 }
 
+/** Whatever came after the order was ready is done, too. */
+export async function finishNewWork({ call }: TestStore, orderId: string): Promise<void> {
+  const work = await call.serviceOrders.loadNewWork(orderId);
+  await call.serviceOrders.noteWorkDone(
+    orderId,
+    work.map(({ id }) => id),
+  );
+}
+
 /** What is due is paid in cash, unless the change says otherwise. */
 export const pickup = (amount: number, change: Partial<PickupRequest> = {}): PickupRequest => ({
   payments: [{ method: 'CASH', amount }],

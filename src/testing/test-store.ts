@@ -40,10 +40,10 @@ sqlite.config.warn = () => undefined;
 const contractOfTests = schemaContract(appIdentity.app, crypto.randomUUID());
 
 export function openMemoryDatabase(contract = contractOfTests): AppDatabase {
-  const connection = closeAfterwards(new sqlite.oo1.DB(':memory:'));
+  const connection = new sqlite.oo1.DB(':memory:');
   // Small pages make a small image, and copying it is what most tests begin with.
   connection.exec('PRAGMA page_size = 1024');
-  return openDatabase(sqlite, connection, contract);
+  return closeAfterwards(openDatabase(sqlite, connection, contract));
 }
 
 /** A device on which the app has just been installed. */
@@ -91,7 +91,7 @@ const workshopImage = once(() => {
 });
 
 function startOn(connection: SqliteConnection, contract = contractOfTests): TestStore {
-  const database = openDatabase(sqlite, connection, contract);
+  const database = closeAfterwards(openDatabase(sqlite, connection, contract));
   const device = memoryDevice(sqlite);
   const server: TestStore['server'] = { answer: () => Promise.reject(new Error('no server')) };
   const services = startServices(
@@ -142,7 +142,7 @@ function imageOf(database: AppDatabase): Uint8Array {
 
 function copyOf(image: Uint8Array): SqliteConnection {
   const { capi, wasm, oo1 } = sqlite;
-  const connection = closeAfterwards(new oo1.DB(':memory:'));
+  const connection = new oo1.DB(':memory:');
   const flags = capi.SQLITE_DESERIALIZE_FREEONCLOSE | capi.SQLITE_DESERIALIZE_RESIZEABLE;
   const memory = wasm.allocFromTypedArray(image);
   connection.checkRc(capi.sqlite3_deserialize(connection, 'main', memory, image.byteLength, image.byteLength, flags));

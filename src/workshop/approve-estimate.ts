@@ -2,17 +2,22 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
-import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
+import { changeServiceOrderStatus, type StatusChangeOutcome } from '../service_orders/change-status.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { pricingBlockerMessage, requireCashierRight, requireChangeableOrder } from '../service_orders/order-guards.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
 import { type AnswerChannel, recordLineDecisions, requireApprovableKind } from './estimates/line-decisions.ts';
 
-/** Notes that the customer agrees to everything that was asked, so that work can begin. */
-export function approveEstimate(context: RequestContext, orderId: string, channel: AnswerChannel = 'IN_STORE'): void {
+/** Notes that the customer agrees to everything that was asked, so that work can begin. Gives what `recordLineDecisions` does. */
+export function approveEstimate(
+  context: RequestContext,
+  orderId: string,
+  channel: AnswerChannel = 'IN_STORE',
+  isDone = false,
+): StatusChangeOutcome | null {
   const { database } = context;
   requireCashierRight(context, 'Menyetujui estimasi atas nama pelanggan');
-  runInTransaction(database, () => {
+  return runInTransaction(database, () => {
     const order = getServiceOrderRow(database, orderId);
     requireChangeableOrder(context, order);
     requireApprovableKind(order);
@@ -24,12 +29,11 @@ export function approveEstimate(context: RequestContext, orderId: string, channe
     const awaiting = serviceOrderLines(database, orderId).filter((line) =>
       isAwaitingApproval(order.kind, line, latest),
     );
-    if (awaiting.length > 0) {
-      const agreed = awaiting.map(({ id }) => ({ lineId: id, decision: 'APPROVED' }) as const);
-      recordLineDecisions(context, orderId, agreed, channel);
-    }
+    const agreed = awaiting.map(({ id }) => ({ lineId: id, decision: 'APPROVED' }) as const);
+    const outcome = agreed.length > 0 ? recordLineDecisions(context, orderId, agreed, channel, { isDone }) : null;
     if (getServiceOrderRow(database, orderId).status === 'ESTIMATE') {
       changeServiceOrderStatus(context, orderId, 'APPROVED');
     }
+    return outcome;
   });
 }

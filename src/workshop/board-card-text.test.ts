@@ -26,6 +26,7 @@ const motorcycle: BoardCard = {
   requestedParts: null,
   answer: null,
   isAgreed: false,
+  newWork: [],
   isUntold: false,
 };
 
@@ -44,7 +45,7 @@ test.each<[change: Partial<BoardCard>, text: string]>([
 test('a job moves on by a tap as soon as it waits for nobody but the mechanic', () => {
   const next = (kind: string, isAgreed = false) =>
     ['RECEIVED', 'ESTIMATE', 'APPROVED', 'IN_PROGRESS', 'WAITING_PARTS', 'READY'].map((status) =>
-      nextBoardStatus({ kind, status, isAgreed }),
+      nextBoardStatus({ kind, status, isAgreed, newWork: [] }),
     );
   expect(next('WORKSHOP')).toEqual([null, null, 'IN_PROGRESS', 'READY', 'READY', null]);
   expect(next('WORKSHOP', true)).toEqual(['IN_PROGRESS', 'IN_PROGRESS', 'IN_PROGRESS', 'READY', 'READY', null]);

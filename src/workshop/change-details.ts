@@ -5,6 +5,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { requireFreeLift } from '../service_orders/lifts.ts';
 import { followReading, saveNextServiceAtReady } from '../service_orders/next-service.ts';
 import { changedDetails, type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
 import { requireChangeableOrder } from '../service_orders/order-guards.ts';
@@ -13,7 +14,6 @@ import { addServiceOrderEvent, getServiceOrderRow } from '../service_orders/orde
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { checkPromise, checkWorkshopDetails } from './check-details.ts';
 import { followVehicleType } from './follow-vehicle-type.ts';
-import { requireFreeLift } from './lifts.ts';
 import { updateVehicleOdometer } from './vehicle-odometer.ts';
 
 /** What people note about the vehicle and its work. The rest of the details belongs to the steps that keep it. */

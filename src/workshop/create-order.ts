@@ -8,6 +8,7 @@ import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { getLiveCustomer } from '../customers/customer-view.ts';
 import { insertOrderLines } from '../service_orders/change-order-lines.ts';
+import { requireFreeLift } from '../service_orders/lifts.ts';
 import { estimateTotalOfLines } from '../service_orders/line-totals.ts';
 import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
 import { orderKindRules } from '../service_orders/order-kinds.ts';
@@ -15,7 +16,6 @@ import { normalizeOrderLines, type OrderLineInput } from '../service_orders/orde
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from '../service_orders/order-records.ts';
 import { newTrackCode } from '../service_orders/track-link.ts';
 import { checkPromise, checkWorkshopDetails } from './check-details.ts';
-import { requireFreeLift } from './lifts.ts';
 import { requireFreeServiceAllowed } from './stamp-card.ts';
 import { type Reading, updateVehicleOdometer } from './vehicle-odometer.ts';
 

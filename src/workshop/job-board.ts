@@ -4,6 +4,7 @@ import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { compareText } from '../core/texts.ts';
 import { splitLinesByApproval } from '../service_orders/billable-lines.ts';
+import { newWorkAmong } from '../service_orders/done-work.ts';
 import {
   approvalsOfOrders,
   isAgreed,
@@ -95,7 +96,8 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
     const lines = linesOf.get(id) ?? [];
     const approvals = approvalsOf.get(id) ?? [];
     const latest = latestApprovalsByLine(approvals);
-    const { declined, unpriced } = splitLinesByApproval(kind, lines, approvals);
+    const summary = splitLinesByApproval(kind, lines, approvals);
+    const { declined, unpriced } = summary;
     const work = lines.filter((line) => !declined.includes(line.id));
     const mechanics = work.length > 0 ? work.map((line) => line.staff_user_id ?? assigneeUserId) : [assigneeUserId];
     const staff = mechanics.flatMap((mechanic) => names.get(mechanic ?? '') ?? []);
@@ -123,6 +125,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       requestedParts: requests.get(id) ?? null,
       answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
       isAgreed: isAgreed(kind, lines, latest),
+      newWork: newWorkAmong(order, lines, summary).map(({ description }) => description),
       isUntold: status === 'READY' && untold,
     };
   });

@@ -4,6 +4,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
+import { newWorkAmong, undoneWhenReady } from '../service_orders/done-work.ts';
 import {
   agreedLines,
   approvalsOfOrders,
@@ -36,6 +37,8 @@ export interface OrderEstimate {
   answer: string | null;
   /** Work can begin without another word from the customer. */
   isAgreed: boolean;
+  /** What came after everything else was done. */
+  newWork: string[];
   /** Lines can be added. */
   canChange: boolean;
   canNoteFinding: boolean;
@@ -52,6 +55,8 @@ export interface EstimateLine extends OrderLineRow {
   wholeUnit: string | null;
   /** The customer has agreed to it once, maybe at another price. */
   wasAgreed: boolean;
+  /** With a yes comes the question whether it is still to be done. */
+  isUndone: boolean;
 }
 
 export interface EstimateQuestion {
@@ -61,6 +66,8 @@ export interface EstimateQuestion {
   wasAgreed: boolean;
   /** How many findings have no price yet: until then nobody can agree to the whole. */
   unpriced: number;
+  /** Those of which whoever notes a yes says whether they are still to be done, by name. */
+  undone: string[];
 }
 
 export type OrderLineAction = 'approve' | 'decline' | 'edit' | 'staff' | 'split' | 'order' | 'arrived' | 'remove';
@@ -124,6 +131,8 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
+  const undone = undoneWhenReady(order, lines);
+
   const facts = {
     ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },
     mechanicId: mechanicOfNobodys(order, lines),
@@ -147,6 +156,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
             ? ['arrived']
             : [],
         wasAgreed: agreed.has(id),
+        isUndone: undone.some((line) => line.id === id),
         wholeUnit: wholeUnits.get(variant_id ?? '') ?? null,
         mayChangePrice: mayChangePrices || variant_id === null || freeVariants.has(variant_id),
       };
@@ -156,11 +166,17 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
     blocker,
     answer: answerText({ kind: order.kind, status: order.status, movedAt }, lines, latest),
     isAgreed: isAgreed(order.kind, lines, latest),
+    newWork: newWorkAmong(order, lines, summary).map(({ description }) => description),
     canChange,
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),
     question:
       isWorkshop && canChange && isEstimate && awaiting.length + summary.unpriced.length > 0
-        ? { awaiting, wasAgreed: awaiting.some((id) => agreed.has(id)), unpriced: summary.unpriced.length }
+        ? {
+            awaiting,
+            wasAgreed: awaiting.some((id) => agreed.has(id)),
+            unpriced: summary.unpriced.length,
+            undone: undone.filter(({ id }) => awaiting.includes(id)).map(({ description }) => description),
+          }
         : null,
   };
 }

@@ -36,6 +36,8 @@ test('a lift holds one vehicle of its outlet until the work is done', async () =
   updateWhere(store.database, 'service_orders', { status: 'READY' }, 'id = ?', [first]);
   await put(second, 'Lift 1');
   expect([first, second, elsewhere].map((order) => details(order).bay)).toEqual(['Lift 1', 'Lift 1', 'Lift 2']);
+  await store.call.serviceOrders.changeServiceOrderStatus(first, 'IN_PROGRESS');
+  expect([first, second].map((order) => details(order).bay)).toEqual([null, 'Lift 1']);
   await expect(put(addOrder(store, { kind: 'WARRANTY' }), null)).rejects.toThrow('Hanya untuk order bengkel');
 });
 

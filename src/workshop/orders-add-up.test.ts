@@ -13,7 +13,7 @@ import { nextStatuses } from '../service_orders/order-statuses.ts';
 import { oneOf, type Random, seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { lineInput } from '../testing/test-intakes.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { addOrder, finishNewWork } from '../testing/test-orders.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
@@ -240,6 +240,7 @@ const work: Record<string, (store: TestStore, order: Noted, random: Random, book
     const { call, database } = store;
     const { customerId } = order;
     if (getServiceOrderRow(database, order.id).status !== 'READY') return;
+    await finishNewWork(store, order.id);
     const isNamed = !isWalkInCustomer(customerId);
     const total = costOf(order);
     const held = Math.min(order.deposit, books.balances.get(customerId) ?? 0);

@@ -25,6 +25,8 @@ export interface BoardCard
   answer: string | null;
   /** Work can begin without another word from the customer. */
   isAgreed: boolean;
+  /** What came after everything else was done, such as a finding to which the customer has just agreed. */
+  newWork: string[];
   /** It is ready, and its customer hasn't heard of that. */
   isUntold: boolean;
 }

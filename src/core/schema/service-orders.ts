@@ -89,6 +89,7 @@ export const serviceOrderTables = defineTables({
       item_id: 'TEXT',
       ready_before: 'TEXT',
       part_owed: 'INTEGER NOT NULL DEFAULT false',
+      is_done: 'INTEGER NOT NULL DEFAULT false',
     },
     indexes: {
       service_order_lines_order_idx: '(order_id)',

@@ -14,6 +14,7 @@ import { findPostedSale, type SaleCheckoutResult } from '../../pos/post-sale.ts'
 import { requireAgreedTotal } from '../../pos/sale-check.ts';
 import { type PaymentInput, storeCreditUsed } from '../../pos/tender.ts';
 import { type ApprovalSummary, billableServiceOrderLines } from '../billable-lines.ts';
+import { newWorkAmong } from '../done-work.ts';
 import { freeServiceValue } from '../free-service.ts';
 import { changedDetails, workshopDetails } from '../order-details.ts';
 import { serviceOrderDiscount } from '../order-discount.ts';
@@ -80,7 +81,7 @@ function findPickup(
 function postPickup(context: RequestContext, order: ServiceOrder, request: PickupRequest): PickupResult {
   const { database } = context;
   const { lines, summary } = billableServiceOrderLines(database, order);
-  const obstacle = pickupObstacle(order, summary);
+  const obstacle = pickupObstacle(order, lines, summary);
   if (obstacle) throw obstacle;
   if (request.allowPayLater && isWalkInCustomer(order.customer_id)) {
     throw invalidError('Piutang hanya untuk pelanggan bernama. Isi nama pelanggan dulu.');
@@ -113,10 +114,18 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
 }
 
 /** Why an order can't be paid and handed over, whoever pays for it. */
-export function pickupObstacle({ status }: ServiceOrder, summary: ApprovalSummary): AppError | null {
-  if (status !== 'READY') return invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
+export function pickupObstacle(
+  order: ServiceOrder,
+  lines: readonly OrderLine[],
+  summary: ApprovalSummary,
+): AppError | null {
+  if (order.status !== 'READY') return invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
   const blocker = pricingBlockerMessage(summary);
-  return blocker === null ? null : new AppError('DECISION_PENDING', blocker);
+  if (blocker !== null) return new AppError('DECISION_PENDING', blocker);
+  const [work] = newWorkAmong(order, lines, summary);
+  if (!work) return null;
+  const text = `"${work.description}" baru ditambahkan. Tutup pembayaran ini, lalu buka lagi: apakah masih perlu dikerjakan?`;
+  return new AppError('NEW_WORK', text);
 }
 
 /** Who answers for money that goes back to the customer. */

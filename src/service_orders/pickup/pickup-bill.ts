@@ -85,7 +85,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     choices,
     total: payment.dueAmount,
     lines: billLines(order, lines, payment),
-    obstacle: obstacleText(order, summary),
+    obstacle: obstacleText(order, lines, summary),
     kind: order.kind,
     isNamed,
     payment,
@@ -125,8 +125,8 @@ function promisedPoints(
 }
 
 /** Why nothing can be paid now, and how far the order is instead. */
-function obstacleText(order: ServiceOrder, summary: ApprovalSummary): string | null {
-  const obstacle = pickupObstacle(order, summary);
+function obstacleText(order: ServiceOrder, lines: readonly OrderLine[], summary: ApprovalSummary): string | null {
+  const obstacle = pickupObstacle(order, lines, summary);
   if (!obstacle || order.status === 'READY') return obstacle?.message ?? null;
   return `${obstacle.message}. Sekarang: ${orderStatusLabel(order.status)}.`;
 }

@@ -10,7 +10,7 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLinks } from '../../core/screens/use-links.ts';
-import type { ReadyNotice } from '../change-status.ts';
+import type { ReadyNotice, StatusChangeOutcome } from '../change-status.ts';
 import { type OrderStatus, orderStatusOnScreen } from '../order-statuses.ts';
 
 /** What people are told when an order moves on: staff of missing parts, the customer that it is ready. */
@@ -36,14 +36,18 @@ export function useOrderNotices() {
     else await openWhatsAppChat(phone, text);
   };
 
+  const tellOfParts = async ({ status, warnings }: StatusChangeOutcome, wanted: OrderStatus): Promise<void> => {
+    // Work can't begin while an ordered part is on its way.
+    if (status !== wanted) showMessage('Order menunggu part');
+    if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
+  };
+
   /** Gives whether the order has moved on. It may be waiting for parts then. */
   const changeStatusAndNotify = async (orderId: string, status: OrderStatus): Promise<boolean> => {
     const outcome = await change.run(orderId, status);
     if (!outcome) return false;
-    const { warnings, notice } = outcome;
-    // Work can't begin while an ordered part is on its way.
-    if (outcome.status !== status) showMessage('Order menunggu part');
-    if (warnings.length > 0 && !closed.aborted) await showDialog(<MissingPartsDialog warnings={warnings} />);
+    await tellOfParts(outcome, status);
+    const { notice } = outcome;
     if (!notice || closed.aborted) return true;
     if (notice.byCounter) showMessage('Selesai. Kasir yang mengabari pelanggan.');
     else if (notice.queued) await sendOrderNotice(notice);
@@ -54,7 +58,7 @@ export function useOrderNotices() {
     return true;
   };
 
-  return { changeStatusAndNotify, sendOrderNotice };
+  return { changeStatusAndNotify, sendOrderNotice, tellOfParts };
 }
 
 /** A colleague may have moved the order on while somebody thought about it. */

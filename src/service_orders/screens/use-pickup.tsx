@@ -7,6 +7,7 @@ import { SaleDoneSheet } from '../../pos/screens/sale-done-sheet.tsx';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import { PickupSheet } from './pickup-sheet.tsx';
+import { useNewWorkCheck } from './use-new-work.tsx';
 
 /** Lets a customer pay for an order and take it home, with a receipt. */
 export function usePickup(): (orderId: string) => Promise<void> {
@@ -15,7 +16,9 @@ export function usePickup(): (orderId: string) => Promise<void> {
   const ensureCanTakeCash = useCashCheck();
   const canPrint = useCanPrint();
   const receipt = usePrintOrShare(call.sales.loadSaleReceipt);
+  const isAllDone = useNewWorkCheck();
   return async (orderId) => {
+    if (!(await isAllDone(orderId))) return;
     if (!(await ensureCanTakeCash())) return;
     const result = await showSheet<PickupResult>(<PickupSheet orderId={orderId} />);
     if (!result) return;

@@ -5,7 +5,7 @@ import { nextStatuses } from '../../service_orders/order-statuses.ts';
 import type { VehicleEdit } from '../../service_orders/vehicles/change-vehicle.ts';
 import { oneOf } from '../seeded-random.ts';
 import { intake } from '../test-intakes.ts';
-import { pickup } from '../test-orders.ts';
+import { finishNewWork, pickup } from '../test-orders.ts';
 import { addOutlet } from '../test-staff.ts';
 import { isThere, some, someLine, thousands, type Work } from './work.ts';
 
@@ -97,6 +97,7 @@ export const ordersWork: readonly Work[] = [
         await store.call.serviceOrders.changeServiceOrderStatus(id, status);
       }
     }
+    await finishNewWork(store, id);
     const excessMethod = oneOf(random, ['STORE_CREDIT', 'CASH', 'TRANSFER'] as const);
     const request = pickup(thousands(random, 100), { allowPayLater: random(4) === 0, excessMethod });
     return store.call.serviceOrders.pickUpOrder(id, request);

@@ -11,8 +11,8 @@ import { underClaims } from '../../sync/claims.ts';
  * decided.
  */
 export const hearCustomerFirst =
-  <Args extends unknown[]>(answer: (context: RequestContext, orderId: string, ...args: Args) => void) =>
-  (context: RequestContext, orderId: string, ...args: Args): Promise<void> => {
+  <Args extends unknown[], Result>(answer: (context: RequestContext, orderId: string, ...args: Args) => Result) =>
+  (context: RequestContext, orderId: string, ...args: Args): Promise<Result> => {
     const { database, services } = context;
     const known = new Set(serviceOrderApprovals(database, orderId).map(({ id }) => id));
     const told = pricesOf(database, orderId);
@@ -32,7 +32,7 @@ export const hearCustomerFirst =
           'Estimasi baru saja diubah di HP lain. Sampaikan dulu ke pelanggan, lalu lanjutkan.',
         );
       }
-      answer(context, orderId, ...args);
+      return answer(context, orderId, ...args);
     });
   };
 

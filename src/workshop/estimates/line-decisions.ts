@@ -7,6 +7,8 @@ import { uuidV7 } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
+import { changeServiceOrderStatus, type StatusChangeOutcome } from '../../service_orders/change-status.ts';
+import { noteWorkDone, undoneWhenReady } from '../../service_orders/done-work.ts';
 import {
   agreedLines,
   answerSummary,
@@ -40,18 +42,26 @@ interface ChangeOfMind {
   approval?: SupervisorApproval | null;
 }
 
-/** Notes what the customer wants done. Earlier decisions stay in the history, and the newest counts. */
+interface Answer extends ChangeOfMind {
+  /** What the customer agrees to while the vehicle stands ready needn't be done any more. */
+  isDone?: boolean;
+}
+
+/**
+ * Notes what the customer wants done. Earlier decisions stay in the history, and the newest counts. Gives what has become of
+ * an order that stood ready and goes back to work.
+ */
 export function recordLineDecisions(
   context: RequestContext,
   orderId: string,
   decisions: readonly LineDecision[],
   channel: AnswerChannel,
-  { reason: typedReason, approval = null }: ChangeOfMind = {},
-): void {
+  { reason: typedReason, approval = null, isDone = false }: Answer = {},
+): StatusChangeOutcome | null {
   requireCashierRight(context, 'Mencatat persetujuan pelanggan');
   if (decisions.length === 0) throw invalidError('Pilih item yang diputuskan');
   const { database, session } = context;
-  runInTransaction(database, () => {
+  return runInTransaction(database, () => {
     const order = getServiceOrderRow(database, orderId);
     requireApprovableKind(order);
     requireChangeableOrder(context, order);
@@ -76,7 +86,7 @@ export function recordLineDecisions(
       changes.some(({ line }) => latest.get(line.id)?.channel === 'LINK') ||
       declined.some((id) => agreedByLink.has(id));
     if (isCustomersOwn) requireSupervisorApproval(context, 'services.manage', approval);
-    if (changes.length === 0) return;
+    if (changes.length === 0) return null;
 
     const at = nowIso();
     answerForTakenOff(context, order, { lines, left: new Map(declined.map((id) => [id, 0])), approval, at });
@@ -105,6 +115,8 @@ export function recordLineDecisions(
       after: { channel, decisions, estimateRev },
       note: reason,
     });
+    const yes = changes.filter(({ decision }) => decision === 'APPROVED').map(({ line }) => line);
+    return doAgreedWork(context, order, yes, isDone);
   });
 }
 
@@ -117,6 +129,27 @@ const withoutQuestion = (order: ServiceOrder, lines: readonly OrderLine[], answe
     .filter((line) => wasReadyWith(order, line) && isApprovableLine(order.kind, line))
     .filter((line) => !answered.some((answer) => answer.line === line))
     .map((line) => ({ line, decision: 'APPROVED', deleted_at: nowIso() }));
+
+/** What customers agree to when everything else is done has to be done before they come for the vehicle. */
+function doAgreedWork(
+  context: RequestContext,
+  order: ServiceOrder,
+  agreed: readonly OrderLine[],
+  isDone: boolean,
+): StatusChangeOutcome | null {
+  const work = undoneWhenReady(order, agreed);
+  if (work.length === 0) return null;
+  if (!isDone) {
+    const names = work.map(({ description }) => description).join(', ');
+    return changeServiceOrderStatus(context, order.id, 'IN_PROGRESS', `Disetujui setelah selesai: ${names}`);
+  }
+  noteWorkDone(
+    context,
+    order.id,
+    work.map(({ id }) => id),
+  );
+  return null;
+}
 
 export function requireApprovableKind({ kind }: Pick<ServiceOrder, 'kind'>): void {
   if (kind !== 'WORKSHOP') throw invalidError('Persetujuan per item hanya untuk order bengkel');

@@ -8,6 +8,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { requireSupplier } from '../../purchasing/supplier-records.ts';
 import { pendingSpecialOrderParts, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
+import { markLaterWorkDone } from '../../service_orders/done-work.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
 import { getVisibleOrder } from '../../service_orders/order-guards.ts';
 import { addServiceOrderEvent, type OrderLine, serviceOrderLines } from '../../service_orders/order-records.ts';
@@ -85,9 +86,11 @@ export function markSpecialPartArrived(context: RequestContext, orderId: string,
 /** Notes that parts are on the vehicle by now, although nobody has said that they came. */
 export function markPartsFitted(context: RequestContext, orderId: string, lineIds: readonly string[]): void {
   runInTransaction(context.database, () => {
-    requireWorkshopOrder(context, orderId);
+    const order = requireWorkshopOrder(context, orderId);
     const fitted = pendingSpecialOrderParts(context, orderId).filter(({ id }) => lineIds.includes(id));
-    if (fitted.length > 0) noteArrival(context, orderId, fitted, 'Part sudah dipasang');
+    if (fitted.length === 0) return;
+    noteArrival(context, orderId, fitted, 'Part sudah dipasang');
+    markLaterWorkDone(context.database, order, fitted);
   });
 }
 

@@ -3,8 +3,9 @@ import type { ReactNode } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
 import type { OrderStatus } from '../../service_orders/order-statuses.ts';
+import { useNewWorkCheck } from '../../service_orders/screens/use-new-work.tsx';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
-import { overdueCardCount, type WorkshopBoard } from '../workshop-board.ts';
+import { type BoardCard, overdueCardCount, type WorkshopBoard } from '../workshop-board.ts';
 import { type BoardColumn, BoardColumns } from './board-columns.tsx';
 import { ServiceBoardCard } from './service-board-card.tsx';
 import { useNextService } from './use-next-service.tsx';
@@ -25,15 +26,17 @@ interface BoardScreenProps {
 export function BoardScreen({ title, board, columnsOf, opened, actions, footer, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
   const mayBeReady = useReadyCheck();
+  const checkNewWork = useNewWorkCheck();
   const askNextService = useNextService();
   // The board asks no more than it must: the work may have been what was advised last time.
   const isAdviceAnswered = async (orderId: string) => {
     const order = await call.workshop.loadServiceOrder(orderId);
     return order.road.openAdvice === null || askNextService(order);
   };
-  const advance = useAction(async (orderId: string, status: OrderStatus) => {
-    if (status === 'READY' && !((await mayBeReady(orderId)) && (await isAdviceAnswered(orderId)))) return;
-    await changeStatusAndNotify(orderId, status);
+  const advance = useAction(async ({ id, status }: BoardCard, next: OrderStatus) => {
+    if (next === 'READY' && !((await mayBeReady(id)) && (await isAdviceAnswered(id)))) return;
+    if (status === 'READY') await checkNewWork(id);
+    else await changeStatusAndNotify(id, next);
     // The next job has moved up to where the finger is: the second tap of a double tap isn't meant for it.
     await new Promise((resolve) => setTimeout(resolve, 400));
     onMoved?.();
@@ -44,7 +47,7 @@ export function BoardScreen({ title, board, columnsOf, opened, actions, footer, 
       {board && (
         <BoardColumns id="board" columns={columnsOf(board)} cardHeight={260} opened={opened}>
           {(card) => (
-            <ServiceBoardCard card={card} onAdvance={advance.busy ? null : (status) => advance.run(card.id, status)} />
+            <ServiceBoardCard card={card} onAdvance={advance.busy ? null : (next) => advance.run(card, next)} />
           )}
         </BoardColumns>
       )}

@@ -4,22 +4,25 @@ import { call } from '../../core/screens/call.ts';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
 import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
+import type { StatusChangeOutcome } from '../../service_orders/change-status.ts';
 import type { LineDecision } from '../estimates/line-decisions.ts';
 
 interface DecisionChangeDialogProps {
   orderId: string;
   changes: readonly LineDecision[];
+  /** What the customer now agrees to needn't be done any more. */
+  isDone: boolean;
 }
 
-/** For a customer who now says something else about a line. */
-export function DecisionChangeDialog({ orderId, changes }: DecisionChangeDialogProps) {
-  const close = useClose();
+/** For a customer who now says something else about a line. Closes with what `recordLineDecisions` gives. */
+export function DecisionChangeDialog({ orderId, changes, isDone }: DecisionChangeDialogProps) {
+  const close = useClose<StatusChangeOutcome | null>();
   const withSupervisor = useSupervisor();
   const form = useForm({ reason: '' }, async ({ reason }) => {
-    await withSupervisor((approval) =>
-      call.workshop.recordLineDecisions(orderId, changes, 'IN_STORE', { reason, approval }),
+    const outcome = await withSupervisor((approval) =>
+      call.workshop.recordLineDecisions(orderId, changes, 'IN_STORE', { reason, approval, isDone }),
     );
-    close();
+    close(outcome);
   });
   return (
     <FormDialog form={form} title="Ubah keputusan pelanggan" submitLabel="Simpan" submitId="decision-change-save">

@@ -10,9 +10,11 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { type Action, useAction } from '../../core/screens/use-action.ts';
+import type { AnswerChannel } from '../estimates/line-decisions.ts';
 import type { EstimateQuestion } from '../order-estimate.ts';
 import { useEstimateSending } from './use-estimate-sending.tsx';
 import { useLineDecisions } from './use-line-decisions.tsx';
+import { useYes } from './use-yes.ts';
 
 interface EstimateQuestionCardProps {
   orderId: string;
@@ -22,7 +24,7 @@ interface EstimateQuestionCardProps {
 /** What the customer still has to say, and the ways to ask and to note the answer. */
 export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCardProps) {
   const { awaiting, unpriced } = question;
-  const approve = useAction(() => call.workshop.approveEstimate(orderId, 'IN_STORE'), 'Estimasi disetujui di tempat');
+  const approve = useApproval(orderId, question, 'IN_STORE', 'Estimasi disetujui di tempat');
   const isMoving = useJustChanged(JSON.stringify(question));
   return (
     <Card
@@ -46,6 +48,15 @@ export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCard
   );
 }
 
+/** Notes a yes to everything that waits for one. */
+function useApproval(orderId: string, { undone }: EstimateQuestion, channel: AnswerChannel, successText: string) {
+  const noteYes = useYes();
+  return useAction(
+    () => noteYes(undone, (isDone) => call.workshop.approveEstimate(orderId, channel, isDone)),
+    successText,
+  );
+}
+
 /** A colleague's new line pushes the buttons away from under a finger, and the next one would say the opposite. */
 function useJustChanged(question: string): boolean {
   const [seen, setSeen] = useState('');
@@ -57,8 +68,9 @@ function useJustChanged(question: string): boolean {
 }
 
 /** For customers who don't stand here, or don't want everything. */
-function OtherAnswers({ orderId, question: { awaiting, unpriced, wasAgreed } }: EstimateQuestionCardProps) {
-  const approve = useAction(() => call.workshop.approveEstimate(orderId, 'PHONE'), 'Persetujuan lewat telepon dicatat');
+function OtherAnswers({ orderId, question }: EstimateQuestionCardProps) {
+  const { awaiting, unpriced, wasAgreed } = question;
+  const approve = useApproval(orderId, question, 'PHONE', 'Persetujuan lewat telepon dicatat');
   const decide = useLineDecisions(orderId);
   const decline = useAction(() =>
     decide(

@@ -15,7 +15,7 @@ import type { BoardCard } from '../workshop-board.ts';
 interface ServiceBoardCardProps {
   card: BoardCard;
   /** Null while another job is on its way. */
-  onAdvance: ((status: OrderStatus) => void) | null;
+  onAdvance: ((next: OrderStatus) => void) | null;
 }
 
 /** A job on the board. Plate and queue number can be read from across the workshop. */
@@ -96,7 +96,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
             '&.Mui-disabled': { color: 'text.primary' },
           }}
         >
-          {next === 'READY' ? 'Selesai, siap diambil' : 'Mulai kerjakan'}
+          {next === 'READY' ? 'Selesai, siap diambil' : status === 'READY' ? 'Jawab' : 'Mulai kerjakan'}
         </Button>
       )}
     </Card>

@@ -5,6 +5,7 @@ import { call } from '../../core/screens/call.ts';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { CustomerLinkCard } from './customer-link-card.tsx';
+import { NewWorkNotice } from './new-work-notice.tsx';
 import { OrderAftercare } from './order-aftercare.tsx';
 import { OrderEstimatePanel } from './order-estimate-panel.tsx';
 import { OrderFacts } from './order-facts.tsx';
@@ -40,6 +41,7 @@ export function ServiceOrderDetailScreen({ id, photoAtOnce = false }: ServiceOrd
           <OrderTransfer order={order} />
           <OrderHeader order={order} />
           {order.estimate.answer && <Alert severity="success">{order.estimate.answer}</Alert>}
+          <NewWorkNotice order={order} />
           <OrderFacts order={order} />
           <OrderEstimatePanel order={order} />
           <OrderFloor order={order} />

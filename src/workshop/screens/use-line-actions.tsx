@@ -57,7 +57,8 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
     }
   };
   const actions: Record<OrderLineAction, (line: EstimateLine) => Promise<unknown>> = {
-    approve: ({ line, isDeclined }) => decide([{ lineId: line.id, decision: 'APPROVED' }], isDeclined),
+    approve: ({ line, isDeclined, isUndone }) =>
+      decide([{ lineId: line.id, decision: 'APPROVED' }], isDeclined, isUndone ? [line.description] : []),
     decline: ({ line, wasAgreed }) => decide([{ lineId: line.id, decision: 'DECLINED' }], wasAgreed),
     edit: async (row) => {
       const { line, mayChangePrice, wholeUnit } = row;

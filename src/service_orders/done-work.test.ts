@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import { SyncedDevices } from '../testing/synced-devices.ts';
+import { lineInput } from '../testing/test-intakes.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { openWorkshop } from '../testing/test-store.ts';
+import { getServiceOrderRow } from './order-records.ts';
+
+/** An order whose agreed work is done, with a finding to which the customer has said nothing yet. */
+async function readyWithFinding() {
+  const store = openWorkshop();
+  const { call, database } = store;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  addLineApproval(store, addOrderLine(store, order), 'APPROVED');
+  const finding = addOrderLine(store, order, { description: 'Kampas rem', unit_price: 45_000 });
+  await call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  const status = () => getServiceOrderRow(database, order).status;
+  const newWork = async () => (await call.serviceOrders.loadNewWork(order)).map(({ description }) => description);
+  return { store, call, order, finding, status, newWork };
+}
+
+test('who notes a yes on an order that stands ready says whether the work is still to be done', async () => {
+  const toDo = await readyWithFinding();
+  const outcome = await toDo.call.workshop.approveEstimate(toDo.order, 'PHONE');
+  expect([outcome?.status, toDo.status()]).toEqual(['IN_PROGRESS', 'IN_PROGRESS']);
+  const { inProgress } = await toDo.call.workshop.loadWorkshopBoard();
+  expect(inProgress.map(({ newWork }) => newWork)).toEqual([['Kampas rem']]);
+  await toDo.call.serviceOrders.changeServiceOrderStatus(toDo.order, 'READY');
+  expect(await toDo.newWork()).toEqual([]);
+
+  const done = await readyWithFinding();
+  const yes = { lineId: done.finding, decision: 'APPROVED' } as const;
+  await done.call.workshop.recordLineDecisions(done.order, [yes], 'IN_STORE', { isDone: true });
+  expect([done.status(), await done.newWork()]).toEqual(['READY', []]);
+  // The second one isn't there yet.
+  await done.call.serviceOrders.changeOrderLines(done.order, { change: [{ id: done.finding, qtyMilli: 2000 }] });
+  await done.call.workshop.recordLineDecisions(done.order, [yes], 'IN_STORE');
+  expect(done.status()).toBe('IN_PROGRESS');
+});
+
+test('a yes by link leaves the order ready, and nothing is paid before somebody says that the work is done', async () => {
+  const { store, call, order, finding, status, newWork } = await readyWithFinding();
+  addLineApproval(store, finding, 'APPROVED', { channel: 'LINK' });
+  expect([status(), await newWork()]).toEqual(['READY', ['Kampas rem']]);
+  const { ready } = await call.workshop.loadWorkshopBoard();
+  expect(ready.map((card) => card.newWork)).toEqual([['Kampas rem']]);
+  expect(await call.workshop.loadServiceOrder(order)).toMatchObject({ estimate: { newWork: ['Kampas rem'] } });
+  await expect(call.serviceOrders.pickUpOrder(order, pickup(95_000))).rejects.toMatchObject({ code: 'NEW_WORK' });
+  await call.serviceOrders.noteWorkDone(order, [finding]);
+  expect(await call.serviceOrders.pickUpOrder(order, pickup(95_000))).toMatchObject({ sale: { grandTotal: 95_000 } });
+});
+
+test('an order that an earlier version has finished asks for nothing but what is agreed to now', async () => {
+  const store = openWorkshop();
+  const { call } = store;
+  const order = addOrder(store, { status: 'READY' });
+  addLineApproval(store, addOrderLine(store, order), 'APPROVED');
+  const lineId = addOrderLine(store, order, { description: 'Spion' });
+  expect(await call.serviceOrders.loadNewWork(order)).toEqual([]);
+  await call.workshop.recordLineDecisions(order, [{ lineId, decision: 'APPROVED' }], 'IN_STORE', { isDone: true });
+  expect(await call.serviceOrders.loadNewWork(order)).toEqual([]);
+});
+
+test('work that the counter adds while the mechanic, unaware of it, finishes is asked for', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const garage = await devices.join();
+  const order = addOrder(counter.store, { status: 'IN_PROGRESS' });
+  addLineApproval(counter.store, addOrderLine(counter.store, order), 'APPROVED');
+  await devices.meet();
+  garage.isOnline = false;
+  await devices.on(counter, async ({ call }) => {
+    const spray = lineInput({ description: 'Semprot rantai', unitPrice: 15_000 });
+    await call.serviceOrders.changeOrderLines(order, { add: [spray] });
+    await call.workshop.approveEstimate(order);
+  });
+  await devices.on(garage, ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  await devices.meet();
+  for (const { store } of devices.all) {
+    expect(getServiceOrderRow(store.database, order).status).toBe('READY');
+    expect(await store.call.serviceOrders.loadNewWork(order)).toMatchObject([{ description: 'Semprot rantai' }]);
+  }
+});
