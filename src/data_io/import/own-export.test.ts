@@ -91,19 +91,43 @@ test('of exported goods and services exactly the changed cell changes', async ()
   );
 });
 
-test.each(['customers', 'products'] as const)('a row of %s that was copied with its ID is refused', async (step) => {
-  addCustomer(store, 'Budi', { phone: '+6281234567890' });
-  addProduct(store, goods({ name: 'Busi' }));
-  const batch = await exportedSheet(step);
-  const [first, ...others] = batch.sheet.dataRows;
-  const row = first as SheetRow;
-  const copy = { ...row, line: 99, cells: row.cells.with(batch.sheet.headers.indexOf('Nama'), 'Siti') };
-  const { rows } = await store.call.dataIo.checkImport({
-    ...batch,
-    sheet: { ...batch.sheet, dataRows: [row, ...others, copy] },
-  });
-  expect(rows.filter(({ errors }) => errors.length > 0)).toMatchObject([
-    { line: 99, errors: [`ID sama dengan baris ${row.line}. Untuk data baru, kosongkan kolom ID`] },
+test.each(['customers', 'products'] as const)(
+  'a row of %s that was copied with its ID, or else with its number, is refused',
+  async (step) => {
+    addCustomer(store, 'Budi', { phone: '+6281234567890' });
+    addProduct(store, goods({ name: 'Busi', sku: 'B1' }));
+    const batch = await exportedSheet(step);
+    const [first, ...others] = batch.sheet.dataRows;
+    const row = first as SheetRow;
+    const { headers } = batch.sheet;
+    const copy = { ...row, line: 99, cells: row.cells.with(headers.indexOf('Nama'), 'Siti') };
+    const withoutId = { ...copy, line: 100, cells: copy.cells.with(headers.indexOf('ID'), '') };
+    const { rows } = await store.call.dataIo.checkImport({
+      ...batch,
+      sheet: { ...batch.sheet, dataRows: [row, ...others, copy, withoutId] },
+    });
+    expect(rows.filter(({ errors }) => errors.length > 0)).toMatchObject([
+      { line: 99, errors: [`ID sama dengan baris ${row.line}. Untuk data baru, kosongkan kolom ID`] },
+      {
+        line: 100,
+        errors: [expect.stringMatching(/^(nomor HP|kode) sudah dipakai (pelanggan "Budi"|produk "Busi")$/)],
+      },
+    ]);
+  },
+);
+
+test('who is added as a copy of another row, without its ID, gets none of their points', async () => {
+  const budi = addCustomer(store, 'Budi', { phone: '+6281234567890' });
+  addLoyaltyPoints(store.context, { customerId: budi, points: 120, kind: 'EARN', refType: 'sale', note: '' });
+  const batch = await exportedSheet('customers');
+  const { headers, dataRows } = batch.sheet;
+  const row = dataRows.find(({ cells }) => cells.includes('Budi')) as SheetRow;
+  const changes: Record<string, string> = { Nama: 'Siti', Telepon: '081234567891', ID: '' };
+  const copy = { ...row, line: 99, cells: row.cells.map((cell, column) => changes[headers[column] as string] ?? cell) };
+  await store.call.dataIo.saveImport({ ...batch, sheet: { ...batch.sheet, dataRows: [...dataRows, copy] } });
+  expect(store.database.selectAll('SELECT name, points FROM customers WHERE phone IS NOT NULL ORDER BY name')).toEqual([
+    { name: 'Budi', points: 120 },
+    { name: 'Siti', points: 0 },
   ]);
 });
 

@@ -162,6 +162,8 @@ function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null
     const ofKind = named.filter(({ item_type: type }) => kind === null || type === itemTypeOf[kind]);
     const byCodes = own ?? bySku ?? byBarcode;
     const getsName = byCodes && !isCalled(byCodes, name) && (own !== null || !wasRenamed(byCodes, name));
+    // In our own export, what is known has an ID: a copied row without one makes nothing else of it.
+    if (getsName && name !== null && ownId === '') throw new CellProblem(`kode sudah dipakai produk "${byCodes.name}"`);
     if (getsName && ofKind.some(({ id, archived }) => archived === 0 && id !== byCodes.id)) {
       throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
     }

@@ -35,6 +35,7 @@ import {
 import {
   bookOpeningDeposit,
   bookOpeningPoints,
+  isCalled,
   openingDifference,
   openingNote,
   openingRecordIds,
@@ -76,7 +77,9 @@ export function customerImporter(context: RequestContext): Importer {
       return row;
     }
     seen.note(row, 'nomor HP', phone);
-    if (own && owner) row.errors.push(`nomor HP sudah dipakai pelanggan "${owner.name}"`);
+    // In our own export, who is known has an ID: a copied row without one makes nobody else of them.
+    const isNew = cells.ownId === '' && values.name !== null && owner !== null && !isCalled(owner, values.name);
+    if (owner && (own || isNew)) row.errors.push(`nomor HP sudah dipakai pelanggan "${owner.name}"`);
     if (!stored && values.name === null) row.errors.push('nama wajib diisi untuk pelanggan baru');
     const opening = readOpening(context, row, cells, stored);
     const isSameNumber = stored !== null && toLocalPhone(stored.phone) === toLocalPhone(phone);
@@ -152,8 +155,9 @@ function readOpening(
   const dueDate = cells.read('jatuh_tempo', parseDate);
   const owed = cells.read('saldo_piutang', parseRupiah);
   const points = cells.read('poin', (cell) => parseWholeInRange(cell, 100_000_000));
-  // Our own export tells today's points, which go on with every sale; other apps tell those that a customer brings along.
-  const isExported = cells.ownId !== null && stored !== null;
+  // Our own export tells today's points, which go on with every sale; other apps tell those that a customer brings along. A
+  // row without an ID may be a copy, with the points of somebody else.
+  const isExported = cells.ownId === '' || (cells.ownId !== null && stored !== null);
   if (isExported && points !== null) row.warnings.push('poin tidak diubah: poin mengikuti transaksi pelanggan');
   const isTodays = isExported || (stored !== null && points === loyaltyPointsBalance(database, stored.id));
   return {
