@@ -47,8 +47,9 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
     read: (code) => {
       const isSku = ({ sku }: StockOpnameLine) => sku?.toLowerCase() === code.toLowerCase();
       const line = lines.find(({ barcodes }) => barcodes.includes(code)) ?? lines.find(isSku);
+      // Also when there is none: what is typed next mustn't become the count of the goods before.
+      setSearch({ search: code, scannedId: line?.id });
       if (!line) throw invalidError(`Barcode ${code} tidak ada di opname ini`);
-      setSearch({ search: code, scannedId: line.id });
       return line.name;
     },
     // What was counted before holds from when it was typed, not from this scan.
