@@ -68,3 +68,23 @@ test('what was counted survives a lost page, and is posted once', async () => {
   await page.getByText('7 pcs', { exact: true }).waitFor();
   expect(phone.problems).toEqual([]);
 });
+
+test('a package opens from the list of goods, and its contents are refused with words where there can’t be such a part', async () => {
+  await page.getByTestId('home-products').click();
+  await page.getByRole('button', { name: 'Barang baru' }).click();
+  await page.getByText('Paket barang').click();
+  await page.getByLabel('Nama paket').fill('Paket ganti oli');
+  await page.getByRole('button', { name: 'Tambah isi' }).click();
+  await page.locator('[data-testid^="gp-item-"]').click();
+  await page.getByLabel('Jumlah').fill('0,5');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Jumlah Oli mesin harus bilangan bulat').waitFor();
+  await page.getByLabel('Jumlah').fill('2');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('bisa 5').waitFor();
+  await page.getByText('Paket ganti oli').click();
+  await page.getByText('Isi per paket').waitFor();
+  await page.getByRole('button', { name: 'Ubah' }).click();
+  await page.getByText('Ubah paket').waitFor();
+  expect(phone.problems).toEqual([]);
+});

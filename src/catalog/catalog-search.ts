@@ -99,7 +99,7 @@ export function selectCatalogRows(
 ): CatalogVariantRow[] {
   const { database } = context;
   const rows = selectVariants<Omit<CatalogVariantRow, 'units'>>(context, {
-    columns: `${variantColumns}, i.name, i.item_type AS itemType,
+    columns: `${variantColumns}, i.name,
       coalesce(u.fractional, 0) AS isFractional, l.on_hand_milli AS onHandMilli,
       ${costColumn(context, 'v.cost_price')} AS costPrice`,
     sources,

@@ -120,8 +120,8 @@ const allOf = (conditions: readonly VariantCondition[]): { sql: string; values: 
 });
 
 /** What every list shows of a variant, as a `VariantRow` names it. */
-export const variantColumns = `v.id AS variantId, i.id AS itemId, ${variantNameColumns}, i.archived AS isArchived,
-  v.sku, v.barcode, c.name AS categoryName, u.code AS unitCode, v.sell_price AS sellPrice,
+export const variantColumns = `v.id AS variantId, i.id AS itemId, i.item_type AS itemType,
+  ${variantNameColumns}, i.archived AS isArchived, v.sku, v.barcode, c.name AS categoryName, u.code AS unitCode, v.sell_price AS sellPrice,
   i.min_stock_milli AS minStockMilli`;
 
 /** What goods cost is for those who deal with purchases; for others the column is empty. */

@@ -5,6 +5,7 @@ import type { VariantUnitEntry } from './variant-units.ts';
 interface VariantRow {
   variantId: string;
   itemId: string;
+  itemType: string;
   /** Empty for the only one of its item. */
   variantName: string;
   isArchived: boolean;
@@ -20,7 +21,6 @@ interface VariantRow {
 /** A variant as it is picked and sold. */
 export interface CatalogVariantRow extends VariantRow {
   name: string;
-  itemType: string;
   /** Null for those who may not see what goods cost. */
   costPrice: number | null;
   /** Its unit is sold in any part, such as a litre. */

@@ -93,14 +93,17 @@ const InventoryRow = memo(({ row, isFirstPackage, selected, onSelect }: Inventor
           <SectionHeader title="Paket barang" />
         </Box>
       )}
-      {'itemName' in row ? (
-        <GoodsRow row={row} selected={selected} onClick={open} />
-      ) : (
+      {isPackage(row) ? (
         <PackageRow row={row} onClick={() => push(<PackageScreen itemId={row.itemId} />)} />
+      ) : (
+        <GoodsRow row={row} selected={selected} onClick={open} />
       )}
     </>
   );
 });
+
+const isPackage = (row: InventoryVariantRow | CatalogVariantRow): row is CatalogVariantRow =>
+  row.itemType === 'COMPOSITE';
 
 const detailsOf = ({ sellPrice, isArchived }: InventoryVariantRow | CatalogVariantRow, sku: string | null = null) =>
   [formatRupiah(sellPrice), sku, isArchived && 'disembunyikan'].filter(Boolean).join(' · ');

@@ -1,5 +1,6 @@
 import Add from '@mui/icons-material/Add';
 import Delete from '@mui/icons-material/DeleteOutlined';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
@@ -81,7 +82,12 @@ interface ComponentRowProps {
 function ComponentRow({ component: { label, unitCode, qty }, mark, onChange, onRemove }: ComponentRowProps) {
   return (
     <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
-      <Typography sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere' }}>{label}</Typography>
+      <Box sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere' }}>
+        <Typography>{label}</Typography>
+        <Typography variant="caption" color="error">
+          {mark.helperText}
+        </Typography>
+      </Box>
       <DecimalField
         label="Jumlah"
         unit={unitCode}
