@@ -11,7 +11,7 @@ import { ensureSupplierCodeFree, nextSupplierCode, requireSupplier, supplierIsUs
 
 /** Texts come as they were typed. */
 export interface SupplierInput {
-  /** Left empty, a new supplier gets the next one and another keeps its own. */
+  /** Left empty, it is the next free one. */
   code: string;
   name: string;
   contactName: string;
@@ -29,8 +29,9 @@ export function saveSupplier(context: RequestContext, input: SupplierInput, supp
   const { database, session } = context;
   return runInTransaction(database, () => {
     const stored = supplierId === null ? null : requireSupplier(database, supplierId);
-    const code = typed.code ?? (stored?.code || nextSupplierCode(database));
-    ensureSupplierCodeFree(database, code, supplierId);
+    const code = typed.code ?? nextSupplierCode(database);
+    // Two phones may have given one code apart.
+    if (code !== stored?.code) ensureSupplierCodeFree(database, code, supplierId);
     const after = { ...typed, code };
     const columns = {
       code,

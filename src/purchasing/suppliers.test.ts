@@ -12,13 +12,16 @@ beforeEach(() => {
 const codes = () =>
   store.database.selectAll<{ code: string }>('SELECT code FROM suppliers ORDER BY rowid').map(({ code }) => code);
 
-test('a supplier without a code gets the next free one and keeps it', async () => {
+test('a supplier without a code gets the next free one, and others keep theirs', async () => {
   const { call } = store;
   const first = addSupplier(store, { code: ' SUP003 ' });
   const second = addSupplier(store);
   addSupplier(store);
   expect(codes()).toEqual(['SUP003', 'SUP002', 'SUP004']);
-  await call.purchasing.saveSupplier(supplierInput({ name: 'Baru', email: ' a@b.co ', phone: ' ' }), first);
+  await call.purchasing.saveSupplier(
+    supplierInput({ code: 'SUP003', name: 'Baru', email: ' a@b.co ', phone: ' ' }),
+    first,
+  );
   expect((await call.purchasing.loadSupplierDetail(first)).supplier).toMatchObject({
     code: 'SUP003',
     name: 'Baru',
@@ -30,8 +33,12 @@ test('a supplier without a code gets the next free one and keeps it', async () =
     code: 'CONFLICT',
     message: 'Kode supplier SUP003 sudah dipakai',
   });
+  // Two phones have given it apart.
+  store.database.execute("UPDATE suppliers SET code = 'SUP003'");
+  await call.purchasing.saveSupplier(supplierInput({ code: 'SUP003', phone: '0812' }), second);
+  await call.purchasing.saveSupplier(supplierInput(), second);
+  expect(codes()).toEqual(['SUP003', 'SUP004', 'SUP003']);
   await call.purchasing.deleteSupplier(first);
-  await call.purchasing.saveSupplier(supplierInput({ code: 'SUP003' }), second);
 });
 
 test.each([
