@@ -24,13 +24,34 @@ export function requireDistinctCodes(products: readonly ProductCodes[]): void {
 
 const ofOthers = `${liveVariant} AND v.id NOT IN (SELECT value FROM json_each(?))`;
 
-/** Refuses codes that a variant other than these own ones already has. */
+const ofOwn = 'IN (SELECT value FROM json_each(?1))';
+const ownCodes = {
+  SKU: `SELECT sku AS code FROM item_variants WHERE id ${ofOwn}`,
+  Barcode: `SELECT barcode AS code FROM item_variants WHERE id ${ofOwn}
+    UNION ALL SELECT barcode FROM variant_units WHERE variant_id ${ofOwn} AND deleted_at IS NULL`,
+} as const;
+
+/** What variants have already, they keep: two phones may have scanned the same goods in apart. */
+const isNewCode = (
+  database: AppDatabase,
+  kind: keyof typeof ownCodes,
+  code: string | null,
+  ownVariantIds: readonly string[],
+): boolean =>
+  database.selectOne(`SELECT 1 FROM (${ownCodes[kind]}) WHERE code = ?2`, [JSON.stringify(ownVariantIds), code]) ===
+  null;
+
+/** Refuses new codes that a variant other than these own ones already has. */
 export function requireFreeCodes(
   database: AppDatabase,
   products: readonly ProductCodes[],
   ownVariantIds: readonly string[],
 ): void {
-  for (const { sku } of products) requireUnusedByVariants(database, 'SKU', sku, ownVariantIds, 'sku');
+  for (const { sku } of products) {
+    if (isNewCode(database, 'SKU', sku, ownVariantIds)) {
+      requireUnusedByVariants(database, 'SKU', sku, ownVariantIds, 'sku');
+    }
+  }
   for (const { barcode } of products) requireFreeBarcode(database, barcode, ownVariantIds, 'barcode');
 }
 
@@ -41,6 +62,7 @@ export function requireFreeBarcode(
   ownVariantIds: readonly string[],
   field: string,
 ): void {
+  if (!isNewCode(database, 'Barcode', barcode, ownVariantIds)) return;
   requireUnusedByVariants(database, 'Barcode', barcode, ownVariantIds, field);
   const user = database.selectOne<{ unit_code: string; item_name: string }>(
     `SELECT u.code AS unit_code, i.name AS item_name

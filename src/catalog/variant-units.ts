@@ -4,6 +4,7 @@ import { savePairs } from '../core/database/pairs.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
+import { requireWhole } from '../inventory/whole-units.ts';
 import { codeLengthRule, isCodeTooLong, requireFreeBarcode } from './product-codes.ts';
 import type { SingleProduct } from './product-input.ts';
 import { findUnit } from './product-records.ts';
@@ -104,6 +105,7 @@ function requireValidUnits(
   stored: readonly VariantUnitEntry[],
   product: SingleProduct,
 ): void {
+  const comesInPieces = product.unitId !== null && findUnit(database, product.unitId)?.fractional === 0;
   const seenUnits = new Set<string>();
   const seenBarcodes = new Set([product.barcode]);
   for (const [index, { id, unitId, factorMilli, barcode, sellPrice }] of units.entries()) {
@@ -119,7 +121,10 @@ function requireValidUnits(
     if (factorMilli === 1000) {
       throw invalidError(`Konversi ${code} tidak boleh 1 (sama dengan satuan dasar)`, field('factor'));
     }
-    if (id !== null && !stored.some((unit) => unit.id === id)) throw notFoundError('Satuan produk');
+    const before = stored.find((unit) => unit.id === id);
+    if (id !== null && !before) throw notFoundError('Satuan produk');
+    const isTyped = factorMilli !== before?.factorMilli;
+    requireWhole(isTyped && comesInPieces, factorMilli, `Isi ${code} harus bilangan bulat`, field('factor'));
     if (barcode !== null && seenBarcodes.has(barcode)) {
       throw invalidError(`Barcode "${barcode}" dipakai lebih dari sekali`, field('barcode'));
     }

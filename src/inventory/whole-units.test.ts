@@ -28,6 +28,11 @@ const ways: Record<string, Way> = {
     }),
   'in a package': (store, componentVariantId, qtyMilli) =>
     addGoods(store, { itemType: 'COMPOSITE', components: [{ componentVariantId, qtyMilli }] }),
+  'in a box': (store, variantId, factorMilli) => {
+    const item = 'SELECT unit_id AS unitId FROM items JOIN item_variants v ON v.item_id = items.id WHERE v.id = ?';
+    const box = { id: null, unitId: unitId(store, 'box'), factorMilli, barcode: null, sellPrice: null };
+    return addGoods(store, { ...store.database.selectOne(item, [variantId]), units: [box] });
+  },
   'from a supplier': (store, variantId, qtyMilli) =>
     store.call.purchasing.postGoodsReceipt(
       delivery(store, addSupplier(store), [{ variantId, qtyMilli, unitCost: 1000 }], { paymentType: 'CREDIT' }),
