@@ -5,7 +5,7 @@ import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { nowIso } from '../core/time.ts';
-import { takenGoods, takenMilli } from './shelf-stock.ts';
+import { inWorkMilli, takenGoods, takenMilli } from './shelf-stock.ts';
 import { variantLabelSql } from './variant-names.ts';
 
 /** A stock count as the list shows it. */
@@ -66,13 +66,15 @@ export interface StockOpnameLine {
   reason: string | null;
   /** What should lie there now: selling goes on meanwhile. */
   currentMilli: number;
+  /** For vehicles on which somebody works: what is fitted already is still in the books. */
+  inWorkMilli: number;
 }
 
 export function getStockOpname(context: RequestContext, opnameId: string): StockOpnameDetail {
   const { database } = context;
   const [opname = fail(notFoundError('Stock opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
   requireOwnOutletDocument(context, opname.locationId);
-  type Selected = Omit<StockOpnameLine, 'barcodes'> & {
+  type Selected = Omit<StockOpnameLine, 'barcodes' | 'inWorkMilli'> & {
     variantId: string;
     barcode: string | null;
     boxes: string | null;
@@ -102,7 +104,8 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
       const currentMilli = line.currentMilli - takenMilli(taken, variantId, now);
       const isToCount = opname.status === 'DRAFT' && line.countedMilli === null;
       const barcodes = [barcode, ...(boxes?.split('\n') ?? [])].filter((code) => code !== null);
-      return { ...line, barcodes, currentMilli, ...(isToCount && { systemMilli: currentMilli }) };
+      const stock = { currentMilli, inWorkMilli: inWorkMilli(taken, variantId) };
+      return { ...line, barcodes, ...stock, ...(isToCount && { systemMilli: currentMilli }) };
     }),
   };
 }

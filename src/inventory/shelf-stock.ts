@@ -12,6 +12,8 @@ export interface TakenGoods {
   takenAt: string | null;
   /** When the books took them; null while they haven't. */
   bookedAt: string | null;
+  /** Somebody is fitting them: nobody knows how many have left by now. */
+  isInWork: boolean;
 }
 
 /** All such goods of an outlet of which shelf and books have told different things since some time. */
@@ -33,6 +35,11 @@ export function takenMilli(taken: readonly TakenGoods[], variantId: string, at: 
     .filter((goods) => goods.variantId === variantId)
     .reduce((sum, { qtyMilli, takenAt, bookedAt }) => sum + qtyMilli * (isPast(takenAt) - isPast(bookedAt)), 0);
 }
+
+export const inWorkMilli = (taken: readonly TakenGoods[], variantId: string): number =>
+  taken
+    .filter((goods) => goods.isInWork && goods.variantId === variantId)
+    .reduce((sum, { qtyMilli }) => sum + qtyMilli, 0);
 
 /** Some goods at an earlier moment, as far as this device knows. */
 interface StockThen {

@@ -28,6 +28,7 @@ beforeEach(() => {
   const costPrice = 20_001;
   oil = addGoods(store, { name: 'Oli', unitId: unitId(store, 'l'), costPrice, initialStockMilli: 10_000, categoryId });
   plugs = addGoods(store, { unitId: unitId(store, 'pcs'), costPrice, initialStockMilli: 10_000 });
+  later();
 });
 
 const start = (change: Partial<OpnameStart> = {}) =>
@@ -112,8 +113,11 @@ test('parts on a vehicle that stands ready are not on the shelf, whatever the cl
   const components = [{ componentVariantId: plugs, qtyMilli: 2000 }];
   const kit = addGoods(store, { name: 'Paket', itemType: 'COMPOSITE', components });
   for (const variant_id of [plugs, kit]) addOrderLine(store, orderId, { variant_id, unit_price: 0 });
+  // Whoever counts has to know of these: they may be fitted already, or not.
+  const inWork = addOrder(store, { status: 'IN_PROGRESS' });
+  addOrderLine(store, inWork, { variant_id: kit });
   const { id } = await start();
-  expect(await load(id)).toMatchObject({ lines: [{ name: 'Busi', systemMilli: 7000 }, {}] });
+  expect(await load(id)).toMatchObject({ lines: [{ name: 'Busi', systemMilli: 7000, inWorkMilli: 2000 }, {}] });
   await count(id, { Busi: 6000 });
   later();
   const { inventory, serviceOrders } = store.call;

@@ -7,16 +7,17 @@ import { billableLinesOfOrders } from './billable-lines.ts';
 import { keptLines } from './kept-lines.ts';
 import type { OrderLine, ServiceOrder } from './order-records.ts';
 
-type ReadyOrder = Pick<ServiceOrder, 'id' | 'kind' | 'ready_at' | 'picked_up_at'>;
+type ReadyOrder = Pick<ServiceOrder, 'id' | 'kind' | 'status' | 'ready_at' | 'picked_up_at'>;
 
 /**
- * What an order needs is on the vehicle once that stands ready; the books take it when its owner pays. What is owed to the
- * owner then is put aside for them when it comes.
+ * What an order needs goes on the vehicle while somebody works on it, and is there once that stands ready; the books take it
+ * when its owner pays. What is owed to the owner then is put aside for them when it comes.
  */
 export function goodsOnVehicles(database: AppDatabase, locationId: string, since: string): TakenGoods[] {
   const orders = database.selectAll<ReadyOrder>(
-    `SELECT id, kind, ready_at, iif(status = 'READY', NULL, picked_up_at) AS picked_up_at FROM service_orders
-     WHERE (status = 'READY' OR picked_up_at > ?1 OR (status = 'PICKED_UP' AND id IN (
+    `SELECT id, kind, status, ready_at, iif(status IN ('IN_PROGRESS', 'READY'), NULL, picked_up_at) AS picked_up_at
+     FROM service_orders
+     WHERE (status IN ('IN_PROGRESS', 'READY') OR picked_up_at > ?1 OR (status = 'PICKED_UP' AND id IN (
          SELECT order_id FROM service_order_lines WHERE part_owed = 1 AND coalesce(part_arrived_at, '~') > ?1)))
        AND coalesce(location_id, ?2) = ?2 AND prepaid_sale_id IS NULL`,
     [since, locationId],
@@ -30,7 +31,9 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
   const now = nowIso();
   /** What is known lies behind, also when a clock that was ahead has dated it. */
   const happened = (at: string | null) => (at && at > now ? '' : at);
-  return orders.flatMap(({ id, ready_at, picked_up_at }) => {
+  return orders.flatMap(({ id, status, ready_at, picked_up_at }) => {
+    const isWorkedOn = status === 'IN_PROGRESS';
+    const readyAt = isWorkedOn ? null : (happened(ready_at) ?? '');
     const sold = (lines.get(id)?.lines ?? []).filter((line) => !isOwed(line) || owed.includes(line));
     const packages = componentCostLines(
       database,
@@ -41,8 +44,9 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
         (part) => ({
           variantId: part.variantId,
           qtyMilli: scaleMilli(part.qtyMilli, line.qty_milli),
-          takenAt: isOwed(line) ? happened(line.part_arrived_at) : (happened(ready_at) ?? ''),
+          takenAt: isOwed(line) ? happened(line.part_arrived_at) : readyAt,
           bookedAt: happened(picked_up_at),
+          isInWork: isWorkedOn && !isOwed(line),
         }),
       ),
     );

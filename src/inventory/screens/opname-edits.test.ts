@@ -13,6 +13,7 @@ const line: StockOpnameLine = {
   countedMilli: null,
   reason: null,
   currentMilli: 7000,
+  inWorkMilli: 0,
 };
 
 test.each([

@@ -25,7 +25,7 @@ interface OpnameLineCardProps {
 
 /** What there should be of some goods, and what was found. Typing draws only the card that it changes. */
 export const OpnameLineCard = memo(({ line, edit, isScanned, onEdit }: OpnameLineCardProps) => {
-  const { name, unitCode, currentMilli, reason } = line;
+  const { name, unitCode, currentMilli, inWorkMilli, reason } = line;
   const systemMilli = expectedMilli(line, edit);
   const isMoved = onEdit !== undefined && currentMilli !== systemMilli;
   return (
@@ -36,6 +36,11 @@ export const OpnameLineCard = memo(({ line, edit, isScanned, onEdit }: OpnameLin
           secondary={`Jumlah di sistem: ${formatQtyWithUnit(systemMilli, unitCode)}${isMoved ? ` · stok sekarang ${formatQtyMilli(currentMilli)}` : ''}`}
         />
       </TextAndAmount>
+      {onEdit && inWorkMilli > 0 && (
+        <Typography variant="body2">
+          {formatQtyMilli(inWorkMilli)} untuk kendaraan yang dikerjakan: hitung juga yang sudah terpasang
+        </Typography>
+      )}
       {onEdit && <CountFields line={line} edit={edit} isScanned={isScanned} onEdit={onEdit} />}
       {!onEdit && reason && <Typography variant="body2">Alasan: {reason}</Typography>}
     </Stack>
