@@ -6,6 +6,7 @@ import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { pointsSum } from '../customers/loyalty/points-sum.ts';
 import { lateCosts } from '../inventory/late-costs.ts';
+import { pulledCosts } from '../inventory/pulled-costs.ts';
 import { pulledStock } from '../inventory/pulled-stock.ts';
 import { transferStates } from '../inventory/transfer-states.ts';
 import { payableSums } from '../purchasing/payable-sums.ts';
@@ -28,6 +29,7 @@ import { takeBackCancelledVisits } from '../workshop/take-back-visit.ts';
 /** Every figure that rows keep of their entries. One that rests on another stands after it. */
 const storedSums: readonly StoredSum[] = [
   pulledStock,
+  pulledCosts,
   lateCosts,
   transferStates,
   promotionUses,

@@ -7,7 +7,7 @@ import type { Row } from '../core/schema/contract.ts';
 import { setItemArchived } from './item-archive.ts';
 import { loadComponentsWithStock } from './package-components.ts';
 import { type ProductForm, productFromForm } from './product-form.ts';
-import { findDefaultVariant, findItem, hasStockHistory } from './product-records.ts';
+import { costFollowsStock, findDefaultVariant, findItem, hasStockHistory } from './product-records.ts';
 import { saveProduct } from './product-save.ts';
 import { loadVariantUnits } from './variant-units.ts';
 
@@ -42,6 +42,7 @@ export function loadProductEditor(context: RequestContext, itemId: string | null
     favorite: false,
     archived: false,
     hasStockHistory: false,
+    costFollowsStock: false,
     units: [],
     components: [],
   };
@@ -78,6 +79,7 @@ function storedFields(context: RequestContext, itemId: string): Partial<ProductF
     favorite: item.favorite === 1,
     archived: item.archived === 1,
     hasStockHistory: hasStockHistory(database, variant.id),
+    costFollowsStock: costFollowsStock(database, variant),
     units: loadVariantUnits(context, variant.id).map(({ id, unitId, factorMilli, sellPrice, barcode }) => ({
       id,
       unitId,

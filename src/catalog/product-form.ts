@@ -22,13 +22,11 @@ export interface ProductForm {
   archived: boolean;
   /** Then there is no opening stock to fill in. */
   hasStockHistory: boolean;
+  /** Then nobody fills in the cost either. */
+  costFollowsStock: boolean;
   units: ProductFormUnit[];
   components: ProductFormComponent[];
 }
-
-/** What goods have cost follows from their stock, unless it was forgotten. */
-export const followsStock = ({ hasStockHistory, costPrice }: ProductForm): boolean =>
-  hasStockHistory && costPrice !== '';
 
 export interface ProductFormUnit {
   /** Null for a unit that isn't stored yet. */

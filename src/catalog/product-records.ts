@@ -36,3 +36,11 @@ export const findUnit = (database: AppDatabase, unitId: string): Row<'units'> | 
 export const hasStockHistory = (database: AppDatabase, variantId: string): boolean =>
   database.selectOne('SELECT 1 FROM stock_movements WHERE variant_id = ? AND qty_milli <> 0 LIMIT 1', [variantId]) !==
   null;
+
+/** Whether its cost follows from its stock. Until more than the opening stock has moved, it is what somebody has typed. */
+export const costFollowsStock = (database: AppDatabase, { id, cost_price }: Row<'item_variants'>): boolean =>
+  cost_price !== 0 &&
+  database.selectOne(
+    "SELECT 1 FROM stock_movements WHERE variant_id = ? AND qty_milli <> 0 AND ref_type IS NOT 'item' LIMIT 1",
+    [id],
+  ) !== null;

@@ -81,9 +81,11 @@ describe('goods in one form', () => {
     expect(rows('SELECT id FROM stock_movements')).toHaveLength(1);
   });
 
-  test('the cost and the opening stock are closed once stock has moved', () => {
-    const id = save(goods({ costPrice: 10_000 }));
+  test('the opening stock is closed once there is one, and the cost once something else has moved', () => {
+    const { itemId: id, variantIds } = addProduct(store, goods({ costPrice: 10_000 }));
     save(goods({ id, costPrice: 11_000, initialStockMilli: 1000 }));
+    const sold = { variantId: String(variantIds[0]), locationId: currentLocationId(store.database) };
+    recordStockMovement(store.database, { ...sold, type: 'SALE', qtyMilli: -1000 });
     expectRefusal(
       goods({ id, costPrice: 12_000 }),
       'INVALID',
@@ -172,6 +174,8 @@ describe('a product with a list of variants', () => {
       { what: 'CREATE item_variants', after: { name: '10 L', sellPrice: 0, costPrice: 0 } },
       { what: 'ARCHIVE item_variants', before: null, after: null },
     ]);
+    const sold = { variantId: String(ids[0]), locationId: currentLocationId(store.database) };
+    recordStockMovement(store.database, { ...sold, type: 'SALE', qtyMilli: -1000 });
     expectRefusal(
       withVariants([{ id: ids[0], name: '', costPrice: 1 }], { id: itemId }),
       'INVALID',
@@ -232,7 +236,11 @@ test('a SKU or barcode belongs to one product, and to one unit', () => {
   }
   save(goods({ id, sku: 'A', barcode: 'B' }));
   save(goods({ name: 'Lain', sku: 'B', barcode: 'A' }));
-  updateWhere(store.database, 'items', { deleted_at: '2026-01-01' }, 'id = ?', [id]);
+  // Another phone has scanned the same goods in before they met.
+  const doubled = save(goods({ name: 'Lagi' }));
+  updateWhere(store.database, 'item_variants', { sku: 'A', barcode: 'B' }, 'item_id = ?', [doubled]);
+  for (const change of [{ id }, { id: doubled, name: 'Lagi' }]) save(goods({ ...change, sku: 'A', barcode: 'B' }));
+  updateWhere(store.database, 'items', { deleted_at: '2026-01-01' }, 'id IN (?, ?)', [id, doubled]);
   save(goods({ sku: 'A', barcode: 'BOX' }));
 });
 

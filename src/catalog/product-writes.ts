@@ -6,11 +6,12 @@ import { stableTextId, uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { sayForgottenCost } from '../inventory/forgotten-cost.ts';
+import { sayCost } from '../inventory/forgotten-cost.ts';
 import { recordStockMovement, refreshParentCosts } from '../inventory/ledger.ts';
+import { takenGoods, takenMilli } from '../inventory/shelf-stock.ts';
 import { requireWhole } from '../inventory/whole-units.ts';
 import type { ProductInput, VariantInput } from './product-input.ts';
-import { findItem, findUnit, hasStockHistory, isStockedGood } from './product-records.ts';
+import { costFollowsStock, findItem, findUnit, hasStockHistory, isStockedGood } from './product-records.ts';
 
 /** The saving of one product: all of its rows carry the same time. */
 export interface ProductSave extends RequestContext {
@@ -116,7 +117,7 @@ export function saveVariant(
   const newId = product.newId ? stableTextId(`${product.newId}|${name}`) : uuidV7();
   const id = stored?.id ?? newId;
   if (stored) {
-    if (hasStockHistory(database, id)) requireHistoryKept(stored, product, { ...values, costPrice });
+    if (hasStockHistory(database, id)) requireHistoryKept(database, stored, product, { ...values, costPrice });
     updateWhere(database, 'item_variants', columns, 'id = ?', [id]);
     if (sellPrice !== stored.sell_price || costPrice !== stored.cost_price) {
       writeAuditLog(database, session.userId, 'PRICE_CHANGE', 'item_variants', {
@@ -126,38 +127,57 @@ export function saveVariant(
       });
     }
     if (costPrice !== stored.cost_price) {
-      sayForgottenCost(save, id, costPrice);
+      sayCost(save, id, stored.cost_price, costPrice);
       refreshParentCosts(database, id);
     }
   } else {
     insertRow(database, 'item_variants', { id, item_id: itemId, ...columns, created_at: now, updated_at: now });
   }
-  if (values.initialStockMilli > 0) {
-    recordStockMovement(database, {
-      // There is one opening stock, also when two phones give it.
-      id: stableTextId(`opening-stock|${id}`),
-      variantId: id,
-      locationId: currentLocationId(database),
-      type: 'INITIAL',
-      qtyMilli: values.initialStockMilli,
-      unitCost: costPrice,
-      refType: 'item',
-      refId: itemId,
-      reason: 'Stok awal',
-      userId: session.userId,
-      at: now,
-    });
-  }
+  if (values.initialStockMilli > 0) recordOpeningStock(save, itemId, id, values.initialStockMilli, costPrice);
   return id;
+}
+
+/** What somebody has counted holds from this moment on: a sale of before that another phone tells later was part of it. */
+function recordOpeningStock(
+  { database, session, now }: ProductSave,
+  itemId: string,
+  variantId: string,
+  countedMilli: number,
+  unitCost: number,
+): void {
+  const locationId = currentLocationId(database);
+  // What is on a vehicle that stands ready lies on no shelf, and the books are still to take it.
+  const balanceMilli = countedMilli + takenMilli(takenGoods(database, locationId, now), variantId, now);
+  recordStockMovement(database, {
+    // An outlet has one opening stock, also when two of its phones give it.
+    id: stableTextId(`opening-stock|${variantId}|${locationId}`),
+    variantId,
+    locationId,
+    type: 'INITIAL',
+    qtyMilli: balanceMilli,
+    balanceMilli,
+    unitCost,
+    refType: 'item',
+    refId: itemId,
+    reason: 'Stok awal',
+    userId: session.userId,
+    at: now,
+  });
 }
 
 /**
  * Once a variant has moved, there is no opening stock any more, and its cost is the average of its stock: nobody else says it,
- * unless it was forgotten.
+ * unless it was forgotten, or mistyped with the opening stock.
  */
-function requireHistoryKept(stored: Row<'item_variants'>, product: ProductInput, values: VariantValues): void {
+function requireHistoryKept(
+  database: AppDatabase,
+  stored: Row<'item_variants'>,
+  product: ProductInput,
+  values: VariantValues,
+): void {
   const isListed = 'variants' in product;
-  if (stored.cost_price !== 0 && values.costPrice !== stored.cost_price) {
+  const isChanged = values.costPrice !== stored.cost_price;
+  if (isChanged && (values.costPrice === 0 || costFollowsStock(database, stored))) {
     const label = isListed ? `varian "${values.name || product.name}"` : `"${product.name}"`;
     throw invalidError(`Harga modal ${label} mengikuti rata-rata stok dan tidak bisa diubah manual`);
   }

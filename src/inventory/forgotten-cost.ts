@@ -18,24 +18,31 @@ export const averageCostsUpgrade: Upgrade = {
 };
 
 /**
- * Says what goods have cost of which nobody has said it, wherever they lie. It is a movement of nothing, so that it reaches
- * every device in its place among the others.
+ * Says what goods cost that lie there at a forgotten cost of 0, or at a mistyped one. A forgotten cost comes as a movement of
+ * nothing, so that it reaches every device in its place among the others; after a mistyped one the goods leave and come again.
  */
-export function sayForgottenCost({ database, session }: RequestContext, variantId: string, unitCost: number): void {
-  const places = database.selectAll<{ locationId: string }>(
-    'SELECT location_id AS locationId FROM stock_levels WHERE variant_id = ? AND avg_cost = 0',
-    [variantId],
+export function sayCost(
+  { database, session }: RequestContext,
+  variantId: string,
+  formerCost: number,
+  unitCost: number,
+): void {
+  const places = database.selectAll<{ locationId: string; onHandMilli: number }>(
+    `SELECT location_id AS locationId, on_hand_milli AS onHandMilli FROM stock_levels
+     WHERE variant_id = ? AND avg_cost = ? AND (avg_cost = 0 OR on_hand_milli > 0)`,
+    [variantId, formerCost],
   );
-  for (const { locationId } of places) {
-    recordStockMovement(database, {
+  const isForgotten = formerCost === 0;
+  for (const { locationId, onHandMilli } of places) {
+    const movement = {
       variantId,
       locationId,
       type: 'ADJUST',
-      qtyMilli: 0,
-      unitCost,
-      refType: 'adjustment',
-      reason: 'Harga modal diisi',
+      refType: isForgotten ? 'adjustment' : 'item',
+      reason: isForgotten ? 'Harga modal diisi' : 'Harga modal diperbaiki',
       userId: session.userId,
-    });
+    } as const;
+    if (!isForgotten) recordStockMovement(database, { ...movement, qtyMilli: -onHandMilli });
+    recordStockMovement(database, { ...movement, qtyMilli: isForgotten ? 0 : onHandMilli, unitCost });
   }
 }

@@ -65,6 +65,7 @@ test('each outlet has its own average, and the cost price follows the outlet tha
 });
 
 test('an average of 0 is an average', () => {
+  store.database.execute('UPDATE item_variants SET cost_price = 0');
   move(1000, { unitCost: 0 });
   store.database.execute('UPDATE item_variants SET cost_price = 5000');
   expect(move(-1000)).toEqual({ avgCost: 0, onHandMilli: 0 });

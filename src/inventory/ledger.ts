@@ -40,7 +40,8 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
   const variant = findCostPrice(database, variantId);
 
   const before = {
-    avgCost: level?.avg_cost ?? unitCost ?? variant?.cost_price ?? 0,
+    // Goods that come free say nothing of what such goods cost.
+    avgCost: level?.avg_cost ?? (unitCost || variant?.cost_price || 0),
     onHandMilli: level?.on_hand_milli ?? 0,
   };
   if (hasRow(database, 'stock_movements', movement.id)) return before;
@@ -59,7 +60,7 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
     location_id: locationId,
     type,
     qty_milli: qtyMilli,
-    unit_cost: unitCost ?? after.avgCost,
+    unit_cost: unitCost || after.avgCost,
     balance_after_milli: balanceMilli ?? after.onHandMilli,
     ref_type: movement.refType,
     ref_id: movement.refId,
@@ -80,12 +81,7 @@ export function recordStockMovement(database: AppDatabase, movement: StockMoveme
     after = replayMovements(database, variantId, locationId);
   }
   lateCosts.recount(database, lateCosts.find(database, new Map([['stock_movements', [id]]]), 'after'));
-  // A variant has one cost price for all outlets: that of the outlet where it moved last. Its time stays, or a sale
-  // would undo the price that another device has just set.
-  if (variant && variant.cost_price !== after.avgCost) {
-    updateKeepingTime(database, 'item_variants', { cost_price: after.avgCost }, 'id = ?', [variantId]);
-    refreshParentCosts(database, variantId);
-  }
+  refreshCostPrices(database, [variantId]);
   return after;
 }
 
@@ -116,6 +112,34 @@ export function stockLevelRow(
 /** What a unit costs at an outlet. Where the variant never was, its cost price counts. */
 export const unitCostAt = (database: AppDatabase, variantId: string, locationId: string): number =>
   stockLevelRow(database, variantId, locationId)?.avg_cost ?? findCostPrice(database, variantId)?.cost_price ?? 0;
+
+/** Who has counted what the books said has moved nothing, and learnt nothing of what it costs. */
+const lastMoved = `SELECT at || id FROM stock_movements
+  WHERE variant_id = l.variant_id AND location_id = l.location_id AND (qty_milli <> 0 OR type <> 'OPNAME')
+  ORDER BY at DESC, id DESC LIMIT 1`;
+
+/** A package may have been goods of its own before, whose stock is still on record. */
+const isPackage = 'EXISTS (SELECT 1 FROM item_components WHERE parent_variant_id = v.id AND deleted_at IS NULL)';
+
+/**
+ * A variant has one cost price for all outlets: that of the outlet where it moved last, and where somebody has said what it
+ * costs. Its time stays, or a sale would undo the price that another device has just set.
+ */
+export function refreshCostPrices(database: AppDatabase, variantIds: readonly string[]): void {
+  const changed = database.selectAll<{ id: string; cost: number }>(
+    `SELECT id, cost FROM (
+       SELECT v.id, cost_price, (
+         SELECT avg_cost FROM (SELECT avg_cost, (${lastMoved}) AS moved FROM stock_levels l WHERE variant_id = v.id)
+         WHERE avg_cost > 0 AND moved IS NOT NULL ORDER BY moved DESC LIMIT 1) AS cost
+       FROM item_variants v WHERE v.id IN (SELECT value FROM json_each(?)) AND NOT ${isPackage})
+     WHERE cost <> cost_price`,
+    [JSON.stringify(variantIds)],
+  );
+  for (const { id, cost } of changed) {
+    updateKeepingTime(database, 'item_variants', { cost_price: cost }, 'id = ?', [id]);
+    refreshParentCosts(database, id);
+  }
+}
 
 /** Brings the cost of the packages that contain a variant up to date; packages don't contain packages. */
 export function refreshParentCosts(database: AppDatabase, componentVariantId: string): void {

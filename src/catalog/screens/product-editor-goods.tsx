@@ -11,7 +11,7 @@ import { codeInput, DecimalField, MoneyField } from '../../core/screens/fields.t
 import { RowList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { ProductEditor, UnitChoice } from '../product-editor.ts';
-import { followsStock, type ProductForm, type ProductFormUnit } from '../product-form.ts';
+import type { ProductForm, ProductFormUnit } from '../product-form.ts';
 import { UnitField } from './unit-field.tsx';
 
 interface GoodsFieldsProps {
@@ -21,16 +21,16 @@ interface GoodsFieldsProps {
 
 /** What only goods have: a cost, a stock, and other units to sell and buy them in. */
 export function GoodsFields({ form, editor }: GoodsFieldsProps) {
-  const costFollows = followsStock(editor.form);
+  const { costFollowsStock } = editor.form;
   return (
     <>
       {editor.showsCost && (
         <MoneyField
           label="Harga modal"
-          disabled={costFollows}
+          disabled={costFollowsStock}
           {...form.field(
             'costPrice',
-            costFollows ? 'Mengikuti rata-rata stok masuk' : 'Dipakai untuk laba & nilai stok',
+            costFollowsStock ? 'Mengikuti rata-rata stok masuk' : 'Dipakai untuk laba & nilai stok',
           )}
         />
       )}

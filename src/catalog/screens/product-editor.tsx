@@ -2,6 +2,7 @@ import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { Screen, useClose } from 'kovani_mobile_ui';
+import { useEffect, useEffectEvent } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { codeInput, MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormScreen } from '../../core/screens/form-screen.tsx';
@@ -33,6 +34,12 @@ function ProductFields({ title, editor }: { title: string; editor: ProductEditor
     savedText: 'Barang disimpan',
     draft: `product ${editor.form.itemId ?? (editor.form.isPackage ? 'package' : 'goods')}`,
   });
+  // Somebody has moved these goods since their cost was typed.
+  const isCostOutdated = editor.form.costFollowsStock && form.values.costPrice !== editor.form.costPrice;
+  const forgetCost = useEffectEvent(() => form.forget(['costPrice']));
+  useEffect(() => {
+    if (isCostOutdated) forgetCost();
+  }, [isCostOutdated]);
   const { units, categories, showsCost } = editor;
   const { isPackage, itemId } = form.values;
   const isNew = itemId === null;
