@@ -59,6 +59,7 @@ test('a transfer keeps the photo that proves it, and waits until somebody has se
   await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
   await page.getByTestId('sale-pay').click();
   await page.getByLabel('Cara bayar').selectOption({ label: 'Transfer' });
+  await page.getByText('Nominal Rp50.000 — pastikan uang sudah masuk').waitFor();
   await page.getByTestId('proof-add').click();
   const gallery = page.waitForEvent('filechooser');
   await page.getByTestId('proof-gallery').click();

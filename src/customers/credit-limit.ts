@@ -1,5 +1,6 @@
 import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { resolveMergedCustomer } from './merged-customers.ts';
 
 /** How much a customer may owe, and how much of that is used; all in Rupiah. */
 export interface CreditLimitStatus {
@@ -29,3 +30,7 @@ export function creditLimitStatus({ database }: RequestContext, customerId: stri
     overLimit: !unlimited && limit < outstanding,
   };
 }
+
+/** What a customer may still owe; null without a limit. Whose record was merged owes as the one that goes on. */
+export const debtLeft = (context: RequestContext, customerId: string): number | null =>
+  creditLimitStatus(context, resolveMergedCustomer(context.database, customerId)).available;

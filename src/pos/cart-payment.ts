@@ -4,6 +4,7 @@ import { hasPermission } from '../core/access.ts';
 import type { SupervisorApproval } from '../core/approval.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
+import { debtLeft } from '../customers/credit-limit.ts';
 import { freeCreditBalance } from '../customers/store-credit.ts';
 import type { Bill } from './bill-changes.ts';
 import type { Cart } from './cart.ts';
@@ -22,6 +23,8 @@ export interface CartBill extends Bill {
   /** Money that isn't cash waits for somebody to see it arrive, unless the cashier has. */
   checksLater: boolean;
   mayPayLater: boolean;
+  /** What the customer may still owe; null without a limit. */
+  debtLeft: number | null;
   /** The discounts are more than this cashier can give alone. */
   needsApproval: boolean;
 }
@@ -38,6 +41,7 @@ export function loadCartBill(context: RequestContext, cart: Cart): CartBill {
     methods,
     checksLater,
     mayPayLater: customerId !== null && isModuleOn(database, 'finance'),
+    debtLeft: customerId === null ? null : debtLeft(context, customerId),
     needsApproval:
       hasPermission(context, 'sales.discount') &&
       !hasPermission(context, checkCashierDiscountLimit(context, manualDiscounts(quote))),

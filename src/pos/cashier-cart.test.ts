@@ -77,6 +77,8 @@ test('a line that keeps the others from being sold is named', async () => {
 });
 
 test('the vouchers that a customer can use now are offered', async () => {
+  const takesCoupons = async () => (await store.call.pos.loadCashierCart(cart)).takesCoupons;
+  expect(await takesCoupons()).toBe(false);
   const customerId = addCustomer(store, 'Budi');
   const template = { kind: 'AMOUNT' as const, value: 5_000, minSpend: 0, maxDiscount: null, validDays: 1 };
   const [used, , open] = [0, -2, 0, 1].map((days) => {
@@ -88,6 +90,7 @@ test('the vouchers that a customer can use now are offered', async () => {
   expect(await offered()).toEqual([]);
   writeSetting(store.database, 'loyalty', { enabled: true });
   expect(await offered()).toMatchObject([{ code: open?.code, description: 'Potongan Rp5.000' }]);
+  expect(await takesCoupons()).toBe(true);
 });
 
 test('a cart is sold once, however often it is sent', async () => {
@@ -120,11 +123,12 @@ test('nobody pays more than they were told, though a price was raised meanwhile'
 });
 
 test('a customer whose record was merged since owes as the one that goes on', async () => {
-  const customerId = addCustomer(store, 'Budi');
+  const customerId = addCustomer(store, 'Budi', { credit_limit: 80_000 });
   const former = addCustomer(store, 'Budi S', { merged_into: customerId });
   const payLater = { ...payCash('sale-1'), payments: [], allowPayLater: true };
   await store.call.pos.sellCart({ ...cart, customerId: former }, payLater);
   expect(store.database.selectAll('SELECT customer_id FROM receivables')).toEqual([{ customer_id: customerId }]);
+  expect(await store.call.pos.loadCartBill({ ...cart, customerId: former })).toMatchObject({ debtLeft: 30_000 });
 });
 
 test('a discount beyond the limit is sold as soon as a supervisor agrees', async () => {

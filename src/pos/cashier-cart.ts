@@ -22,6 +22,8 @@ export interface CashierCart {
   refused: RefusedLine[];
   mayGiveDiscount: boolean;
   mayPickCustomer: boolean;
+  /** There are codes that customers can have. */
+  takesCoupons: boolean;
 }
 
 interface CartCustomer {
@@ -61,8 +63,15 @@ export function loadCashierCart(context: RequestContext, cart: Cart): CashierCar
     customer: cartCustomer(context, cart.customerId, priced.quote?.grandTotal),
     mayGiveDiscount: hasPermission(context, 'sales.discount'),
     mayPickCustomer: hasPermission(context, 'customers.view'),
+    takesCoupons: hasCoupons(context),
   };
 }
+
+const hasCoupons = ({ database }: RequestContext): boolean =>
+  database.selectOne(
+    `SELECT 1 FROM promotions WHERE code <> '' AND active = 1 AND deleted_at IS NULL
+     UNION ALL SELECT 1 FROM loyalty_vouchers WHERE status = 'ACTIVE' LIMIT 1`,
+  ) !== null;
 
 function priceCashierCart(context: RequestContext, cart: Cart): Pick<CashierCart, 'quote' | 'problem' | 'refused'> {
   const { database } = context;

@@ -43,6 +43,9 @@ function check(lines: Line[], cartOff = 0): string {
 test('a discount is judged by what it is taken from', () => {
   expect(check([{ price: 100_000, off: 10_000 }])).toBe('allowed');
   expect(check([{ price: 100_000, off: 10_001 }])).toBe('too much');
+  // A tenth of it is half a rupiah less.
+  expect(check([{ price: 34_125, off: 3_413 }])).toBe('allowed');
+  expect(check([{ price: 34_125, off: 3_414 }])).toBe('too much');
   // Another line can't make up for it.
   expect(check([{ price: 10_000, off: 5_000 }, { price: 900_000 }])).toBe('too much');
   expect(check([{ price: 100_000, promotion: 20_000, off: 8_000 }])).toBe('allowed');

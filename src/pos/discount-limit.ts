@@ -1,3 +1,4 @@
+import { bpsOf } from '../catalog/pricing/cart-totals.ts';
 import type { QuotedLine } from '../catalog/pricing/quote.ts';
 import type { Permission } from '../core/config/roles.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -34,6 +35,7 @@ export function manualDiscounts({ lines }: { lines: readonly DiscountedLine[] })
  */
 export function checkCashierDiscountLimit(context: RequestContext, discounts: readonly ManualDiscount[]): Permission {
   const { max_cashier_discount_bps: maxBps } = requireBusinessProfile(context);
-  const exceedsLimit = discounts.some(({ amount, base }) => amount * 10_000 > base * maxBps);
+  // Rounded as the discount itself: who may give 10 % can give 10 % of any price.
+  const exceedsLimit = discounts.some(({ amount, base }) => amount > bpsOf(base, maxBps));
   return exceedsLimit ? 'sales.discount.unlimited' : 'sales.discount';
 }

@@ -55,7 +55,9 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
       <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto', px: 2, pt: 1, pb: 3 }}>
         <CartCustomerRow view={view} />
         <Stack sx={{ mt: 1.5, gap: 1 }}>
-          <CouponField couponText={cart.couponText} isApplied={quote?.couponApplied ?? null} />
+          {(view.takesCoupons || cart.couponText !== '') && (
+            <CouponField couponText={cart.couponText} isApplied={quote?.couponApplied ?? null} />
+          )}
           <VoucherChips couponText={cart.couponText} vouchers={view.customer?.vouchers ?? []} />
         </Stack>
         <SectionHeader

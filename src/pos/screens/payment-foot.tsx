@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import DialogActions from '@mui/material/DialogActions';
+import Typography from '@mui/material/Typography';
 import { AmountRow, LargeAmountRow, useClose } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { SaveButton } from '../../core/screens/save-button.tsx';
@@ -9,6 +10,8 @@ import { type EnteredPayment, isLikelyChange } from '../tender-entry.ts';
 
 interface PaymentFootProps {
   payment: EnteredPayment;
+  /** As in `CartBill`. */
+  debtLeft: number | null;
   busy: boolean;
   /** Nothing can be paid now, whatever was entered. */
   isBlocked?: boolean;
@@ -16,7 +19,7 @@ interface PaymentFootProps {
 }
 
 /** What is given back or still missing, and the button that takes the money. */
-export function PaymentFoot({ payment, busy, isBlocked = false, onFinish }: PaymentFootProps) {
+export function PaymentFoot({ payment, debtLeft, busy, isBlocked = false, onFinish }: PaymentFootProps) {
   const { change, missing, becomesDebt, isEnough } = payment;
   const close = useClose();
   const finish = useEnterKey();
@@ -27,6 +30,11 @@ export function PaymentFoot({ payment, busy, isBlocked = false, onFinish }: Paym
         {change > 0 && <LargeAmountRow label="Kembalian" value={formatRupiah(change)} id="kembalian" />}
         {missing > 0 && (
           <AmountRow label={becomesDebt ? 'Sisa jadi piutang' : 'Kurang'} value={formatRupiah(missing)} strong />
+        )}
+        {becomesDebt && debtLeft !== null && (
+          <Typography variant="body2" sx={{ color: missing > debtLeft ? 'warning.main' : 'text.secondary' }}>
+            Limit piutang tersisa {formatRupiah(debtLeft)}
+          </Typography>
         )}
       </Box>
       <DialogActions sx={{ px: 2, pb: 2 }}>

@@ -3,9 +3,10 @@ import Close from '@mui/icons-material/Close';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
+import Typography from '@mui/material/Typography';
 import { type PaymentMethod, paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
-import { amountFieldText, amountFromField } from '../../core/formats.ts';
+import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { sumOf } from '../../core/sum-of.ts';
@@ -43,7 +44,7 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
     const method = methods.find((offered) => offered !== tenders[last]?.method) ?? methods[0];
     if (method) onChange({ tenders: [...tenders, { method, amount: '' }] });
   };
-  const typedBefore = sumOf(tenders.slice(0, last).map(({ amount }) => amountFromField(amount)));
+  const rest = Math.max(0, due - sumOf(tenders.slice(0, last).map(({ amount }) => amountFromField(amount))));
 
   return (
     <>
@@ -76,18 +77,20 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
           </Stack>
           <MoneyField
             label={method === 'CASH' ? 'Uang diterima' : 'Nominal'}
-            helperText={index === last && !isRestOpen ? 'Kosong = sisa tagihan' : undefined}
+            helperText={index === last && !isRestOpen ? restHint(method, rest) : undefined}
             autoFocus={index === 0}
             value={amount}
             onChange={(event) => change(index, { amount: event.target.value })}
             data-testid={keys.amount + index}
           />
           <PaymentDestination method={method} />
+          {index === last && !isRestOpen && arrivesUnseen(method) && amountFromField(amount) === 0 && (
+            <Typography variant="body2">
+              Nominal {formatRupiah(rest)} — pastikan uang sudah masuk (cek mutasi rekening / notifikasi QRIS).
+            </Typography>
+          )}
           {index === last && method === 'CASH' && (
-            <QuickCash
-              due={Math.max(0, due - typedBefore)}
-              onChosen={(chosen) => change(index, { amount: amountFieldText(chosen) })}
-            />
+            <QuickCash due={rest} onChosen={(chosen) => change(index, { amount: amountFieldText(chosen) })} />
           )}
         </Stack>
       ))}
@@ -107,3 +110,9 @@ export function TenderFields({ keys, entry, methods, due, isRestOpen, addLabel, 
     </>
   );
 }
+
+/** No device at the till says that such money has come. */
+const arrivesUnseen = (method: PaymentMethod): boolean => method === 'TRANSFER' || method === 'QRIS_STATIC';
+
+const restHint = (method: PaymentMethod, rest: number): string =>
+  arrivesUnseen(method) ? 'Kosong = sisa tagihan' : `Kosong = sisa tagihan (${formatRupiah(rest)})`;

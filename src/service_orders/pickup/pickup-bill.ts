@@ -5,6 +5,7 @@ import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { isModuleOn } from '../../core/settings.ts';
+import { debtLeft } from '../../customers/credit-limit.ts';
 import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
 import type { Bill } from '../../pos/bill-changes.ts';
@@ -48,6 +49,8 @@ export interface PickupBill extends Bill {
   /** What the customer may spend beyond the deposit. */
   credit: number;
   mayPayLater: boolean;
+  /** As in `CartBill`. */
+  debtLeft: number | null;
   /** With a name the customer could. */
   couldPayLater: boolean;
   methods: PaymentMethod[];
@@ -94,6 +97,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     quotaUnit: quotaUnitLabel(database, customerId),
     credit,
     mayPayLater: isNamed && hasDebts,
+    debtLeft: isNamed ? debtLeft(context, customerId) : null,
     couldPayLater: !isNamed && hasDebts,
     methods,
     checksLater,

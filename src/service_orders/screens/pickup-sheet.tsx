@@ -177,7 +177,13 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
           />
         ) : null}
       </DialogContent>
-      <PaymentFoot payment={entered} busy={form.busy} isBlocked={newest.obstacle !== null} onFinish={submit} />
+      <PaymentFoot
+        payment={entered}
+        debtLeft={bill.debtLeft}
+        busy={form.busy}
+        isBlocked={newest.obstacle !== null}
+        onFinish={submit}
+      />
     </>
   );
 }
