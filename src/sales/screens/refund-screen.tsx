@@ -131,13 +131,13 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
               bgcolor: 'background.paper',
             }}
           >
-            <PreviewFigures preview={preview} method={method} />
+            <PreviewFigures preview={preview} isEmpty={items.length === 0} method={method} />
             <SaveButton
               fullWidth
               size="large"
               startIcon={<Return />}
               busy={busy}
-              disabled={!('total' in preview) || preview.total < 1}
+              disabled={'problem' in preview || items.length === 0}
               onClick={submit}
               sx={{ minHeight: 52, mt: 1 }}
             >
@@ -189,12 +189,19 @@ function MethodChoice({ method, customerName, onChange }: MethodChoiceProps) {
   );
 }
 
-function PreviewFigures({ preview, method }: { preview: RefundForm['preview']; method: RefundMethod }) {
+interface PreviewFiguresProps {
+  preview: RefundForm['preview'];
+  /** Nothing is chosen yet. */
+  isEmpty: boolean;
+  method: RefundMethod;
+}
+
+function PreviewFigures({ preview, isEmpty, method }: PreviewFiguresProps) {
   if ('problem' in preview) return <Typography color="error">{preview.problem}</Typography>;
-  const { total, receivableCredit, refundedAmount } = preview;
-  if (total < 1) {
+  if (isEmpty) {
     return <Typography color="textSecondary">Pilih barang & jumlah yang dikembalikan dengan tombol +.</Typography>;
   }
+  const { total, receivableCredit, refundedAmount } = preview;
   return (
     <>
       <AmountRow label="Total retur" value={formatRupiah(total)} strong />
