@@ -45,6 +45,10 @@ export const lineFactorMilli = (line: ChosenUnit): number => selectedPurchaseUni
 export const lineUnitCode = (line: ChosenUnit & Pick<GoodsReceiptFormLine, 'baseUnitCode'>): string | null =>
   selectedPurchaseUnit(line)?.code ?? line.baseUnitCode;
 
+/** Whoever types a zero too many learns it here: what goods have cost can't be put right once they are mixed. */
+export const isUnusuallyDear = (unitCost: number, usualCost: number): boolean =>
+  usualCost > 0 && unitCost >= 3 * usualCost;
+
 /** The same lines at what their goods are likely to cost; a cost that somebody typed stays. */
 export const withUsualCosts = (
   lines: readonly GoodsReceiptFormLine[],

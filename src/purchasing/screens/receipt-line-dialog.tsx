@@ -1,5 +1,6 @@
 import Add from '@mui/icons-material/Add';
 import Remove from '@mui/icons-material/Remove';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
@@ -23,6 +24,7 @@ import {
   deliveredGoodsOf,
   type GoodsReceiptFormLine,
   goodBaseMilli,
+  isUnusuallyDear,
   lineAmount,
   lineFactorMilli,
   lineUnitCode,
@@ -66,6 +68,7 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
   const result = { ...line, ...edited, qtyMilli: qtyMilli ?? 0, damagedQtyMilli: damagedQtyMilli ?? 0 };
   const factorMilli = lineFactorMilli(result);
   const unitCode = lineUnitCode(result);
+  const usualUnitCost = scaleMilli(usualCost, factorMilli);
   const goods = deliveredGoodsOf(result);
   const brokenText = `Jumlah ${unitCode ?? 'pcs'} harus bilangan bulat`;
   const quantityProblem = !isCounted ? 'Isi jumlah' : isBrokenDelivery(goods, qtyMilli) && brokenText;
@@ -143,9 +146,15 @@ export function ReceiptLineDialog({ line }: { line: GoodsReceiptFormLine }) {
         value={form.values.cost}
         onChange={(event) => form.change({ cost: event.target.value, costSetByHand: true })}
         helperText={
-          factorMilli !== 1000 && edited.unitCost > 0
-            ? `= ${formatRupiah(unitCostInBase(edited.unitCost, factorMilli))} per ${baseUnitCode ?? 'satuan'}`
-            : undefined
+          isUnusuallyDear(edited.unitCost, usualUnitCost) ? (
+            <Box component="span" sx={{ color: 'warning.main' }}>
+              Biasanya {formatRupiah(usualUnitCost)} per {unitCode ?? 'satuan'}
+            </Box>
+          ) : (
+            factorMilli !== 1000 &&
+            edited.unitCost > 0 &&
+            `= ${formatRupiah(unitCostInBase(edited.unitCost, factorMilli))} per ${baseUnitCode ?? 'satuan'}`
+          )
         }
       />
       <DecimalField
