@@ -3,6 +3,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isModuleOn } from '../core/settings.ts';
 import { type CreditLimitStatus, creditLimitStatus } from './credit-limit.ts';
+import { offersPriceGroup } from './customer-save.ts';
 import { type CustomerView, getCustomer, getLiveCustomer } from './customer-view.ts';
 import { type MemberPanel, memberPanel } from './loyalty/member-panel.ts';
 import { customerPurchaseHistory, type PurchaseHistory } from './purchase-history.ts';
@@ -18,6 +19,7 @@ export interface CustomerDetail extends Pick<Row<'customers'>, 'code' | 'custome
   /** The part of the store credit that isn't promised to work in progress. */
   freeCredit: number;
   member: MemberPanel | null;
+  offersPriceGroup: boolean;
   creditLimit: CreditLimitStatus;
   /** The store keeps debts at all. */
   keepsDebts: boolean;
@@ -35,6 +37,7 @@ export function loadCustomerDetail(context: RequestContext, customerId: string):
     autoMergedNames: autoMergedNames(database, customerId),
     freeCredit: freeCreditBalance(database, customerId),
     member: memberPanel(context, customerId),
+    offersPriceGroup: offersPriceGroup(database, customer_group),
     creditLimit: creditLimitStatus(context, customerId),
     keepsDebts: isModuleOn(database, 'finance'),
     history: customerPurchaseHistory(context, customerId),

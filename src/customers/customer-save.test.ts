@@ -81,7 +81,8 @@ test.each([
   await expect(store.call.customers.updateCustomer(id, { name: 'Budi', phone: null })).rejects.toThrow(message);
 });
 
-test('price groups come from customers and from prices', async () => {
+test('price groups come from customers and from prices, and are offered where there are such prices', async () => {
+  expect(await store.call.customers.loadCustomerForm(null)).toMatchObject({ offersPriceGroup: false });
   const { id: unitId } = store.database.selectOne('SELECT id FROM units') as { id: string };
   const stamps = { created_at: '', updated_at: '' };
   insertRow(store.database, 'items', { id: 'oli', name: 'Oli', unit_id: unitId, ...stamps });
@@ -92,5 +93,8 @@ test('price groups come from customers and from prices', async () => {
   addCustomer(store, 'Ani', { customer_group: 'grosir' });
   addCustomer(store, 'Budi', { customer_group: 'GROSIR' });
   addCustomer(store, 'Kasbon', { customer_group: 'STAF', flags_json: '{"staffKasbon":{}}' });
-  expect(await store.call.customers.loadCustomerForm(null)).toMatchObject({ priceGroups: ['BENGKEL', 'GROSIR'] });
+  expect(await store.call.customers.loadCustomerForm(null)).toMatchObject({
+    priceGroups: ['BENGKEL', 'GROSIR'],
+    offersPriceGroup: true,
+  });
 });

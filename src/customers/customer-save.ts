@@ -95,6 +95,11 @@ function requireUniquePhone(database: AppDatabase, phone: string | null, exceptI
   if (owner) throw invalidError(`Nomor telepon sudah dipakai pelanggan "${owner.name}"`, 'phone');
 }
 
+/** Where no goods have a price for a group, only a group that somebody has given before is worth a word. */
+export const offersPriceGroup = (database: AppDatabase, customerGroup: string | null): boolean =>
+  Boolean(customerGroup) ||
+  database.selectOne("SELECT 1 FROM price_tiers WHERE customer_group <> '' AND deleted_at IS NULL LIMIT 1") !== null;
+
 /** The price groups that customers or prices already name. */
 export function customerPriceGroups(database: AppDatabase): string[] {
   const groups = database.selectAll<{ name: string }>(

@@ -23,7 +23,6 @@ export interface OutletFields {
   receiptFooter: string;
   /** Null where the hours of the store hold. */
   hours: OpeningHours | null;
-  priceOverride: boolean;
 }
 
 /** With what the form begins, for an outlet or for a new one (null). */
@@ -44,7 +43,6 @@ export function outletFields(outlet: Row<'locations'> | null): OutletFields {
     receiptHeader: outlet?.receipt_header ?? '',
     receiptFooter: outlet?.receipt_footer ?? '',
     hours: parseOpeningHours(outlet?.opening_hours_json ?? null),
-    priceOverride: outlet?.price_override === 1,
   };
 }
 
@@ -54,6 +52,8 @@ export function outletFromFields({ point, pickupRadiusKm, hours, ...others }: Ou
     ...readPoint(point.trim()),
     pickupRadiusKm: readDistance(pickupRadiusKm.trim()),
     openingHoursJson: openingHoursToJson(hours),
+    // An app with prices of each outlet may have allowed them.
+    priceOverride: null,
   };
 }
 

@@ -20,7 +20,7 @@ import type { CustomerView } from '../customer-view.ts';
 
 /** How to reach a customer, and what was agreed with them. */
 export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
-  const { customer, code, customer_group, creditLimit, keepsDebts } = detail;
+  const { customer, code, customer_group, offersPriceGroup, creditLimit, keepsDebts } = detail;
   const { phone, address, email, birthDate, birthDateHidden, notes, contactsMasked } = customer;
   return (
     <div>
@@ -40,7 +40,7 @@ export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
         {notes && <IconRow icon={<Notes />}>{notes}</IconRow>}
       </Stack>
       <AmountRow label="Kode" value={code ?? '-'} />
-      <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />
+      {offersPriceGroup && <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />}
       <AmountRow label="Limit kredit" value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)} />
       {keepsDebts && <OpenDebts customer={customer} status={creditLimit} />}
     </div>

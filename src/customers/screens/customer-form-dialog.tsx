@@ -34,7 +34,7 @@ export function CustomerFormDialog({ customerId, prefill = '' }: CustomerFormDia
 const neededRight = 'butuh hak "Lihat kontak pelanggan"';
 
 function CustomerFields({ stored, prefill }: { stored: CustomerForm; prefill: string }) {
-  const { customer, customerGroup, creditLimit, priceGroups, keepsDebts } = stored;
+  const { customer, customerGroup, offersPriceGroup, creditLimit, priceGroups, keepsDebts } = stored;
   const close = useClose<string>();
   const start = customer ?? { ...newCustomerFromSearch(prefill), email: '', address: '', notes: '', birthDate: '' };
   const isMasked = customer?.contactsMasked === true;
@@ -104,17 +104,19 @@ function CustomerFields({ stored, prefill }: { stored: CustomerForm; prefill: st
       />
       <TextField label="Alamat (opsional)" multiline maxRows={4} disabled={isMasked} {...form.field('address')} />
       <TextField label="Catatan (opsional)" multiline maxRows={4} {...form.field('notes')} />
-      <TextField
-        label="Grup harga (opsional)"
-        placeholder="mis. GROSIR"
-        {...form.field('customerGroup', 'Pelanggan grup ini mendapat harga grupnya')}
-        onChange={({ target }) => {
-          writeCapitals(target);
-          form.change({ customerGroup: target.value });
-        }}
-        slotProps={{ htmlInput: { autoCapitalize: 'characters', 'data-testid': 'customer-group' } }}
-      />
-      {offeredGroups.length > 0 && (
+      {offersPriceGroup && (
+        <TextField
+          label="Grup harga (opsional)"
+          placeholder="mis. GROSIR"
+          {...form.field('customerGroup', 'Pelanggan grup ini mendapat harga grupnya')}
+          onChange={({ target }) => {
+            writeCapitals(target);
+            form.change({ customerGroup: target.value });
+          }}
+          slotProps={{ htmlInput: { autoCapitalize: 'characters', 'data-testid': 'customer-group' } }}
+        />
+      )}
+      {offersPriceGroup && offeredGroups.length > 0 && (
         <ChipRow>
           {offeredGroups.map((group) => (
             <ChoiceChip

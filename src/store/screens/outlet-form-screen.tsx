@@ -4,7 +4,6 @@ import { call } from '../../core/screens/call.ts';
 import { DecimalField, SwitchRow } from '../../core/screens/fields.tsx';
 import { FormScreen } from '../../core/screens/form-screen.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
-import { useSession } from '../../core/screens/session.tsx';
 import { type Form, useForm } from '../../core/screens/use-form.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { PendingPointCard } from '../../directory/screens/pending-point-card.tsx';
@@ -28,12 +27,10 @@ const outletTypes = [
 
 function OutletForm({ outlet, managers }: StoredForm) {
   const close = useClose();
-  const isOwner = useSession().systemRole === 'OWNER';
   const form = useForm(
     outletFields(outlet),
     async (fields) => {
-      const typed = outletFromFields(fields);
-      await call.store.saveOutlet(outlet?.id ?? null, isOwner ? typed : { ...typed, priceOverride: null });
+      await call.store.saveOutlet(outlet?.id ?? null, outletFromFields(fields));
       close();
     },
     { savedText: 'Cabang disimpan' },
@@ -99,19 +96,6 @@ function OutletForm({ outlet, managers }: StoredForm) {
         slotProps={{ htmlInput: { 'data-testid': 'branch-footer', maxLength: 300 } }}
       />
       <OwnHours form={form} />
-      {isStore && (
-        <SwitchRow
-          id="branch-price-override"
-          label="Izinkan harga khusus outlet"
-          hint={
-            isOwner
-              ? 'Manajer outlet ini boleh mengisi harga layanan sendiri. Mati = outlet memakai harga pusat.'
-              : 'Hanya Pemilik yang bisa mengubah izin ini.'
-          }
-          {...form.toggle('priceOverride')}
-          disabled={!isOwner}
-        />
-      )}
       {outlet && !isMain && <OutletStateButtons outlet={outlet} />}
     </FormScreen>
   );
