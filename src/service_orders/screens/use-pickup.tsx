@@ -5,6 +5,7 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SaleDoneSheet } from '../../pos/screens/sale-done-sheet.tsx';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { usePartsCheck } from '../../workshop/screens/use-parts-check.tsx';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import { PickupSheet } from './pickup-sheet.tsx';
 import { useNewWorkCheck } from './use-new-work.tsx';
@@ -16,9 +17,10 @@ export function usePickup(): (orderId: string) => Promise<void> {
   const ensureCanTakeCash = useCashCheck();
   const canPrint = useCanPrint();
   const receipt = usePrintOrShare(call.sales.loadSaleReceipt);
+  const hasParts = usePartsCheck();
   const isAllDone = useNewWorkCheck();
   return async (orderId) => {
-    if (!(await isAllDone(orderId))) return;
+    if (!(await hasParts(orderId)) || !(await isAllDone(orderId))) return;
     if (!(await ensureCanTakeCash())) return;
     const result = await showSheet<PickupResult>(<PickupSheet orderId={orderId} />);
     if (!result) return;

@@ -9,7 +9,7 @@ import { type BoardCard, overdueCardCount, type WorkshopBoard } from '../worksho
 import { type BoardColumn, BoardColumns } from './board-columns.tsx';
 import { ServiceBoardCard } from './service-board-card.tsx';
 import { useNextService } from './use-next-service.tsx';
-import { useReadyCheck } from './use-ready-check.tsx';
+import { usePartsCheck } from './use-parts-check.tsx';
 
 interface BoardScreenProps {
   title: string;
@@ -25,7 +25,7 @@ interface BoardScreenProps {
 /** Jobs in columns; a tap moves each on to the next. */
 export function BoardScreen({ title, board, columnsOf, opened, actions, footer, onMoved }: BoardScreenProps) {
   const { changeStatusAndNotify } = useOrderNotices();
-  const mayBeReady = useReadyCheck();
+  const mayBeReady = usePartsCheck();
   const checkNewWork = useNewWorkCheck();
   const askNextService = useNextService();
   // The board asks no more than it must: the work may have been what was advised last time.

@@ -18,7 +18,7 @@ import type { OrderStep } from '../order-road.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { PartRequestDialog } from './part-request-dialog.tsx';
 import { useNextService } from './use-next-service.tsx';
-import { useReadyCheck } from './use-ready-check.tsx';
+import { usePartsCheck } from './use-parts-check.tsx';
 
 interface StepButton {
   id: string;
@@ -42,7 +42,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { showDialog } = useNavigator();
   const { changeStatusAndNotify, sendOrderNotice } = useOrderNotices();
   const pickUp = usePickup();
-  const mayBeReady = useReadyCheck();
+  const mayBeReady = usePartsCheck();
   const askNextService = useNextService();
 
   const finish = async () => {
@@ -55,7 +55,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     ready: finish,
     parts: () => showDialog(<PartRequestDialog orderId={id} />),
     resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
-    pickup: async () => (await mayBeReady(id)) && pickUp(id),
+    pickup: () => pickUp(id),
     remind: async () => sendOrderNotice(await call.serviceOrders.sendPickupNotice(id)),
     rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
   };

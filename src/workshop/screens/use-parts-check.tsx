@@ -19,7 +19,7 @@ const later: Choice<WhereParts> = {
 };
 
 /** Before an order is ready, and before it is fetched: false while it waits for a part, unless the user knows better. */
-export function useReadyCheck(): (orderId: string) => Promise<boolean> {
+export function usePartsCheck(): (orderId: string) => Promise<boolean> {
   const { showSheet } = useNavigator();
   return async (orderId) => {
     const parts = await call.workshop.missingParts(orderId);
