@@ -17,7 +17,7 @@ export function markAgreedWorkDone(database: AppDatabase, order: AnyOrder): void
   const { lines } = billableServiceOrderLines(database, order);
   markDone(
     database,
-    lines.filter((line) => !isAwaitingApproval(order.kind, line, latest)),
+    lines.filter((line) => !isOnItsWay(line) && !isAwaitingApproval(order.kind, line, latest)),
   );
 }
 
@@ -45,10 +45,14 @@ function markDone(database: AppDatabase, lines: readonly OrderLine[]): void {
 
 const isDone = ({ is_done }: OrderLine): boolean => is_done === 1;
 
+/** Whoever hands the vehicle over is asked for it apart: nobody can fit what isn't there. */
+const isOnItsWay = ({ special_order, part_arrived_at }: OrderLine): boolean =>
+  special_order === 1 && part_arrived_at === null;
+
 /**
  * What is on the bill and came after everything else was done: added, or agreed to, when the order stood ready, or on a phone
- * that hadn't heard of that. Nobody may have done it. Parts on their way are asked for apart. Where an earlier version said
- * that the order is ready, no line is marked, and nothing is known.
+ * that hadn't heard of that. Nobody may have done it. Where an earlier version said that the order is ready, no line is marked,
+ * and nothing is known.
  */
 export const newWorkAmong = (
   { kind }: Pick<ServiceOrder, 'kind'>,
@@ -56,15 +60,12 @@ export const newWorkAmong = (
   { billed }: ApprovalSummary,
 ): OrderLine[] =>
   isWorkshopKind(kind) && lines.some(isDone)
-    ? lines.filter(
-        (line) =>
-          !isDone(line) && billed.includes(line.id) && (line.special_order === 0 || line.part_arrived_at !== null),
-      )
+    ? lines.filter((line) => !isDone(line) && !isOnItsWay(line) && billed.includes(line.id))
     : [];
 
 /** Whoever notes that a customer agrees to these says whether they are still to be done: everything else is. */
 export const undoneWhenReady = ({ status }: Pick<ServiceOrder, 'status'>, lines: readonly OrderLine[]): OrderLine[] =>
-  status === 'READY' ? lines.filter((line) => !isDone(line)) : [];
+  status === 'READY' ? lines.filter((line) => !isDone(line) && !isOnItsWay(line)) : [];
 
 export interface NewWork {
   id: string;

@@ -103,6 +103,9 @@ test('who has paid for a part that is still to come is told when it is here', as
   await workshop.orderSpecialPart(order, padLine, nowhere);
   await workshop.markPartsFitted(order, [padLine]);
   expect(await workshop.missingParts(order)).toEqual([{ name: 'Spion', lineId: mirrorLine }]);
+  // Nobody can do anything about it now, so a yes to it sends no vehicle back to work.
+  const { lines } = (await workshop.loadServiceOrder(order)).estimate;
+  expect(lines.find(({ line: { id } }) => id === mirrorLine)?.isUndone).toBe(false);
 
   // What was fetched with earlier versions was often fitted without anybody saying that it came.
   const earlier = addOrder(store, { status: 'PICKED_UP' });

@@ -85,12 +85,14 @@ export function markSpecialPartArrived(context: RequestContext, orderId: string,
 
 /** Notes that parts are on the vehicle by now, although nobody has said that they came. */
 export function markPartsFitted(context: RequestContext, orderId: string, lineIds: readonly string[]): void {
-  runInTransaction(context.database, () => {
+  const { database } = context;
+  runInTransaction(database, () => {
     const order = requireWorkshopOrder(context, orderId);
-    const fitted = pendingSpecialOrderParts(context, orderId).filter(({ id }) => lineIds.includes(id));
+    const isFitted = ({ id }: OrderLine) => lineIds.includes(id);
+    const fitted = pendingSpecialOrderParts(context, orderId).filter(isFitted);
     if (fitted.length === 0) return;
     noteArrival(context, orderId, fitted, 'Part sudah dipasang');
-    markLaterWorkDone(context.database, order, fitted);
+    markLaterWorkDone(database, order, serviceOrderLines(database, orderId).filter(isFitted));
   });
 }
 
