@@ -102,6 +102,25 @@ test('what the counter has noted meanwhile isn’t asked again, and stays', asyn
   expect((await answer([...none, ['digits', '7890']], text)).status).toBe(303);
 });
 
+test('a yes holds for the price that the page showed, and for whoever gave it', async () => {
+  const { call } = counter.store;
+  const { text } = await open();
+  await devices.on(counter, () =>
+    call.serviceOrders.changeOrderLines(order, { change: [{ id: brakes, unitPrice: 95_000 }] }),
+  );
+  const agreeToAll = [...yes, ['approved', oil], ['approved', brakes]] satisfies [string, string][];
+  expect((await answer(agreeToAll, text)).status).toBe(303);
+  const asked = async () => {
+    await devices.sync(counter);
+    await devices.sync(counter);
+    return [...(await open()).text.matchAll(/name="approved" value="(.*?)"/g)].map(([, id]) => id);
+  };
+  expect(await asked()).toEqual([brakes]);
+  const other = addCustomer(counter.store, 'Budi', { phone: '0813-1111-2222' });
+  await devices.on(counter, () => call.serviceOrders.changeOrderCustomer(order, other));
+  expect(await asked()).toEqual([oil, brakes]);
+});
+
 test('the page names the bill that the customer was told, until something changes, and then each warranty', async () => {
   const { call, context, database } = counter.store;
   const discount = { type: 'AMOUNT', value: 10_000 };
