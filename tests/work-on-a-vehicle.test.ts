@@ -147,5 +147,14 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await page.getByRole('button', { name: 'Nanti' }).click();
   await page.getByText('Saran mekanik: Ganti ban').waitFor();
   await page.getByTestId('order-rework').waitFor();
+
+  // She says on the phone that she wants new brakes after all.
+  await tap('wo-line-Servis rem - Motor');
+  await tap('line-approve');
+  await tap('new-work-to-do');
+  await page.getByTestId('decision-reason').fill('Berubah pikiran');
+  await tap('decision-change-save');
+  await page.getByText('Belum dikerjakan: Servis rem - Motor').waitFor();
+  await page.getByTestId('order-ready').waitFor();
   expect(phone.problems).toEqual([]);
 });
