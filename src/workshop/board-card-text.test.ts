@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { boardTimeText, nextBoardStatus } from './board-card-text.ts';
+import { boardTimeText, nextBoardStatus, openQuestionsText } from './board-card-text.ts';
 import type { BoardCard } from './workshop-board.ts';
 
 const motorcycle: BoardCard = {
@@ -50,4 +50,9 @@ test('a job moves on by a tap as soon as it waits for nobody but the mechanic', 
   expect(next('WORKSHOP')).toEqual([null, null, 'IN_PROGRESS', 'READY', 'READY', null]);
   expect(next('WORKSHOP', true)).toEqual(['IN_PROGRESS', 'IN_PROGRESS', 'IN_PROGRESS', 'READY', 'READY', null]);
   expect(next('WARRANTY')).toEqual(['IN_PROGRESS', 'IN_PROGRESS', 'IN_PROGRESS', 'READY', 'READY', null]);
+  const asked = { ...motorcycle, status: 'READY', newWork: ['Kampas rem'] };
+  expect([nextBoardStatus(asked), openQuestionsText(asked)]).toEqual([
+    'IN_PROGRESS',
+    'Masih perlu dikerjakan? Kampas rem',
+  ]);
 });

@@ -35,14 +35,11 @@ export interface LineDecision {
 /** How customers answer the staff. What they answer on the order's page comes from the server alone. */
 export type AnswerChannel = 'IN_STORE' | 'PHONE';
 
-interface ChangeOfMind {
+interface AnswerDetails {
   /** Why the customer now says something else. */
   reason?: string;
   /** For what the customer had answered without anybody's help. */
   approval?: SupervisorApproval | null;
-}
-
-interface Answer extends ChangeOfMind {
   /** What the customer agrees to while the vehicle stands ready needn't be done any more. */
   isDone?: boolean;
 }
@@ -56,7 +53,7 @@ export function recordLineDecisions(
   orderId: string,
   decisions: readonly LineDecision[],
   channel: AnswerChannel,
-  { reason: typedReason, approval = null, isDone = false }: Answer = {},
+  { reason: typedReason, approval = null, isDone = false }: AnswerDetails = {},
 ): StatusChangeOutcome | null {
   requireCashierRight(context, 'Mencatat persetujuan pelanggan');
   if (decisions.length === 0) throw invalidError('Pilih item yang diputuskan');

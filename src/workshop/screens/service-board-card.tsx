@@ -96,9 +96,15 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
             '&.Mui-disabled': { color: 'text.primary' },
           }}
         >
-          {next === 'READY' ? 'Selesai, siap diambil' : status === 'READY' ? 'Jawab' : 'Mulai kerjakan'}
+          {nextStepLabel(card, next)}
         </Button>
       )}
     </Card>
   );
+}
+
+function nextStepLabel({ status }: BoardCard, next: OrderStatus): string {
+  if (next === 'READY') return 'Selesai, siap diambil';
+  // It stands ready, and its new work is asked for above.
+  return status === 'READY' ? 'Jawab' : 'Mulai kerjakan';
 }
