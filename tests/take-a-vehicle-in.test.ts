@@ -69,6 +69,30 @@ test('a motorcycle rolls in, and is known when it comes again', async () => {
   expect(await visit('WO-').count()).toBe(2);
   await page.goBack();
   await page.goBack();
+
+  // Mistyped again, and now both plates have a vehicle.
+  await page.getByTestId('home-entry').click();
+  await page.getByTestId('plate-field').fill('B 1243 XYZ');
+  await page
+    .getByTestId(/^open-order-/)
+    .first()
+    .waitFor();
+  await page.getByTestId('plate-field').fill('B 1243 XY');
+  await page.getByTestId('entry-km').fill('13100');
+  await page.getByTestId('complaint-Rem').click();
+  await page.getByTestId('entry-save').click();
+  await page.getByTestId('done-open').click();
+  await page.getByTestId('order-vehicle').click();
+  await page.getByTestId('vehicle-menu').click();
+  await page.getByTestId('vehicle-plate').click();
+  await page.getByTestId('plate-field').fill('B 1243 XYZ');
+  await page.getByTestId('plate-change-save').click();
+  await page.getByTestId('plate-known').getByText('Pemilik: Siti').waitFor();
+  await page.getByTestId('plate-join').click();
+  await page.getByText('Plat diubah · 1 riwayat ikut pindah').waitFor();
+  await visit('WO-').nth(2).waitFor();
+  await page.goBack();
+  await page.goBack();
   await page.getByTestId('home-shift').click();
   await page.getByText('Rp25.000', { exact: true }).filter({ visible: true }).first().waitFor();
   expect(phone.problems).toEqual([]);
