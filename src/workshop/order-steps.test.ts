@@ -76,9 +76,9 @@ test('the next service is noted on the order, and on the vehicle once the work i
 
 test('what the mechanic advised stays open until somebody has read it', async () => {
   const { workshop, serviceOrders } = store.call;
-  const vehicleId = addVehicle(store, {}, { service_advice: 'Ganti kampas rem' });
+  const vehicleId = addVehicle(store, { odometer: 12_000 }, { service_advice: 'Ganti kampas rem' });
   const visit = async () => {
-    const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId, odometer: 12_000 } });
+    const order = addOrder(store, { status: 'IN_PROGRESS', details: { vehicleId } });
     const { road } = await workshop.loadServiceOrder(order);
     return { order, openAdvice: road.openAdvice, start: road.nextService };
   };

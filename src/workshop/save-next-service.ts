@@ -9,6 +9,7 @@ import { saveNextServiceAtReady } from '../service_orders/next-service.ts';
 import { changedDetails, type NextService, workshopDetails } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
+import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
 import { highestKm } from './odometer.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
 
@@ -23,8 +24,9 @@ export function saveNextService(context: RequestContext, orderId: string, { date
   const { database } = context;
   runInTransaction(database, () => {
     const order = requireWorkshopOrder(context, orderId, ['WORKSHOP']);
-    const { odometer } = workshopDetails(order);
-    if (km !== null && odometer !== null && km <= odometer) {
+    const details = workshopDetails(order);
+    const odometer = details.odometer ?? findVehicleRow(database, details.vehicleId ?? '')?.odometer ?? 0;
+    if (km !== null && km <= odometer) {
       // "2.000" is how far it may go until then.
       throw invalidError(`KM servis berikutnya harus di atas ${groupThousands(odometer)} km`, 'km');
     }
