@@ -2,6 +2,7 @@ import { hasPermission } from '../core/access.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { amountFieldText, formatQtyMilli } from '../core/formats.ts';
+import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { setItemArchived } from './item-archive.ts';
@@ -78,7 +79,7 @@ function storedFields(context: RequestContext, itemId: string): Partial<ProductF
     taxable: item.taxable === 1,
     favorite: item.favorite === 1,
     archived: item.archived === 1,
-    hasStockHistory: hasStockHistory(database, variant.id),
+    hasStockHistory: hasStockHistory(database, variant.id, currentLocationId(database)),
     costFollowsStock: costFollowsStock(database, variant),
     units: loadVariantUnits(context, variant.id).map(({ id, unitId, factorMilli, sellPrice, barcode }) => ({
       id,

@@ -32,10 +32,12 @@ export const offeredVariants = (database: AppDatabase, itemId: string): Row<'ite
 export const findUnit = (database: AppDatabase, unitId: string): Row<'units'> | null =>
   database.selectOne('SELECT * FROM units WHERE id = ? AND deleted_at IS NULL', [unitId]);
 
-/** Who has counted what the books said has moved nothing. */
-export const hasStockHistory = (database: AppDatabase, variantId: string): boolean =>
-  database.selectOne('SELECT 1 FROM stock_movements WHERE variant_id = ? AND qty_milli <> 0 LIMIT 1', [variantId]) !==
-  null;
+/** Who has counted what the books said has moved nothing. Each outlet has an opening stock of its own. */
+export const hasStockHistory = (database: AppDatabase, variantId: string, locationId: string | null = null): boolean =>
+  database.selectOne(
+    'SELECT 1 FROM stock_movements WHERE variant_id = ?1 AND location_id = coalesce(?2, location_id) AND qty_milli <> 0 LIMIT 1',
+    [variantId, locationId],
+  ) !== null;
 
 /** Whether its cost follows from its stock. Until more than the opening stock has moved, it is what somebody has typed. */
 export const costFollowsStock = (database: AppDatabase, { id, cost_price }: Row<'item_variants'>): boolean =>

@@ -166,7 +166,7 @@ function recordOpeningStock(
 }
 
 /**
- * Once a variant has moved, there is no opening stock any more, and its cost is the average of its stock: nobody else says it,
+ * Once a variant has moved at an outlet, there is no opening stock any more, and its cost is the average of its stock: nobody else says it,
  * unless it was forgotten, or mistyped with the opening stock.
  */
 function requireHistoryKept(
@@ -181,7 +181,7 @@ function requireHistoryKept(
     const label = isListed ? `varian "${values.name || product.name}"` : `"${product.name}"`;
     throw invalidError(`Harga modal ${label} mengikuti rata-rata stok dan tidak bisa diubah manual`);
   }
-  if (values.initialStockMilli > 0) {
+  if (values.initialStockMilli > 0 && hasStockHistory(database, stored.id, currentLocationId(database))) {
     const noun = isListed ? 'varian' : 'barang';
     throw invalidError(`Stok awal hanya bisa diisi untuk ${noun} yang belum punya riwayat stok`);
   }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type Device, SyncedDevices } from '../../testing/synced-devices.ts';
 import { importFile } from '../../testing/test-imports.ts';
+import { addOutlet, workAs } from '../../testing/test-staff.ts';
 
 /** As an owner writes it: numbered, with categories as "Jenis", dashes for nothing, and a sum below. */
 const priceList = (oil: string, brush: string) => `DAFTAR HARGA BENGKEL MAJU;;;;;;;;
@@ -70,4 +71,24 @@ test('two phones bring in the lists of a shop, and once more after a change: eve
   const doubled = `SELECT name FROM categories GROUP BY name HAVING count(*) > 1
     UNION ALL SELECT code FROM units GROUP BY code HAVING count(*) > 1`;
   expect(both(doubled)).toEqual([[], []]);
+});
+
+test('an outlet that brings in the list after another one has its own stock, once', async () => {
+  const devices = new SyncedDevices();
+  const main = await devices.begin();
+  const east = String(await devices.on(main, (store) => addOutlet(store, 'Timur')));
+  await devices.sync(main);
+  const branch = await devices.join();
+  const owner = branch.store.context.session.userId;
+  await devices.on(branch, ({ call }) => call.store.moveDeviceOutlet(east));
+  workAs(branch.store, owner);
+  const list = (stock: number) => `nama;harga;hpp;stok\nBan;255.000;200.000;${stock}\n`;
+  await devices.on(main, (store) => importFile(store, 'products', list(10)));
+  await devices.meet();
+  for (const _ of ['once', 'again']) await devices.on(branch, (store) => importFile(store, 'products', list(4)));
+  await devices.meet();
+  const stock = devices.all.map(({ store }) =>
+    store.database.selectAll('SELECT on_hand_milli FROM stock_levels ORDER BY 1').map(Object.values),
+  );
+  expect(stock).toEqual(Array(2).fill([[4000], [10_000]]));
 });

@@ -4,6 +4,7 @@ import { hasStockHistory, offeredVariants } from '../../../catalog/product-recor
 import { saveProduct } from '../../../catalog/product-save.ts';
 import { wholeProductWithVariants } from '../../../catalog/whole-product.ts';
 import { formatQtyMilliText, formatRupiah } from '../../../core/formats.ts';
+import { currentLocationId } from '../../../core/location.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import { isBroken } from '../../../inventory/whole-units.ts';
 import type { CatalogueRow, FoundItem } from './catalogue-importer.ts';
@@ -155,7 +156,10 @@ function problemsOfStored({ product, unit }: Draft): string[] {
 
 const unitText = (unit: Unit | null): string => (unit ? `satuan "${unit.code}"` : 'tanpa satuan');
 
-/** Once goods have moved, their stock and cost follow from that alone. Only a cost that was forgotten is taken. */
+/**
+ * Once goods have moved, their cost follows from that alone, and so does their stock at an outlet. Only a cost that was
+ * forgotten is taken.
+ */
 function readStock(
   { database }: RequestContext,
   row: ImportRow,
@@ -169,19 +173,20 @@ function readStock(
     if (!isBroken(unit?.fractional !== 1, stock)) return stock;
     throw new CellProblem(`stok awal harus bilangan bulat: "${cell.text}" (${unitText(unit)} tidak boleh desimal)`);
   });
-  if (variant.id !== null && hasStockHistory(database, variant.id)) {
-    const isForgotten = variant.costPrice === 0;
-    if (!isForgotten && costPrice !== null && costPrice !== variant.costPrice) {
-      row.warnings.push(`harga modal diabaikan (mengikuti rata-rata stok ${formatRupiah(variant.costPrice)})`);
-    }
-    if (initialStockMilli) {
-      row.warnings.push('stok awal diabaikan (barang sudah punya riwayat stok; ubah lewat Stok opname)');
-    }
-    return { costPrice: isForgotten ? costPrice : null, initialStockMilli: null };
+  const hasMoved = (locationId?: string) => variant.id !== null && hasStockHistory(database, variant.id, locationId);
+  const keepsCost = variant.costPrice !== 0 && hasMoved();
+  if (keepsCost && costPrice !== null && costPrice !== variant.costPrice) {
+    row.warnings.push(`harga modal diabaikan (mengikuti rata-rata stok ${formatRupiah(variant.costPrice)})`);
   }
-  if (initialStockMilli)
-    row.warnings.push(`stok awal ${formatQtyMilliText(initialStockMilli)} masuk sebagai "Stok awal"`);
-  return { costPrice, initialStockMilli };
+  const keepsStock = hasMoved(currentLocationId(database));
+  if (initialStockMilli) {
+    row.warnings.push(
+      keepsStock
+        ? 'stok awal diabaikan (barang sudah punya riwayat stok; ubah lewat Stok opname)'
+        : `stok awal ${formatQtyMilliText(initialStockMilli)} masuk sebagai "Stok awal"`,
+    );
+  }
+  return { costPrice: keepsCost ? null : costPrice, initialStockMilli: keepsStock ? null : initialStockMilli };
 }
 
 /** The first of its rows saves the whole product. */
