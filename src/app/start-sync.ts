@@ -4,6 +4,7 @@ import { promotionUses } from '../catalog/promotion-uses.ts';
 import { dropDoubledPairs } from '../core/database/pairs.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
+import { keepErased } from '../customers/erased-customers.ts';
 import { pointsSum } from '../customers/loyalty/points-sum.ts';
 import { lateCosts } from '../inventory/late-costs.ts';
 import { pulledCosts } from '../inventory/pulled-costs.ts';
@@ -59,6 +60,11 @@ const syncHooks: readonly SyncHook[] = [
     },
   },
   { afterPull: ({ database }, changed) => void autoMergeCustomers(database, { full: changed.has('customers') }) },
+  {
+    afterPull: ({ database }, changed) => {
+      if (changed.has('customers') || changed.has('audit_logs')) keepErased(database);
+    },
+  },
   {
     afterPull: ({ database }, changed) => {
       if (changed.has('vehicles') || changed.has('service_orders')) keepVehiclesWithOrders(database);

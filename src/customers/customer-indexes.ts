@@ -21,6 +21,7 @@ export const customerIndexes = `
   CREATE INDEX IF NOT EXISTS customers_local_phone_idx ON customers (${localPhoneSql}) ${listed} AND phone IS NOT NULL;
   CREATE INDEX IF NOT EXISTS customers_updated_idx ON customers (updated_at);
   CREATE INDEX IF NOT EXISTS customers_merged_into_idx ON customers (merged_into) WHERE merged_into IS NOT NULL;
+  CREATE INDEX IF NOT EXISTS customers_erased_idx ON customers (id) WHERE erased_at IS NOT NULL;
   CREATE INDEX IF NOT EXISTS customers_any_case_member_idx ON customers (upper(member_no));
   CREATE INDEX IF NOT EXISTS customer_credits_topup_idx ON customer_credits (ref_id) WHERE ref_type = 'customer_credit';
   ${textIndexSchema(customerTexts)}

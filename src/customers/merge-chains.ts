@@ -26,18 +26,35 @@ export function fixMergeChains(database: AppDatabase, now: string): number {
     `SELECT merged.id, merged.merged_into AS via FROM customers merged JOIN customers next ON next.id = merged.merged_into
      WHERE merged.merged_into IS NOT NULL AND next.merged_into IS NOT NULL ORDER BY merged.created_at, merged.id`,
   );
+  const next = new Map(links.map(({ id, via }) => [id, via]));
+  for (const [id] of next) {
+    if (!leadsBack(next, id)) continue;
+    // Merged both ways, nobody would be left: the oldest goes on, which is the same one on all devices.
+    writeAndRecount(database, new Map([['customers', [id]]]), () =>
+      updateWhere(database, 'customers', { merged_into: null }, 'id = ?', [id]),
+    );
+    next.delete(id);
+  }
   const emptied = new Set<string>();
   let fixed = 0;
   for (const { id, via } of links) {
     const target = resolveMergedCustomer(database, via);
-    const isCycle = target === via || target === id;
-    if (isCycle) continue;
+    if (target === via || target === id) continue;
     if (!emptied.has(via)) repointOpenRecords(database, via, target, now);
     emptied.add(via);
     redirectMerged(database, id, via, target, now, 'CHAIN_FIX');
     fixed++;
   }
   return fixed;
+}
+
+function leadsBack(next: ReadonlyMap<string, string>, id: string): boolean {
+  const seen = new Set<string>();
+  for (let at = next.get(id); at !== undefined && !seen.has(at); at = next.get(at)) {
+    if (at === id) return true;
+    seen.add(at);
+  }
+  return false;
 }
 
 /** Points a merged customer at its new survivor, with a record from which other devices can follow. */

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { writeSetting } from '../core/settings.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addReceivable } from '../testing/test-debts.ts';
 import { intake } from '../testing/test-intakes.ts';
-import { addLineApproval, addOrderLine } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals, sell, storedData } from '../testing/test-sales.ts';
 import { openWorkshop } from '../testing/test-store.ts';
@@ -56,10 +57,40 @@ test('a customer who owes nothing and is owed nothing can be forgotten, and the 
   const accounts = await call.cash.listCashAccounts();
   await receivables.eraseCustomer(siti);
 
-  const left = storedData(store).filter(([table]) => !['audit_logs', 'sync_outbox'].includes(String(table)));
+  const left = storedData(store).filter(([table]) => table !== 'sync_outbox');
   expect(JSON.stringify(left)).not.toMatch(/rahasia|7890/i);
   expect(await call.cash.listCashAccounts()).toEqual(accounts);
   expect(database.selectOne('SELECT plate, customer_id FROM vehicles')).toEqual({ plate: 'B 1 A', customer_id: null });
   // A phone that has not heard of it may have taken in her other motorcycle.
   await call.workshop.postVehicleIntake(intake({ plate: 'B 2 B', customerId: siti }));
+});
+
+test('a phone that had not heard of it brings nothing of an erased customer back', async () => {
+  const devices = new SyncedDevices();
+  const here = await devices.begin();
+  const there = await devices.join();
+  const siti = { name: 'Siti Rahasia', phone: '0812-3456-7890', address: 'Jl. Rahasia' };
+  addCustomer(here.store, siti.name, { id: 'siti', phone: siti.phone });
+  await devices.meet();
+  there.isOnline = false;
+  await devices.on(here, ({ call }) => call.receivables.eraseCustomer('siti'));
+  await devices.on(there, ({ call }) => call.customers.updateCustomer('siti', { ...siti, notes: 'rahasia' }));
+  await devices.meet();
+  for (const { store } of devices.all) {
+    const left = storedData(store).filter(([table]) => table !== 'sync_outbox');
+    expect(JSON.stringify(left)).not.toMatch(/rahasia|7890/i);
+  }
+});
+
+test('nobody is forgotten through the debt page while money or a vehicle of theirs is here; debts stay in the books', async () => {
+  const store = openWorkshop();
+  const { receivables } = store.call;
+  const siti = addCustomer(store, 'Siti');
+  const contact = addDebtContact(store, { customer_id: siti });
+  addReceivable(store, siti, { amount: 10_000 });
+  const order = addOrder(store, { customer_id: siti, status: 'IN_PROGRESS' });
+  const erase = () => receivables.eraseDebtContactData(contact, null);
+  await expect(erase()).rejects.toThrow('masih punya order yang berjalan');
+  store.database.execute("UPDATE service_orders SET status = 'PICKED_UP' WHERE id = ?", [order]);
+  expect(await erase()).toBe(10_000);
 });

@@ -2,14 +2,12 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
-import { formatRupiah } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { getLiveCustomer, requireNotWalkIn, requireUnmerged } from '../customers/customer-view.ts';
 import { countOpenRecords } from '../customers/open-records.ts';
-import { customerCreditBalance } from '../customers/store-credit.ts';
 import { catchUpWithOthers } from '../sync/catch-up.ts';
-import { forgetCustomer } from './debt-book/erase-contact.ts';
+import { forgetCustomer, requireNothingToFetch } from './debt-book/erase-contact.ts';
 
 /**
  * Forgets who a customer is, because they have asked for it. The record stays, without a name: the books rest on it, and
@@ -33,15 +31,8 @@ export async function eraseCustomer(context: RequestContext, customerId: string)
 }
 
 function requireNothingOpen(database: AppDatabase, customerId: string): void {
-  const open = countOpenRecords(database, customerId, nowIso());
-  if (open.has('openReceivables')) {
+  if (countOpenRecords(database, customerId, nowIso()).has('openReceivables')) {
     throw invalidError('Piutang pelanggan ini belum lunas. Terima pembayarannya dulu, lalu hapus datanya.');
   }
-  const balance = customerCreditBalance(database, customerId);
-  if (balance !== 0) {
-    throw invalidError(`Saldo pelanggan ini masih ${formatRupiah(balance)}. Habiskan dulu, lalu hapus datanya.`);
-  }
-  if (open.has('serviceOrders')) {
-    throw invalidError('Pelanggan ini masih punya order yang berjalan. Selesaikan dulu, lalu hapus datanya.');
-  }
+  requireNothingToFetch(database, customerId);
 }

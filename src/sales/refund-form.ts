@@ -3,6 +3,7 @@ import { hasPermission } from '../core/access.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { erasedName } from '../customers/erased-customers.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { requireOwnOutletSale } from './document-outlet.ts';
 import type { SoldUnits } from './refund-quantity.ts';
@@ -46,8 +47,8 @@ export function loadRefundForm(context: RequestContext, saleId: string, chosen: 
   const sale = database.selectOne(
     `SELECT s.number, s.at, c.name AS customerName, s.grand_total AS grandTotal, s.refunded_total AS refundedTotal,
        coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
-     FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? WHERE s.id = ?`,
-    [walkInCustomer.id, saleId],
+     FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? AND c.name <> ? WHERE s.id = ?`,
+    [walkInCustomer.id, erasedName, saleId],
   ) as Omit<RefundForm, 'needsApproval' | 'lines' | 'preview'>;
   return {
     ...sale,

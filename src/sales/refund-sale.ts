@@ -5,7 +5,6 @@ import { timeInDrawer } from '../cash/drawer-time.ts';
 import { type PostedRefund, saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
-import { memberIdOf } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -17,6 +16,7 @@ import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import { balanceHolder } from '../customers/erased-customers.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { saleHasStockMovements } from '../pos/sold-goods.ts';
 import { creditReceivable, refreshSalePaymentState } from '../receivables/sale-receivable.ts';
@@ -99,7 +99,7 @@ function postNewRefund(context: RequestContext, request: RefundRequest, approved
       ? requireOpenShift(context, 'Refund tunai memerlukan shift yang terbuka')
       : currentCashShift(context);
   // All who gave no name share one balance: only who pays the money out again at once may book it there.
-  const holder = approvedBefore === null ? memberIdOf(sale.customer_id) : sale.customer_id;
+  const holder = approvedBefore === null ? balanceHolder(database, sale.customer_id) : sale.customer_id;
   if (method === 'STORE_CREDIT' && holder === null) {
     throw invalidError('Refund ke saldo pelanggan hanya untuk transaksi yang memiliki pelanggan');
   }

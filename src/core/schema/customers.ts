@@ -28,6 +28,7 @@ export const customerTables = defineTables({
       merged_into: 'TEXT',
       is_minor: 'INTEGER NOT NULL DEFAULT false',
       flags_json: 'TEXT',
+      erased_at: 'TEXT',
     },
     indexes: {
       customers_member_no_idx: '(member_no)',

@@ -11,7 +11,6 @@ export const debtBookConfig = {
   /** Receives what debtors say they have transferred. Its id is the same on every device. */
   transferAccount: { id: 'utang-bank', name: 'Transfer/QRIS', type: 'BANK' },
   maxAmount: 999_999_999,
-  erasedName: 'Kontak (dihapus)',
   /** A book that was kept in the debt-book app and goes on here. */
   move: {
     schema: 1,

@@ -2,31 +2,33 @@ import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
+import { invalidError } from '../../core/errors.ts';
+import { formatRupiah } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
+import { eraseCustomers, erasedName } from '../../customers/erased-customers.ts';
 import { mergedCustomerIds } from '../../customers/merged-customers.ts';
-import { forgetNamesInBookings } from '../../customers/names-in-bookings.ts';
+import { countOpenRecords } from '../../customers/open-records.ts';
+import { customerCreditBalance } from '../../customers/store-credit.ts';
 import { forgetRemindedNumbers } from '../receivable-reminder.ts';
-import { debtBookConfig } from './debt-book-config.ts';
 import { getDebtBookContact } from './debt-contacts.ts';
 import { debtSummaryOf } from './debt-summary.ts';
 import { markLinkRequestDecision, readPayload } from './link-requests.ts';
-
-/** What tells who somebody is, besides the name. */
-const personalColumns = {
-  customers: { phone: null, email: null, address: null, notes: null, birth_date: null },
-  suppliers: { contact_name: null, phone: null, email: null, address: null, notes: null },
-};
 
 /** Forgets who somebody is, because they have asked for it. What they owe stays in the books: its sum is given back. */
 export function eraseDebtContactData(context: RequestContext, contactId: string, requestId: string | null): number {
   const { database, session } = context;
   return runInTransaction(database, () => {
     const contact = getDebtBookContact(context, contactId);
-    if (contact.supplier_id !== null) forgetPeople(database, 'suppliers', [contact.supplier_id]);
-    if (contact.customer_id !== null) forgetCustomer(database, contact.customer_id, requestId);
-    else forgetContact(database, contact, requestId);
+    if (contact.supplier_id !== null) {
+      const nobody = { name: erasedName, contact_name: null, phone: null, email: null, address: null, notes: null };
+      updateWhere(database, 'suppliers', nobody, 'id = ?', [contact.supplier_id]);
+    }
+    if (contact.customer_id !== null) {
+      requireNothingToFetch(database, contact.customer_id);
+      forgetCustomer(database, contact.customer_id, requestId);
+    } else forgetContact(database, contact, requestId);
     writeAuditLog(database, session.userId, 'ERASE', 'utang_contacts', { entityId: contactId });
     return debtSummaryOf(database, contact).theyOwe;
   });
@@ -35,8 +37,7 @@ export function eraseDebtContactData(context: RequestContext, contactId: string,
 /** Under all records that were merged into one another: each would show the name again. */
 export function forgetCustomer(database: AppDatabase, customerId: string, requestId: string | null = null): void {
   const ids = mergedCustomerIds(database, customerId);
-  forgetNamesInBookings(database, ids);
-  forgetPeople(database, 'customers', ids);
+  eraseCustomers(database, ids);
   forgetRemindedNumbers(database, ids);
   const ofThem = 'customer_id IN (SELECT value FROM json_each(?))';
   // Whoever brings a vehicle next is asked for their name.
@@ -47,9 +48,15 @@ export function forgetCustomer(database: AppDatabase, customerId: string, reques
   for (const contact of contacts) forgetContact(database, contact, requestId);
 }
 
-function forgetPeople(database: AppDatabase, table: keyof typeof personalColumns, ids: readonly string[]): void {
-  const nobody = { name: debtBookConfig.erasedName, ...personalColumns[table] };
-  updateWhere(database, table, nobody, 'id IN (SELECT value FROM json_each(?))', [JSON.stringify(ids)]);
+/** Nobody can hand out the money or the vehicle of somebody whom nobody knows. */
+export function requireNothingToFetch(database: AppDatabase, customerId: string): void {
+  const balance = customerCreditBalance(database, customerId);
+  if (balance !== 0) {
+    throw invalidError(`Saldo pelanggan ini masih ${formatRupiah(balance)}. Habiskan dulu, lalu hapus datanya.`);
+  }
+  if (countOpenRecords(database, customerId, nowIso()).has('serviceOrders')) {
+    throw invalidError('Pelanggan ini masih punya order yang berjalan. Selesaikan dulu, lalu hapus datanya.');
+  }
 }
 
 /** The way in which the debt book knows somebody, with all requests to forget it. */

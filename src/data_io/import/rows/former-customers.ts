@@ -4,8 +4,8 @@ import type { AppDatabase } from '../../../core/database/database.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
+import { erasedName } from '../../../customers/erased-customers.ts';
 import { toLocalPhone } from '../../../customers/phone-numbers.ts';
-import { debtBookConfig } from '../../../receivables/debt-book/debt-book-config.ts';
 import { isCalled, openingOwners } from './opening-balances.ts';
 
 type Customer = Row<'customers'>;
@@ -52,6 +52,6 @@ function customersAsWrittenDown({ database }: RequestContext) {
 /** What has become of a customer, where no file may change that any more. */
 export function whyKept(database: AppDatabase, { id, name, merged_into: mainId }: Customer): string | null {
   if (isWalkInCustomer(id)) return 'pelanggan ini dipakai untuk semua yang tanpa nama';
-  if (name === debtBookConfig.erasedName) return 'data pelanggan ini sudah dihapus atas permintaannya';
+  if (name === erasedName) return 'data pelanggan ini sudah dihapus atas permintaannya';
   return mainId && `pelanggan ini sudah digabung ke "${findLiveCustomer(database, mainId)?.name}"`;
 }
