@@ -31,6 +31,7 @@ test('what was sold before its delivery was noted has its cost, in a package too
   await receive(store, relay, 250_000);
   await sell(store, [[relay, 1000]]);
   expect(costs(store)).toEqual([200_000, 400_000, 250_000]);
+  vi.setSystemTime(Date.now() + 60_000);
   await takeBack(store, sale, { 0: 1000 });
   expect(store.database.selectOne('SELECT on_hand_milli AS milli, avg_cost AS cost FROM stock_levels')).toEqual({
     milli: 1000,
