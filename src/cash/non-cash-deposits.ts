@@ -4,6 +4,9 @@ import { isoUtc } from '../core/time.ts';
 import { businessDayStart } from './business-day.ts';
 import { currentBusinessDate, dayStartHour } from './cash-settings.ts';
 
+/** Of the account "a": what comes to it nobody can count by hand. */
+export const isNoCashSql = "a.type NOT IN ('CASH_DRAWER', 'CASH', 'COURIER')";
+
 export interface NonCashDeposit {
   accountId: string;
   accountName: string;
@@ -21,7 +24,7 @@ export function nonCashDepositsToday(database: AppDatabase): NonCashDeposit[] {
   return database.selectAll(
     `SELECT a.id AS accountId, a.name AS accountName, sum(t.amount) AS amount, count(*) AS count
      FROM cash_accounts a JOIN account_transactions t ON t.account_id = a.id AND t.at >= ? AND t.at < ?
-     WHERE a.type NOT IN ('CASH_DRAWER', 'CASH', 'COURIER') AND t.direction = 'IN' AND t.category = 'OTHER_IN'
+     WHERE ${isNoCashSql} AND t.direction = 'IN' AND t.category = 'OTHER_IN'
        AND t.ref_type <> 'customer_credit'
        AND EXISTS (SELECT 1 FROM customer_credits c WHERE c.ref_type = t.ref_type AND c.ref_id = t.ref_id
          AND c.amount > 0 AND c.kind IN ('TOPUP', 'DEPOSIT'))

@@ -1,8 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { uuidV7 } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { payExpense } from '../testing/test-expenses.ts';
+import { addOrder } from '../testing/test-orders.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
 let store: TestStore;
@@ -89,4 +93,27 @@ test('goods that come back against a debt take no money with them', async () => 
   );
   await takeBack(store, sale, { 0: 1000 });
   expect(await recapOf('2026-01-05')).toMatch(/Retur Tunai \(1\): -Rp30\.000/);
+});
+
+test('what was paid in advance without cash is named, so that the owner can look for it in the bank account', async () => {
+  const { call, database } = store;
+  const tono = addCustomer(store, 'Tono');
+  const topUp = (number: string, method: string) =>
+    call.customers.topUpCustomerCredit({ customerId: tono, number, method, productId: null, amount: 100_000 });
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  await topUp('topup-0001', 'TRANSFER');
+  await topUp('topup-0002', 'CASH');
+  const orderId = addOrder(store, { customer_id: addCustomer(store, 'Rina') });
+  await call.serviceOrders.receiveDownPayment(orderId, { method: 'QRIS_STATIC', amount: 50_000 });
+  const page = async (locationId: string) => {
+    workAs(
+      store,
+      addStaff(store, 'Evi', 'MANAGER', { username: uuidV7(), location_ids_json: JSON.stringify([locationId]) }),
+    );
+    return recapOf('2026-01-05');
+  };
+  expect(await page(currentLocationId(database))).toContain(
+    '\n  Top up & DP bukan tunai:\nTono · diterima Dewi: Rp100.000\nRina · diterima Dewi: Rp50.000\n---',
+  );
+  expect(await page(addOutlet(store, 'Timur'))).not.toContain('Dewi');
 });

@@ -17,12 +17,14 @@ import {
   receiptLine,
 } from '../printing/receipt-lines.ts';
 import { type DailyFigures, dailyReportFigures, timesOfDay } from './daily-figures.ts';
+import { type PaidInAdvance, paidInAdvance, paidInAdvanceLabel, paidInAdvanceTitle } from './paid-in-advance.ts';
 import { isCashierShift, type ShiftReportRow, shiftReport } from './shift-report.ts';
 
 /** All that an owner looks at before going home. */
 export interface DayClose {
   figures: DailyFigures;
   refunds: MethodTotal[];
+  paidInAdvance: PaidInAdvance[];
   shifts: ShiftReportRow[];
   hasSeveralOutlets: boolean;
 }
@@ -33,6 +35,7 @@ export function* loadDayClose(context: RequestContext, day: DayKey): Steps<DayCl
   return {
     figures: dailyReportFigures(context, day),
     refunds: refundsByMethod(context, times),
+    paidInAdvance: paidInAdvance(context, times),
     shifts: yield* shiftReport(context, times, locationScopeFor(database, session.userId, null)),
     hasSeveralOutlets: hasMultipleStores(database),
   };
@@ -85,13 +88,16 @@ function aboutSales({ pair, money }: ReceiptLayout, figures: DailyFigures): Rece
   return lines;
 }
 
-function aboutPayments({ money }: ReceiptLayout, { figures, refunds }: DayClose): ReceiptLine[] {
+function aboutPayments({ money, paragraph }: ReceiptLayout, dayClose: DayClose): ReceiptLine[] {
+  const { figures, refunds } = dayClose;
   const { toCheck } = figures;
   const received = moneyReceived(figures);
   const lines = [receiptHeading('Pembayaran')];
   if (received.length === 0) lines.push(receiptLine('  belum ada'));
   for (const { label, count, amount } of received) lines.push(...money(`  ${label} (${count})`, amount));
   if (toCheck !== 0) lines.push(...money('  Perlu dicek', toCheck));
+  if (dayClose.paidInAdvance.length > 0) lines.push(...paragraph(`  ${paidInAdvanceTitle}:`));
+  for (const paid of dayClose.paidInAdvance) lines.push(...money(`    ${paidInAdvanceLabel(paid)}`, paid.amount));
   for (const { method, count, amount } of refunds) {
     lines.push(...money(`  Retur ${paymentMethodLabel(method)} (${count})`, -amount));
   }

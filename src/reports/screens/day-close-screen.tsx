@@ -1,6 +1,7 @@
 import CalendarMonth from '@mui/icons-material/CalendarMonthOutlined';
 import Print from '@mui/icons-material/PrintOutlined';
 import Share from '@mui/icons-material/ShareOutlined';
+import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
@@ -18,6 +19,7 @@ import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import type { DailyFigures } from '../daily-figures.ts';
 import { cashDiffText, type DayClose, isStillOpen, moneyReceived } from '../day-close.ts';
+import { type PaidInAdvance, paidInAdvanceLabel, paidInAdvanceTitle } from '../paid-in-advance.ts';
 import type { ShiftReportRow } from '../shift-report.ts';
 import { ReportCard } from './report-card.tsx';
 
@@ -80,10 +82,10 @@ function DayChips({ day, onChange }: { day: DayKey; onChange: (day: DayKey) => v
   );
 }
 
-function DayOnOnePage({ figures, refunds, shifts, hasSeveralOutlets }: DayClose) {
+function DayOnOnePage({ figures, refunds, paidInAdvance, shifts, hasSeveralOutlets }: DayClose) {
   const isWide = useWideLayout();
   const sales = <SalesCard figures={figures} />;
-  const payments = <PaymentsCard figures={figures} refunds={refunds} />;
+  const payments = <PaymentsCard figures={figures} refunds={refunds} paidInAdvance={paidInAdvance} />;
   const cash = <CashCard figures={figures} />;
   const worked = <ShiftsCard shifts={shifts} />;
   const topItems = <TopItemsCard items={figures.topItems} />;
@@ -134,7 +136,7 @@ function SalesCard({ figures }: { figures: DailyFigures }) {
   );
 }
 
-function PaymentsCard({ figures, refunds }: Pick<DayClose, 'figures' | 'refunds'>) {
+function PaymentsCard({ figures, refunds, paidInAdvance }: Pick<DayClose, 'figures' | 'refunds' | 'paidInAdvance'>) {
   const { toCheck } = figures;
   const received = moneyReceived(figures);
   return (
@@ -145,6 +147,7 @@ function PaymentsCard({ figures, refunds }: Pick<DayClose, 'figures' | 'refunds'
       {toCheck !== 0 && (
         <AmountRow label="Perlu dicek (transfer/QRIS)" value={formatRupiah(toCheck)} color="error.main" />
       )}
+      <PaidInAdvanceRows paid={paidInAdvance} />
       {refunds.map(({ method, count, amount }) => (
         <AmountRow
           key={method}
@@ -153,6 +156,20 @@ function PaymentsCard({ figures, refunds }: Pick<DayClose, 'figures' | 'refunds'
         />
       ))}
     </ReportCard>
+  );
+}
+
+function PaidInAdvanceRows({ paid }: { paid: readonly PaidInAdvance[] }) {
+  if (paid.length === 0) return null;
+  return (
+    <Box data-testid="paid-in-advance" sx={{ my: 1 }}>
+      <Typography variant="body2" color="textSecondary">
+        {paidInAdvanceTitle}
+      </Typography>
+      {paid.map((entry) => (
+        <AmountRow key={entry.id} label={paidInAdvanceLabel(entry)} value={formatRupiah(entry.amount)} />
+      ))}
+    </Box>
   );
 }
 
