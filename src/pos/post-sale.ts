@@ -115,6 +115,7 @@ function insertSale(
     cart_discount_value: cart.cartDiscount?.value,
     tax_total: quote.taxTotal,
     tax_inclusive: quote.taxInclusive,
+    tax_rate_bps: quote.taxRateBps,
     rounding_adjustment: quote.roundingAdjustment,
     grand_total: quote.grandTotal,
     paid_total: tender.applied,

@@ -7,6 +7,7 @@ import { writeSetting } from '../core/settings.ts';
 import { updateSyncSettings } from '../core/sync-settings.ts';
 import { receiptLinesToText } from '../printing/receipt-lines.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addReceivable } from '../testing/test-debts.ts';
 import { addGoods, unitId } from '../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { buildSaleReceipt, type ReceiptMarks } from './sale-receipt.ts';
@@ -100,7 +101,7 @@ test('a copy of a voided sale tells all that belongs to it', () => {
       phone: '0812',
       receipt_footer: 'Terima kasih',
       tax_label: ' ',
-      tax_rate_bps: 1250,
+      tax_rate_bps: 1100,
     },
     '1',
     [],
@@ -114,6 +115,7 @@ test('a copy of a voided sale tells all that belongs to it', () => {
       coupon_code: 'HEMAT',
       tax_total: 20_000,
       tax_inclusive: 1,
+      tax_rate_bps: 1250,
       rounding_adjustment: -50,
       grand_total: 187_950,
       change_amount: 2_050,
@@ -193,6 +195,21 @@ adiknya Budi
     ['TOTAL', true],
     ['Sisa tagihan', false],
   ]);
+});
+
+test('a copy tells what was paid of the debt since, and no tax rate that nobody has kept', async () => {
+  await store.call.store.saveBusinessProfile({ taxRateBps: 1200 });
+  const owed = { subtotal: 100_000, tax_total: 9_910, grand_total: 100_000, paid_total: 10_000, due_amount: 50_000 };
+  const sale = addSale(owed, [{ unit_price: 100_000, net: 100_000 }], [['CASH', 10_000]]);
+  addReceivable(store, addCustomer(store, 'Budi'), { sale_id: sale, amount: 90_000, paid_amount: 40_000 });
+  expect(textOf(sale, { copy: true })).toContain(`
+PPN (inklusif)             9.910
+TOTAL                    100.000
+--------------------------------
+Tunai                     10.000
+Dibayar kemudian          40.000
+Sisa tagihan              50.000
+`);
 });
 
 test('a balance of 0 is told only to who has just spent it', () => {

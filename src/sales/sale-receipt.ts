@@ -53,7 +53,7 @@ export function buildSaleReceipt(
   if (sale.status === 'VOIDED') lines.push(...centered('*** DIBATALKAN ***', true));
   lines.push(dashes, ...headLines(database, sale, layout, deviceLine));
   lines.push(dashes, ...itemLines(database, saleId, layout));
-  lines.push(dashes, ...totalLines(sale, profile, layout));
+  lines.push(dashes, ...totalLines(sale, profile.tax_label, layout));
   lines.push(dashes, ...paymentLines(database, sale, layout));
   if (sale.tax_total > 0 && sale.tax_inclusive === 1) lines.push(...centered('Harga sudah termasuk pajak'));
   if (sale.note) lines.push(dashes, ...paragraph(`Catatan: ${sale.note}`));
@@ -94,12 +94,13 @@ function itemLines(database: AppDatabase, saleId: string, { paragraph, money }: 
   });
 }
 
-function totalLines(sale: Sale, profile: Row<'business_profile'>, { pair, money }: ReceiptLayout): ReceiptLine[] {
+function totalLines(sale: Sale, taxName: string, { pair, money }: ReceiptLayout): ReceiptLine[] {
   const lines = [...money('Subtotal', sale.subtotal)];
   if (sale.discount_total > 0) lines.push(...money('Total diskon', -sale.discount_total));
   if (sale.coupon_code) lines.push(...pair('Kupon/voucher', sale.coupon_code));
   if (sale.tax_total > 0) {
-    const label = taxLineLabel(profile.tax_rate_bps, sale.tax_inclusive === 1, profile.tax_label);
+    // Earlier versions didn't keep the rate, and it may be another one by now.
+    const label = taxLineLabel(sale.tax_rate_bps ?? 0, sale.tax_inclusive === 1, taxName);
     lines.push(...money(label, sale.tax_total));
   }
   if (sale.rounding_adjustment !== 0) lines.push(...money('Pembulatan', sale.rounding_adjustment));
@@ -114,6 +115,8 @@ function paymentLines(database: AppDatabase, sale: Sale, layout: ReceiptLayout):
   );
   const lines = payments.flatMap(({ method, amount }) => money(paymentMethodLabel(method), amount));
   if (sale.change_amount > 0) lines.push(...money('Kembali', sale.change_amount));
+  const paidLater = paidOfDebt(database, sale.id);
+  if (paidLater > 0) lines.push(...money('Dibayar kemudian', paidLater));
   if (sale.due_amount > 0) lines.push(...money('Sisa tagihan', sale.due_amount, { bold: true }));
   if (sale.refunded_total > 0) lines.push(...money('Diretur/refund', -sale.refunded_total));
 
@@ -121,6 +124,10 @@ function paymentLines(database: AppDatabase, sale: Sale, layout: ReceiptLayout):
   const balances = balancesAfterSale(database, sale, paidByCredit, layout);
   return balances.length > 0 ? [...lines, dashes, ...balances] : lines;
 }
+
+const paidOfDebt = (database: AppDatabase, saleId: string): number =>
+  database.selectOne<{ paid: number }>('SELECT paid_amount AS paid FROM receivables WHERE sale_id = ?', [saleId])
+    ?.paid ?? 0;
 
 const nameOf = (database: AppDatabase, table: 'users' | 'customers', id: string | null): string | null =>
   database.selectOne<{ name: string }>(`SELECT name FROM ${table} WHERE id = ?`, [id])?.name || null;

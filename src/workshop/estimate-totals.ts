@@ -29,7 +29,7 @@ export function estimateTotals(
   const quote = isPaid ? null : quoteEstimate(context, order, lines, summary);
   const work = estimateTotalOfLines(counted.filter(({ id }) => !parts.has(id)));
   const goods = estimateTotalOfLines(counted.filter(({ id }) => parts.has(id)));
-  const { tax_rate_bps, tax_label } = requireBusinessProfile(context);
+  const { tax_label } = requireBusinessProfile(context);
   const total = quote?.grandTotal ?? payment.billedTotal;
   const { discount, tax, rounding } = quote
     ? {
@@ -40,7 +40,7 @@ export function estimateTotals(
     : soldWith(context.database, order);
   const differences = [
     { label: 'Diskon', amount: -discount },
-    { label: quote ? taxLineLabel(tax_rate_bps, false, tax_label) : tax_label.trim() || 'PPN', amount: tax },
+    { label: quote ? taxLineLabel(quote.taxRateBps, false, tax_label) : tax_label.trim() || 'PPN', amount: tax },
     { label: 'Pembulatan', amount: rounding },
     { label: 'Retur', amount: total - (work + goods - discount + tax + rounding) },
   ];

@@ -62,6 +62,7 @@ export function priceCart(request: QuoteRequest, terms: SaleTerms): PriceQuote {
       quotedLine(line, totals.lines[index] as LineTotals, terms.hookLabels.get(line.input.key) ?? null),
     ),
     taxInclusive: terms.taxInclusive,
+    taxRateBps: terms.taxRateBps,
     promotions: promotionTotals(cart),
     hookDiscounts,
     couponApplied: couponApplied(

@@ -90,6 +90,7 @@ export interface PriceQuote {
   discountTotal: number;
   taxTotal: number;
   taxInclusive: boolean;
+  taxRateBps: number;
   roundingAdjustment: number;
   grandTotal: number;
   /** Every promotion that was used, once. */

@@ -37,6 +37,7 @@ export const salesTables = defineTables({
       created_at: 'TEXT NOT NULL',
       updated_at: 'TEXT NOT NULL',
       service_order_id: 'TEXT',
+      tax_rate_bps: 'INTEGER',
     },
     indexes: {
       sales_at_idx: '(at)',
