@@ -170,7 +170,7 @@ function cashierDrawers(context: RequestContext, locationId: string): { shift: R
 }
 
 /** The outlet whose drawer an account stands for. */
-function outletOfDrawer(database: AppDatabase, accountId: string): string | null {
+export function outletOfDrawer(database: AppDatabase, accountId: string): string | null {
   const outlet = database.selectOne<{ id: string }>(
     `SELECT l.id FROM cash_accounts a JOIN locations l ON l.id = a.location_id OR a.location_id IS NULL AND l.is_default = 1
      WHERE a.id = ? AND a.type = 'CASH_DRAWER'`,

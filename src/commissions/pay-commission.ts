@@ -1,4 +1,5 @@
 import { requirePayingAccount } from '../cash/cash-accounts.ts';
+import { outletOfDrawer } from '../cash/drawer-expenses.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -6,6 +7,7 @@ import { localDateOf } from '../core/dates.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { followingEntryId, stableTextId } from '../core/ids.ts';
+import { currentLocationId } from '../core/location.ts';
 import { nextDocumentNumber } from '../core/numbers.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
@@ -74,6 +76,8 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
     const note = payment.note.trim();
     const withNote = (text: string) => [text, note].filter(Boolean).join(' — ');
     const period = `${localDateOf(periodFrom)} s/d ${localDateOf(periodTo)}`;
+    // Whoever pays from the drawer of another outlet pays for that one.
+    const locationId = outletOfDrawer(database, accountId) ?? currentLocationId(database);
     const expenseId = amount > 0 ? stableTextId(`commission-expense|${payoutId}`) : null;
     const expenseNumber =
       expenseId &&
@@ -86,7 +90,7 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
         drawerId,
         payee: staffName,
         note: withNote(`Komisi ${staffName} ${period} (${payoutNumber})`),
-        locationId: null,
+        locationId,
         isPrive: false,
       });
     insertRow(database, 'commission_payouts', {
@@ -105,7 +109,7 @@ function bookPayout(context: RequestContext, payment: CommissionPayment): Commis
       updated_at: now,
       work_json,
     });
-    const handover = { payoutId, payoutNumber, accountId, drawerId, at: now, staffUserId, staffName };
+    const handover = { payoutId, payoutNumber, accountId, drawerId, locationId, at: now, staffUserId, staffName };
     handOverTips(context, tips, handover);
     writeAuditLog(database, session.userId, 'CREATE', 'commission_payouts', {
       entityId: payoutId,
@@ -176,6 +180,7 @@ interface TipHandover {
   payoutNumber: string;
   accountId: string;
   drawerId?: string | null;
+  locationId: string;
   at: string;
   staffUserId: string;
   staffName: string;
@@ -183,12 +188,13 @@ interface TipHandover {
 
 function handOverTips(context: RequestContext, tips: readonly TipLine[], handover: TipHandover): void {
   if (tips.length === 0) return;
-  const { payoutId, payoutNumber, accountId, drawerId, at, staffUserId, staffName } = handover;
+  const { payoutId, payoutNumber, accountId, drawerId, locationId, at, staffUserId, staffName } = handover;
   linkTipsToPayout(context, { payoutId, staffUserId, tips, at });
   const total = sumOf(tips.map(({ amount }) => amount));
   recordTipPayoutTransaction(context, {
     accountId,
     drawerId,
+    locationId,
     direction: total > 0 ? 'OUT' : 'IN',
     amount: Math.abs(total),
     at,

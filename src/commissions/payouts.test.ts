@@ -1,13 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { accountBalance, accountForPaymentMethod, ensureOutletDrawerAccount } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
+import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { nowIso } from '../core/time.ts';
 import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addService } from '../testing/test-products.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
-import { addStaff, workAs } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
 
@@ -186,6 +187,22 @@ test('the slip names local days, what was earned with each work, and what was pa
   ]);
   await call.commissions.voidCommissionPayout(payoutId, 'dobel');
   expect(await slip()).toEqual(expect.arrayContaining(['*** DIBATALKAN ***', 'Alasan: dobel']));
+});
+
+test('a commission is the cost of the outlet whose drawer pays it, or else of the one where it is paid', async () => {
+  const { call, database } = store;
+  const here = currentLocationId(database);
+  const east = addOutlet(store, 'Timur');
+  const bank = accountForPaymentMethod(database, 'TRANSFER');
+  await pay({ amount: 20_000, accountId: ensureOutletDrawerAccount(database, east) });
+  manageOutlet(database, east);
+  await sellWorkOf(store, joko, tuneUp);
+  await pay({ amount: 30_000, accountId: bank });
+  const branches = await call.reports.compareBranches(selectPeriodPreset('today'));
+  expect(branches.map(({ id, expenses }) => [id, expenses])).toEqual([
+    [here, 0],
+    [east, 50_000],
+  ]);
 });
 
 test('tips go along with a commission, and come back when their sale was voided', async () => {

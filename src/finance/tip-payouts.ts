@@ -7,6 +7,7 @@ import type { Row } from '../core/schema/contract.ts';
 interface TipMoney {
   accountId: string;
   drawerId?: string | null;
+  locationId: string | null;
   direction: MoneyDirection;
   amount: number;
   at: string;
@@ -18,11 +19,12 @@ interface TipMoney {
 /** The tips that are handed over with a commission, in businesses that have tips. */
 export function recordTipPayoutTransaction(context: RequestContext, money: TipMoney): void {
   const { database, session } = context;
-  const { accountId, drawerId, direction, amount, at, refType, payoutId: refId, note } = money;
+  const { accountId, drawerId, locationId, direction, amount, at, refType, payoutId: refId, note } = money;
   if (amount === 0) return;
   const category = direction === 'OUT' ? 'OTHER_OUT' : 'OTHER_IN';
   const { userId } = session;
-  recordAccountTransaction(database, { accountId, direction, amount, at, category, refType, refId, userId, note });
+  const entry = { accountId, direction, amount, at, category, refType, refId, locationId, userId, note };
+  recordAccountTransaction(database, entry);
   const booking = { accountId, drawerId, amount, at, reason: note };
   if (direction === 'IN') bookIncomeOnDrawer(context, booking);
   else bookExpenseOnDrawer(context, booking);
@@ -48,6 +50,7 @@ export function releasePayoutTips(context: RequestContext, payoutId: string, at:
   if (!paid) return;
   recordTipPayoutTransaction(context, {
     accountId: paid.account_id,
+    locationId: paid.location_id,
     direction: paid.direction === 'OUT' ? 'IN' : 'OUT',
     amount: paid.amount,
     at,
