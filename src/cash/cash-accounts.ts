@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { liveAllowedLocationIds } from '../core/access.ts';
+import { balanceSql } from '../core/account-balance.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
@@ -66,9 +67,6 @@ export function ensureCashAccount(
   insertRow(database, 'cash_accounts', { id, name, type, location_id: locationId, created_at: now, updated_at: now });
   return id;
 }
-
-/** The balance of the `cash_accounts` row called "a" in a query. */
-export const balanceSql = '(a.opening_balance + (SELECT amount FROM account_sums WHERE account_id = a.id))';
 
 export function accountBalance(database: AppDatabase, accountId: string): number {
   const account = database.selectOne<{ balance: number }>(

@@ -109,6 +109,7 @@ test('other outlets are looked at from here, and a cashier sees no accounts', as
   expect(await call.finance.loadOutletCash('ALL')).toEqual({
     outlets: [{ id: east, name: 'Timur', cash: 3000, couriers: [] }],
     here: null,
+    hasShifts: false,
     accounts: null,
   });
 });

@@ -1,13 +1,14 @@
 import { currentCashShift } from '../cash/booking-shift.ts';
 import {
   accountBalance,
-  balanceSql,
   type CashAccountOption,
   ensureOutletDrawerAccount,
   listCashAccounts,
 } from '../cash/cash-accounts.ts';
+import { cashRecordingMode } from '../cash/cash-settings.ts';
 import { expectedCashOf } from '../cash/drawer-chain.ts';
 import { branchScopeFor, hasPermission } from '../core/access.ts';
+import { balanceSql } from '../core/account-balance.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationId } from '../core/location.ts';
 import { currentLocationOrNull, hasMultipleStores, listLocations } from '../core/outlets.ts';
@@ -19,6 +20,8 @@ export interface OutletCashPage {
   outlets: OutletCash[];
   /** Money changes hands at this device's outlet alone; null while others are looked at. */
   here: { drawer: DrawerNow | null } | null;
+  /** Where no cashier has shifts, the screen doesn't speak of any. */
+  hasShifts: boolean;
   /** For who may move money between them. */
   accounts: CashAccountOption[] | null;
 }
@@ -51,6 +54,7 @@ export function loadOutletCash(context: RequestContext, branch: string | null): 
   return {
     outlets: isHere ? [cashHere(database, hereId)] : listOutletCash(context, branch),
     here: isHere ? { drawer: drawerNow(context) } : null,
+    hasShifts: cashRecordingMode(database) === 'SHIFT',
     accounts: hasPermission(context, 'finance.manage') ? listCashAccounts(context) : null,
   };
 }

@@ -33,7 +33,8 @@ test('an outlet closes once nothing waits there any more', async () => {
     user_id: store.context.session.userId,
     ...stamps,
   });
-  await expectRefusals(store, () => call.store.setOutletActive(east, false), [
+  let force = false;
+  await expectRefusals(store, () => call.store.setOutletActive(east, false, force), [
     [
       'INVALID',
       'Lokasi kerja perangkat ini tidak bisa dinonaktifkan. Pindahkan lokasi perangkat dulu.',
@@ -54,8 +55,13 @@ test('an outlet closes once nothing waits there any more', async () => {
       'Masih ada 1 transfer stok (draf/dikirim) untuk lokasi ini. Selesaikan atau batalkan dulu.',
       () => database.execute("UPDATE stock_transfers SET status = 'RECEIVED'"),
     ],
+    [
+      'CONFIRM_REQUIRED',
+      'Lokasi "Timur" masih memiliki uang tunai Rp1.000. Ambil uangnya dulu, atau konfirmasi untuk tetap menonaktifkan.',
+      () => (force = true),
+    ],
   ]);
-  await call.store.setOutletActive(east, false);
+  await call.store.setOutletActive(east, false, force);
   const changes = database.totalChangeCount();
   await call.store.setOutletActive(east, false);
   expect(database.totalChangeCount()).toBe(changes);

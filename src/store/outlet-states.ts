@@ -1,8 +1,10 @@
+import { balanceSql } from '../core/account-balance.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, validationError } from '../core/errors.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -11,7 +13,7 @@ import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from './outlet-row.ts';
 import { verifyOwnerPin } from './owner-pin.ts';
 
-/** Closes an outlet or opens it again. One with stock is closed only by who says so twice (`force`). */
+/** Closes an outlet or opens it again. One with stock or cash is closed only by who says so twice (`force`). */
 export function setOutletActive(context: RequestContext, id: string, active: boolean, force = false): void {
   const { database, session } = context;
   runInTransaction(database, () => {
@@ -27,7 +29,7 @@ export function setOutletActive(context: RequestContext, id: string, active: boo
       entityId: id,
       before: { active: wasActive },
       after: { active },
-      note: force ? 'Dinonaktifkan dengan stok tersisa' : null,
+      note: force ? 'Dinonaktifkan dengan stok atau uang tersisa' : null,
     });
   });
 }
@@ -53,10 +55,17 @@ function requireClosable(database: AppDatabase, { id, name, is_default }: Row<'l
     );
   }
   const goods = count('stock_levels WHERE location_id = ? AND on_hand_milli <> 0');
-  if (goods > 0 && !force) {
+  const { cash } = database.selectOne(
+    `SELECT total(${balanceSql}) AS cash FROM cash_accounts a
+     WHERE a.location_id = ? AND a.type = 'CASH_DRAWER' AND a.deleted_at IS NULL`,
+    [id],
+  ) as { cash: number };
+  const left = [goods > 0 && `stok ${goods} barang`, cash > 0 && `uang tunai ${formatRupiah(cash)}`].filter(Boolean);
+  if (left.length > 0 && !force) {
+    const advice = goods > 0 ? 'Transfer stok dulu' : 'Ambil uangnya dulu';
     throw new AppError(
       'CONFIRM_REQUIRED',
-      `Lokasi "${name}" masih memiliki stok ${goods} barang. Transfer stok dulu, atau konfirmasi untuk tetap menonaktifkan.`,
+      `Lokasi "${name}" masih memiliki ${left.join(' dan ')}. ${advice}, atau konfirmasi untuk tetap menonaktifkan.`,
     );
   }
 }

@@ -45,8 +45,9 @@ test('a second outlet opens, sells under its own code, and closes for good', asy
   await call.staff.signIn('ani', testPin);
   await expect(call.store.setOutletActive(cimahi, false)).rejects.toMatchObject({
     code: 'CONFIRM_REQUIRED',
-    message:
-      'Lokasi "Cimahi" masih memiliki stok 1 barang. Transfer stok dulu, atau konfirmasi untuk tetap menonaktifkan.',
+    message: expect.stringMatching(
+      /^Lokasi "Cimahi" masih memiliki stok 1 barang dan uang tunai Rp[\d.]+\. Transfer stok dulu,/,
+    ),
   });
   await call.store.setOutletActive(cimahi, false, true);
   await call.store.archiveOutlet(cimahi, ' CIMAHI ', testPin);
@@ -66,7 +67,7 @@ test('a second outlet opens, sells under its own code, and closes for good', asy
     ),
   ).toEqual([
     { action: 'CREATE', note: null },
-    { action: 'DEACTIVATE', note: 'Dinonaktifkan dengan stok tersisa' },
+    { action: 'DEACTIVATE', note: 'Dinonaktifkan dengan stok atau uang tersisa' },
     { action: 'ARCHIVE', note: null },
     { action: 'RESTORE', note: null },
     { action: 'ACTIVATE', note: null },

@@ -27,7 +27,7 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
   const page = useRead(call.finance.loadOutletCash, branch);
   const filter = <BranchFilter value={branch} onChange={setBranch} />;
   if (!page) return <Screen title={title} actions={filter} />;
-  const { here, accounts, outlets } = page;
+  const { here, hasShifts, accounts, outlets } = page;
   return (
     <Screen
       title={title}
@@ -45,9 +45,11 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
     >
       <MaxWidthContainer>
         {here ? (
-          outlets.map((outlet) => <CashHere key={outlet.id} outlet={outlet} drawer={here.drawer} />)
+          outlets.map((outlet) => (
+            <CashHere key={outlet.id} outlet={outlet} drawer={here.drawer} hasShifts={hasShifts} />
+          ))
         ) : (
-          <CashOfOutlets outlets={outlets} />
+          <CashOfOutlets outlets={outlets} hasShifts={hasShifts} />
         )}
         {accounts && (
           <>
@@ -94,9 +96,15 @@ function DepositButton({ drawer }: { drawer: DrawerNow | null }) {
 const mostText = (amount: number): string => `Maksimal ${formatRupiah(amount)}`;
 
 const outletTitle = (name: string | null): string => (name === null ? 'Kas outlet' : `Kas outlet · ${name}`);
-const balanceLabel = 'Saldo kas outlet (semua shift)';
+const balanceLabel = (hasShifts: boolean): string => `Saldo kas outlet${hasShifts ? ' (semua shift)' : ''}`;
 
-function CashHere({ outlet: { name, cash, couriers }, drawer }: { outlet: OutletCash; drawer: DrawerNow | null }) {
+interface CashHereProps {
+  outlet: OutletCash;
+  drawer: DrawerNow | null;
+  hasShifts: boolean;
+}
+
+function CashHere({ outlet: { name, cash, couriers }, drawer, hasShifts }: CashHereProps) {
   return (
     <>
       <Card variant="outlined">
@@ -104,7 +112,7 @@ function CashHere({ outlet: { name, cash, couriers }, drawer }: { outlet: Outlet
           <Typography component="h2" sx={{ fontWeight: 600, mb: 1 }}>
             {outletTitle(name)}
           </Typography>
-          <Typography variant="body2">{balanceLabel}</Typography>
+          <Typography variant="body2">{balanceLabel(hasShifts)}</Typography>
           <OneLine text={formatRupiah(cash)} size={34} />
           {drawer && (
             <AmountRow
@@ -113,7 +121,8 @@ function CashHere({ outlet: { name, cash, couriers }, drawer }: { outlet: Outlet
             />
           )}
           <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
-            Saldo kas outlet = saldo awal akun + semua uang tunai masuk − keluar. Modal awal shift tidak ikut dihitung.
+            Saldo kas outlet = saldo awal akun + semua uang tunai masuk − keluar.
+            {hasShifts && ' Modal awal shift tidak ikut dihitung.'}
           </Typography>
         </CardContent>
       </Card>
@@ -152,7 +161,7 @@ function CourierRow({ courier: { courierUserId, name, amount } }: { courier: Cou
 }
 
 /** Looked at from elsewhere: money is handed over at the outlet itself. */
-function CashOfOutlets({ outlets }: { outlets: readonly OutletCash[] }) {
+function CashOfOutlets({ outlets, hasShifts }: { outlets: readonly OutletCash[]; hasShifts: boolean }) {
   const carried = outlets.flatMap(({ couriers }) => couriers.map(({ amount }) => amount));
   return (
     <Stack sx={{ gap: 2 }}>
@@ -171,7 +180,7 @@ function CashOfOutlets({ outlets }: { outlets: readonly OutletCash[] }) {
             <Typography component="h2" sx={{ fontWeight: 600 }}>
               {outletTitle(name)}
             </Typography>
-            <AmountRow strong label={balanceLabel} value={formatRupiah(cash)} />
+            <AmountRow strong label={balanceLabel(hasShifts)} value={formatRupiah(cash)} />
             {couriers.map((courier) => (
               <AmountRow
                 key={courier.courierUserId}
