@@ -64,7 +64,7 @@ Pemasukan (tanpa transfer antar akun)                                Rp1.250.001
 Pengeluaran (tanpa transfer antar akun)                                 Rp57.000
 Omzet penjualan                                                      Rp1.250.000
 Biaya (pengeluaran, tanpa prive)                                        Rp50.000
-Laba bersih (omzet - biaya)                                          Rp1.200.000
+Sisa sebelum modal barang                                            Rp1.200.000
 Prive (uang pribadi pemilik)                                             Rp7.000
 
 Per pegawai

@@ -13,7 +13,7 @@ import { periodLabel } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { type CashBook, type CashBookRow, type CashBookSearch, cashBook } from './cash-book.ts';
-import { cashBookRowLabel, cashBookTitle, includedTaxLabel } from './cash-book-text.ts';
+import { bonusLabel, cashBookRowLabel, cashBookTitle, includedTaxLabel, leftLabel } from './cash-book-text.ts';
 
 /** What the screen shows, as a file for the bookkeeper. */
 export async function* exportCashBook(
@@ -59,7 +59,7 @@ const labels = {
   outTotal: 'Pengeluaran (tanpa transfer antar akun)',
   revenue: 'Omzet penjualan',
   expenseTotal: 'Biaya (pengeluaran, tanpa prive)',
-  netProfit: 'Laba bersih (omzet - biaya)',
+  netProfit: leftLabel,
 };
 
 /** Each amount in the column of its direction. */
@@ -69,6 +69,7 @@ const totalRows = (book: CashBook): Row[] => [
   [labels.revenue, null, null, book.revenue],
   ...(book.includedTax === 0 ? [] : [[includedTaxLabel, null, null, null, book.includedTax]]),
   [labels.expenseTotal, null, null, null, book.expenseTotal],
+  ...(book.bonusTotal === 0 ? [] : [[bonusLabel, null, null, null, book.bonusTotal]]),
   [labels.netProfit, null, null, book.netProfit],
 ];
 
@@ -83,7 +84,7 @@ function reportLines(book: CashBook, scope: string): string[] {
   const lines = [scope, '', total('inTotal'), total('outTotal'), total('revenue')];
   if (includedTax !== 0) lines.push(totalLine(includedTaxLabel, formatRupiah(includedTax)));
   lines.push(total('expenseTotal'));
-  if (bonusTotal > 0) lines.push(totalLine('Bonus saldo top up (promosi)', formatRupiah(bonusTotal)));
+  if (bonusTotal > 0) lines.push(totalLine(bonusLabel, formatRupiah(bonusTotal)));
   lines.push(total('netProfit'));
   if (priveTotal > 0) lines.push(totalLine('Prive (uang pribadi pemilik)', formatRupiah(priveTotal)));
   return [

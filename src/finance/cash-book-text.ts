@@ -2,8 +2,12 @@ import type { CashBookRow } from './cash-book.ts';
 
 export const cashBookTitle = 'Pemasukan & pengeluaran';
 
-/** Stands between turnover and profit where prices contain tax. */
+/** Stand between the turnover and what is left of it, where there are any. */
 export const includedTaxLabel = 'Pajak dalam omzet';
+export const bonusLabel = 'Bonus saldo top up (promosi)';
+
+/** No profit: what the sold goods have cost isn't taken off. */
+export const leftLabel = 'Sisa sebelum modal barang';
 
 const categoryLabels: Readonly<Record<string, string>> = {
   SALE: 'Penjualan',

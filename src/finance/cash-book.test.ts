@@ -82,8 +82,8 @@ test('the profit is what sales brought, less costs and bonuses; moves between ac
   expect(await bookOf({ direction: 'OUT', accountId: account('TRANSFER') })).toMatchObject({
     count: 2,
     revenue: 900_000,
-    bonusTotal: 0,
-    netProfit: 700_000,
+    bonusTotal: 25_000,
+    netProfit: 675_000,
   });
 });
 

@@ -52,15 +52,16 @@ interface Results {
   expenseTotal: number;
   /** What the owner took for private use. */
   priveTotal: number;
+  /** What the store gave on top when customers paid in credit. */
+  bonusTotal: number;
+  /** What is left of the revenue. The goods that were sold have to be paid from it, too. */
+  netProfit: number;
 }
 
 export interface CashBook extends MovedMoney, Results {
   /** The first of all entries that were found; the totals are those of all. */
   rows: CashBookRow[];
   byUser: CashBookUserTotal[];
-  /** What the store gave on top when customers paid in credit. */
-  bonusTotal: number;
-  netProfit: number;
 }
 
 /** With as many entries as are asked for, or with all. */
@@ -70,17 +71,13 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch, mostRo
   const entries = matchingEntries(wanted, scope);
   const byUser = totalsByUser(database, entries);
   const totalOf = (total: keyof MovedMoney) => sumOf(byUser.map((user) => user[total]));
-  const results = resultsOf(context, wanted, scope);
-  const bonusTotal = topUpBonuses(database, entries);
   return {
     rows: listEntries(database, entries, wanted.order, mostRows),
     inTotal: totalOf('inTotal'),
     outTotal: totalOf('outTotal'),
     count: totalOf('count'),
     byUser,
-    ...results,
-    bonusTotal,
-    netProfit: results.revenue - results.includedTax - results.expenseTotal - bonusTotal,
+    ...resultsOf(context, wanted, scope),
   };
 }
 
@@ -88,7 +85,7 @@ export function cashBook(context: RequestContext, wanted: CashBookSearch, mostRo
  * What happened at an outlet counts there, wherever the money lies. Entries of earlier versions don't name it: they belong
  * to the outlet of their account, or of what they were for.
  */
-const outletOfEntry = `coalesce(t.location_id, a.location_id, CASE
+export const outletOfEntry = `coalesce(t.location_id, a.location_id, CASE
   WHEN t.ref_type IN ('sale', 'sale_void') THEN (SELECT location_id FROM sales WHERE id = t.ref_id)
   WHEN t.ref_type = 'refund' THEN
     (SELECT s.location_id FROM refunds r JOIN sales s ON s.id = r.sale_id WHERE r.id = t.ref_id)
@@ -96,11 +93,13 @@ const outletOfEntry = `coalesce(t.location_id, a.location_id, CASE
   WHEN t.ref_type = 'service_order' THEN (SELECT location_id FROM service_orders WHERE id = t.ref_id)
   WHEN t.ref_type = 'goods_receipt' THEN (SELECT location_id FROM goods_receipts WHERE id = t.ref_id) END)`;
 
+const entriesOfPeriod = (period: PeriodSelection, scope: LocationScope): SqlPart =>
+  allOf({ sql: 't.at >= ? AND t.at <= ?', params: periodTimes(period) }, locationFilterSql(outletOfEntry, scope));
+
 /** The condition on the entries "t" and their accounts "a". */
 const matchingEntries = (wanted: CashBookSearch, scope: LocationScope): SqlPart =>
   allOf(
-    { sql: 't.at >= ? AND t.at <= ?', params: periodTimes(wanted.period) },
-    locationFilterSql(outletOfEntry, scope),
+    entriesOfPeriod(wanted.period, scope),
     isWanted('t.account_id', wanted.accountId),
     isWanted('t.user_id', wanted.userId),
     isWanted('t.direction', wanted.direction),
@@ -109,7 +108,7 @@ const matchingEntries = (wanted: CashBookSearch, scope: LocationScope): SqlPart 
 const isWanted = (column: string, value: string | null): SqlPart | null =>
   value === null ? null : { sql: `${column} = ?`, params: [value] };
 
-const entriesWithAccounts = 'account_transactions t JOIN cash_accounts a ON a.id = t.account_id';
+export const entriesWithAccounts = 'account_transactions t JOIN cash_accounts a ON a.id = t.account_id';
 
 const listEntries = (
   database: AppDatabase,
@@ -139,7 +138,9 @@ function resultsOf(context: RequestContext, { period, branch }: CashBookSearch, 
   const outlet = typeof scope === 'string' ? scope : null;
   const { netAfterRefunds: revenue, includedTax } = salesSummary(context, periodTimes(period), outlet);
   const { total: expenseTotal, priveTotal } = loadExpenses(context, { period, branch, limit: 0 });
-  return { revenue, includedTax, expenseTotal, priveTotal };
+  const bonusTotal = topUpBonuses(context.database, entriesOfPeriod(period, scope));
+  const netProfit = revenue - includedTax - expenseTotal - bonusTotal;
+  return { revenue, includedTax, expenseTotal, priveTotal, bonusTotal, netProfit };
 }
 
 /** Of the top-ups among the entries. */

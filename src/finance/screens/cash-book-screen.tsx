@@ -1,10 +1,12 @@
+import Balances from '@mui/icons-material/SavingsOutlined';
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardContent from '@mui/material/CardContent';
 import Divider from '@mui/material/Divider';
 import ListItem from '@mui/material/ListItem';
 import Typography from '@mui/material/Typography';
-import { AmountRow, SectionHeader } from 'kovani_mobile_ui';
+import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import type { MoneyDirection } from '../../cash/account-transactions.ts';
 import { shortDateTime } from '../../core/dates.ts';
@@ -18,11 +20,13 @@ import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
+import { useMayCall } from '../../core/screens/session.tsx';
 import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CashBook, CashBookRow, CashBookSearch } from '../cash-book.ts';
-import { cashBookRowLabel, cashBookTitle, includedTaxLabel } from '../cash-book-text.ts';
+import { bonusLabel, cashBookRowLabel, includedTaxLabel, leftLabel } from '../cash-book-text.ts';
+import { OutletCashScreen } from './outlet-cash-screen.tsx';
 
 const directions: readonly { direction: MoneyDirection | null; label: string }[] = [
   { direction: null, label: 'Semua' },
@@ -42,10 +46,12 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
   });
   const change = (part: Partial<CashBookSearch>) => setWanted((now) => ({ ...now, ...part }));
   const page = useRead(call.finance.loadCashBook, wanted);
+  const { push } = useNavigator();
+  const seesBalances = useMayCall()(call.finance.loadOutletCash);
   const isLargestFirst = wanted.order === 'LARGEST';
   return (
     <ListScreen
-      title={cashBookTitle}
+      title="Kas & bank"
       actions={
         <>
           <BranchFilter value={wanted.branch} onChange={(branch) => change({ branch })} />
@@ -54,6 +60,15 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
       }
     >
       <ListHead>
+        {seesBalances && (
+          <Button
+            variant="outlined"
+            startIcon={<Balances />}
+            onClick={() => push(<OutletCashScreen branch={wanted.branch} />)}
+          >
+            Lihat saldo (Kas & setoran)
+          </Button>
+        )}
         <PeriodPicker period={wanted.period} onChanged={(period) => change({ period })} />
         <ChipRow>
           {directions.map(({ direction, label }) => (
@@ -96,7 +111,8 @@ export function CashBookScreen({ branch: firstBranch }: { branch: string | null 
 }
 
 function Summary({ book }: { book: CashBook }) {
-  const { inTotal, outTotal, revenue, includedTax, expenseTotal, netProfit, priveTotal, byUser, count, rows } = book;
+  const { inTotal, outTotal, revenue, includedTax, expenseTotal, bonusTotal, netProfit, priveTotal } = book;
+  const { byUser, count, rows } = book;
   return (
     <div>
       <Card variant="outlined">
@@ -107,11 +123,12 @@ function Summary({ book }: { book: CashBook }) {
           <AmountRow label="Omzet penjualan" value={formatRupiah(revenue)} />
           {includedTax !== 0 && <AmountRow label={includedTaxLabel} value={formatRupiah(includedTax)} />}
           <AmountRow label="Biaya (pengeluaran, tanpa prive)" value={formatRupiah(expenseTotal)} />
-          <AmountRow strong label="Laba bersih" value={formatRupiah(netProfit)} />
+          {bonusTotal > 0 && <AmountRow label={bonusLabel} value={formatRupiah(bonusTotal)} />}
+          <AmountRow strong label={leftLabel} value={formatRupiah(netProfit)} />
           {priveTotal > 0 && <AmountRow label="Prive (uang pribadi pemilik)" value={formatRupiah(priveTotal)} />}
           <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
-            Transfer antar akun & setoran tidak dihitung sebagai pemasukan / pengeluaran. Laba bersih belum dikurangi
-            harga pokok barang.
+            Transfer antar akun & setoran tidak dihitung sebagai pemasukan / pengeluaran. Sisa itu belum dikurangi modal
+            (harga pokok) barang yang terjual.
           </Typography>
         </CardContent>
       </Card>
