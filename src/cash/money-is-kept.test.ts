@@ -166,7 +166,7 @@ test.each([1, 2, 3, 4, 5])('weeks with shifts and without lose and double no mon
     ) as { status: string };
     workAs(store, owner);
     const voiding = call.sales.voidSale(sale.id, 'Salah input');
-    if (status === 'CLOSED') return expect(voiding).rejects.toThrow('Void hanya bisa selama shift');
+    if (status === 'CLOSED') return expect(voiding).rejects.toMatchObject({ code: 'VOID_WINDOW_CLOSED' });
     await voiding;
     move(-sale.cash, sale.shiftOf);
     inBank -= transfer;

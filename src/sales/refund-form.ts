@@ -1,3 +1,4 @@
+import { openShiftOfUser } from '../cash/shifts.ts';
 import { isStockedGood } from '../catalog/product-records.ts';
 import { hasPermission } from '../core/access.ts';
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
@@ -21,6 +22,8 @@ export interface RefundForm {
   openDebt: number;
   /** The user can't do this alone. */
   needsApproval: boolean;
+  /** Cash is taken from the user's own shift, or else from the drawer that is in use. */
+  hasOwnShift: boolean;
   lines: RefundFormLine[];
   /** What the chosen goods are worth, or why they can't be returned. */
   preview: RefundPreview | { problem: string };
@@ -49,10 +52,11 @@ export function loadRefundForm(context: RequestContext, saleId: string, chosen: 
        coalesce((SELECT amount - paid_amount FROM receivables WHERE sale_id = s.id AND status = 'OPEN'), 0) AS openDebt
      FROM sales s LEFT JOIN customers c ON c.id = s.customer_id AND c.id <> ? AND c.name <> ? WHERE s.id = ?`,
     [walkInCustomer.id, erasedName, saleId],
-  ) as Omit<RefundForm, 'needsApproval' | 'lines' | 'preview'>;
+  ) as Omit<RefundForm, 'needsApproval' | 'hasOwnShift' | 'lines' | 'preview'>;
   return {
     ...sale,
     needsApproval: !hasPermission(context, 'sales.void'),
+    hasOwnShift: openShiftOfUser(context) !== null,
     lines: loadFormLines(context, saleId),
     preview: refundPreview(context, saleId, chosen),
   };

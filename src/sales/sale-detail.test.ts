@@ -29,7 +29,7 @@ test('a sale says what can still be done to it, and why it can no longer be void
   database.execute('UPDATE receivables SET paid_amount = 1');
   expect(await actions()).toEqual([true, false, 'Piutang transaksi ini sudah ada pembayaran']);
   database.execute("UPDATE shifts SET status = 'CLOSED'");
-  expect(await actions()).toEqual([true, false, 'Shift transaksi sudah ditutup — gunakan retur']);
+  expect(await actions()).toEqual([true, false, 'Laci hari itu sudah ditutup — gunakan retur']);
   await takeBack(store, sale, { 0: 500 });
   expect(await actions()).toEqual([true, false, 'Sudah ada retur — gunakan retur untuk sisa barang']);
   await takeBack(store, sale, { 0: 1_500 });

@@ -1,6 +1,8 @@
 import { returnObstacle } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { findRow } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 
 /** Why a completed sale can't be voided: how its page explains that, and how the attempt is refused. */
 interface VoidObstacle {
@@ -19,6 +21,12 @@ const shiftClosed: VoidObstacle = {
   code: 'VOID_WINDOW_CLOSED',
   refusal: 'Void hanya bisa selama shift transaksi masih terbuka. Gunakan retur/refund.',
 };
+/** The same where the app opens and closes the drawers by itself, and nobody has shifts. */
+const drawerClosed: VoidObstacle = {
+  ...shiftClosed,
+  explanation: 'Laci hari itu sudah ditutup — gunakan retur',
+  refusal: 'Void hanya bisa selama laci hari itu masih terbuka. Gunakan retur/refund.',
+};
 export const debtPaid: VoidObstacle = {
   explanation: 'Piutang transaksi ini sudah ada pembayaran',
   code: 'INVALID',
@@ -32,7 +40,10 @@ export function findVoidObstacle(database: AppDatabase, sale: Row<'sales'>): Voi
   // The last drawer of a closed outlet stays open, but no cash can leave it any more.
   const openDrawer = `SELECT 1 FROM shifts s JOIN locations l ON l.id = s.location_id
     WHERE s.id = ? AND s.status = 'OPEN' AND l.active = 1`;
-  if (!found(openDrawer, sale.shift_id)) return shiftClosed;
+  if (!found(openDrawer, sale.shift_id)) {
+    const drawer = findRow(database, 'shifts', sale.shift_id);
+    return drawer && isAutoDailyDrawer(drawer) ? drawerClosed : shiftClosed;
+  }
   const items = database.selectAll<Row<'sale_items'>>('SELECT * FROM sale_items WHERE sale_id = ?', [sale.id]);
   const goods = items.map((item) => ({ item, qtyMilli: item.qty_milli }));
   const reason = returnObstacle(database, sale.id, goods);

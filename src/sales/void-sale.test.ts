@@ -142,7 +142,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['INVALID', returned, setSale('refunded_total', '0')],
     [
       'VOID_WINDOW_CLOSED',
-      'Void hanya bisa selama shift transaksi masih terbuka. Gunakan retur/refund.',
+      'Void hanya bisa selama laci hari itu masih terbuka. Gunakan retur/refund.',
       setShift('OPEN'),
     ],
     [

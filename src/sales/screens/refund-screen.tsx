@@ -104,6 +104,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
               <MethodChoice
                 method={method}
                 customerName={sale.customerName}
+                hasOwnShift={sale.hasOwnShift}
                 onChange={(chosen) => form.change({ method: chosen })}
               />
               {openDebt > 0 && (
@@ -166,12 +167,13 @@ function SaleFigures({ sale }: { sale: RefundForm }) {
 interface MethodChoiceProps {
   method: RefundMethod;
   customerName: string | null;
+  hasOwnShift: boolean;
   onChange: (method: RefundMethod) => void;
 }
 
-function MethodChoice({ method, customerName, onChange }: MethodChoiceProps) {
+function MethodChoice({ method, customerName, hasOwnShift, onChange }: MethodChoiceProps) {
   const explanation: Record<RefundMethod, string> = {
-    CASH: 'Diambil dari laci kas shift Anda.',
+    CASH: `Diambil dari laci kas${hasOwnShift ? ' shift Anda' : ''}.`,
     TRANSFER: 'Dicatat keluar dari rekening bank toko.',
     STORE_CREDIT: `Ditambahkan ke saldo ${customerName} untuk belanja berikutnya.`,
   };
