@@ -61,8 +61,8 @@ export function loadExpenses(context: RequestContext, wanted: ExpenseSearch): Ex
   return { period: wanted.period, expenses, ...totals, outletOfNew: showsOthers ? (here?.name ?? '-') : null };
 }
 
-/** One without an outlet belongs to the main one. */
-const outletOfExpense = 'coalesce(e.location_id, (SELECT id FROM locations WHERE is_default = 1))';
+/** Of an expense "e". One without an outlet belongs to the main one. */
+export const outletOfExpense = 'coalesce(e.location_id, (SELECT id FROM locations WHERE is_default = 1))';
 
 const matchingExpenses = (context: RequestContext, { period, branch }: ExpenseSearch): SqlPart =>
   allOf(

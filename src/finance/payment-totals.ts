@@ -13,6 +13,10 @@ export interface MethodTotal {
 export interface PaymentTotal extends MethodTotal {
   /** How many sales were paid so, each perhaps with several payments. */
   transactions: number;
+  /** The amount is what arrived, what nobody has seen arrive yet, and what came with another amount. */
+  verified: number;
+  pending: number;
+  mismatch: number;
 }
 
 export interface PaymentTotals {
@@ -31,9 +35,11 @@ export function paymentsByMethod(
   const { database } = context;
   const { sql, params } = scopedSalesSource(context, locationId);
   const completed = `${sql} AS s WHERE s.at >= ? AND s.at <= ? AND s.status = 'COMPLETED'`;
-  const found = database.selectAll<PaymentTotal & { toCheck: number }>(
+  const found = database.selectAll<PaymentTotal>(
     `SELECT p.method, sum(p.amount) AS amount, count(*) AS count, count(DISTINCT s.id) AS transactions,
-       total(p.amount) FILTER (WHERE p.verification_status IN ('PENDING', 'MISMATCH')) AS toCheck
+       total(p.amount) FILTER (WHERE coalesce(p.verification_status, '') NOT IN ('PENDING', 'MISMATCH')) AS verified,
+       total(p.amount) FILTER (WHERE p.verification_status = 'PENDING') AS pending,
+       total(p.amount) FILTER (WHERE p.verification_status = 'MISMATCH') AS mismatch
      FROM (SELECT s.id FROM ${completed}) AS s JOIN payments p ON p.sale_id = s.id GROUP BY p.method`,
     [...params, ...times],
   );
@@ -43,9 +49,13 @@ export function paymentsByMethod(
   ]) as { change: number };
   return {
     byMethod: found
-      .map(({ toCheck, ...total }) => (total.method === 'CASH' ? { ...total, amount: total.amount - change } : total))
+      .map((total) =>
+        total.method === 'CASH'
+          ? { ...total, amount: total.amount - change, verified: total.verified - change }
+          : total,
+      )
       .sort((a, b) => b.amount - a.amount),
-    toCheck: sumOf(found.map(({ toCheck }) => toCheck)),
+    toCheck: sumOf(found.map(({ pending, mismatch }) => pending + mismatch)),
   };
 }
 

@@ -27,7 +27,9 @@ export function payCashPurchase(
   const { id, number, at, supplier, total: amount } = receipt;
   if (amount === 0) return;
   const note = `Pembelian ${number} - ${supplier.name}`;
+  const entryId = uuidV7();
   recordAccountTransaction(context.database, {
+    id: entryId,
     accountId,
     direction: 'OUT',
     amount,
@@ -39,7 +41,7 @@ export function payCashPurchase(
     note,
   });
   const otherWay = '. Pilih akun lain, atau "Utang (tempo)" bila belum dibayar.';
-  bookExpenseOnDrawer(context, { accountId, drawerId, amount, at, reason: note }, otherWay);
+  bookExpenseOnDrawer(context, { id: entryId, accountId, drawerId, amount, at, reason: note }, otherWay);
 }
 
 /** Notes what the store owes for a delivery, and gives the payable's id; null when it was free. */

@@ -16,6 +16,7 @@ import { salesSummary } from '../finance/sales-summary.ts';
 import type { SharedFile } from '../platform/share.ts';
 import { accessibleOutlets } from '../staff/outlet-access.ts';
 import { countedCashDiff } from './cash-difference.ts';
+import { cashierShifts } from './cashier-shifts.ts';
 import { ordersPickedUpIn } from './picked-up-work.ts';
 
 /** How an outlet did in a period. */
@@ -30,6 +31,7 @@ export interface BranchFigures {
   /** Null where the store keeps its expenses elsewhere. */
   expenses: number | null;
   shiftCashDiff: number;
+  hasShifts: boolean;
   /** Vehicles that were fetched, also those that came back under warranty. */
   pickedUp: number;
 }
@@ -55,13 +57,14 @@ function branchFigures(
   const sales = salesSummary(context, times, id);
   const hasFinance = isModuleOn(database, 'finance');
   return {
-    netTurnover: sales.netSales,
+    netTurnover: sales.netAfterRefunds,
     transactions: sales.transactions,
     averageBasket: sales.averageBasket,
     returns: sales.refunds,
     voids: sales.voidTotal,
     expenses: hasFinance ? loadExpenses(context, { period, branch: id, limit: 0 }).total : null,
-    shiftCashDiff: countedCashDiff(database, times, id),
+    shiftCashDiff: countedCashDiff(database, times, id).shiftCashDiff,
+    hasShifts: cashierShifts(database, times, id).hasShifts,
     pickedUp: pickedUpVehicles(database, times, id),
   };
 }

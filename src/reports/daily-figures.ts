@@ -1,33 +1,41 @@
+import { firstCashReason } from '../cash/drawer-chain.ts';
 import { isCountDifference } from '../cash/drawer-summary.ts';
-import { scopedSalesSource } from '../core/access.ts';
+import { type LocationScope, locationFilterSql, locationScopeFor } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DayKey } from '../core/dates.ts';
 import { customPeriod, type PeriodTimes, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { isCashierShiftSql } from '../core/shift-kinds.ts';
-import { giftCardSku } from '../customers/loyalty/member-tier.ts';
+import { entriesWithAccounts, outletOfEntry } from '../finance/cash-book.ts';
+import { outletOfExpense } from '../finance/expense-list.ts';
+import { type MethodTotal, refundsByMethod } from '../finance/payment-totals.ts';
 import { type SalesSummary, salesSummary } from '../finance/sales-summary.ts';
-import { countedCashDiff } from './cash-difference.ts';
+import { type CashDifference, countedCashDiff } from './cash-difference.ts';
+import { type CashierShifts, cashierShifts } from './cashier-shifts.ts';
+import { type ItemSold, itemsSold } from './items-sold.ts';
 
-/**
- * A day of the store. Sales and payments are those of the outlets that the user may see; the rest is always the whole
- * store's.
- */
-export interface DailyFigures extends SalesSummary, DrawerFigures, ReceivedBesides, ExpenseFigures, OrderFigures {
+/** A day of the outlets that the user may see. */
+export interface DailyFigures
+  extends SalesSummary,
+    CashDifference,
+    CashierShifts,
+    DrawerFigures,
+    ReceivedBesides,
+    ExpenseFigures,
+    OrderFigures {
   day: DayKey;
   cashSales: number;
-  /** What was counted too much in the drawers that day, or too little when it is below 0. */
-  shiftCashDiff: number;
+  refundsByMethod: MethodTotal[];
   /** At most five, the best first. */
-  topItems: TopItem[];
+  topItems: ItemSold[];
 }
 
+/** Without what counts have found, and what lay in a drawer before the app kept it. */
 interface DrawerFigures {
-  /** Without what counts have found. */
   cashIn: number;
   cashOut: number;
-  /** Shifts that wait for their cashier to close them. A daily drawer is none: the app closes it by itself. */
-  openShifts: number;
+  /** The part of the latter that suppliers got. */
+  paidToSuppliers: number;
 }
 
 /** Money from customers that pays for no sale of the day, in cash or not. */
@@ -35,6 +43,8 @@ interface ReceivedBesides {
   /** For sales of earlier days. */
   debtPayments: number;
   debtPaymentCount: number;
+  /** What of it came to the drawers, and isn't among their cash in. */
+  debtCash: number;
   /** For later ones: into their balance, or for work that isn't done yet. */
   prepayments: number;
   prepaymentCount: number;
@@ -46,15 +56,10 @@ interface ExpenseFigures {
   expensesCount: number;
 }
 
+/** Cancelled ones aren't among them. */
 interface OrderFigures {
   ordersIn: number;
   ordersPickedUp: number;
-}
-
-interface TopItem {
-  variantId: string;
-  name: string;
-  qtyMilli: number;
 }
 
 /** From midnight to midnight, in local time. */
@@ -64,65 +69,68 @@ export function timesOfDay(day: DayKey): PeriodTimes {
 }
 
 export function dailyReportFigures(context: RequestContext, day: DayKey): DailyFigures {
-  const { database } = context;
+  const { database, session } = context;
   const times = timesOfDay(day);
+  const scope = locationScopeFor(database, session.userId, null);
   const sales = salesSummary(context, times);
   return {
     day,
     ...sales,
     cashSales: sales.byMethod.find(({ method }) => method === 'CASH')?.amount ?? 0,
-    shiftCashDiff: countedCashDiff(database, times),
-    ...drawerFigures(database, times),
-    ...receivedBesides(database, times),
-    ...expenseFigures(database, times),
-    ...orderFigures(database, times),
-    topItems: topItems(context, times),
+    refundsByMethod: refundsByMethod(context, times),
+    ...countedCashDiff(database, times, scope),
+    ...cashierShifts(database, times, scope),
+    ...drawerFigures(database, times, scope),
+    ...receivedBesides(database, times, scope),
+    ...expenseFigures(database, times, scope),
+    ...orderFigures(database, times, scope),
+    topItems: itemsSold(context, times).slice(0, 5),
   };
 }
 
-const drawerFigures = (database: AppDatabase, times: PeriodTimes): DrawerFigures =>
-  database.selectOne<DrawerFigures>(
-    `WITH moved AS (SELECT type, amount FROM cash_movements
-         WHERE at >= ?1 AND at <= ?2 AND (${isCountDifference}) IS NOT 1),
-       worked AS (SELECT * FROM shifts WHERE opened_at <= ?2 AND (closed_at IS NULL OR closed_at >= ?1))
-     SELECT (SELECT total(amount) FROM moved WHERE type = 'IN') AS cashIn,
-       (SELECT total(amount) FROM moved WHERE type = 'OUT') AS cashOut,
-       (SELECT count(*) FROM worked WHERE status = 'OPEN' AND ${isCashierShiftSql}) AS openShifts`,
-    [...times],
+const within = (column: string, times: PeriodTimes, outletColumn: string, scope: LocationScope): SqlPart =>
+  allOf({ sql: `${column} >= ? AND ${column} <= ?`, params: [...times] }, locationFilterSql(outletColumn, scope));
+
+function drawerFigures(database: AppDatabase, times: PeriodTimes, scope: LocationScope): DrawerFigures {
+  const moved = within('m.at', times, 's.location_id', scope);
+  return database.selectOne<DrawerFigures>(
+    `SELECT total(m.amount) FILTER (WHERE m.type = 'IN') AS cashIn, total(m.amount) FILTER (WHERE m.type = 'OUT') AS cashOut,
+       total(m.amount) FILTER (WHERE m.type = 'OUT' AND EXISTS (
+         SELECT 1 FROM account_transactions t WHERE t.id = m.id AND t.category IN ('PURCHASE', 'AP_PAYMENT'))) AS paidToSuppliers
+     FROM cash_movements m JOIN shifts s ON s.id = m.shift_id
+     WHERE ${moved.sql} AND (${isCountDifference}) IS NOT 1 AND m.reason IS NOT '${firstCashReason}'`,
+    moved.params,
   ) as DrawerFigures;
+}
 
-const receivedBesides = (database: AppDatabase, times: PeriodTimes): ReceivedBesides =>
-  database.selectOne<ReceivedBesides>(
+function receivedBesides(database: AppDatabase, times: PeriodTimes, scope: LocationScope): ReceivedBesides {
+  const { sql, params } = within('t.at', times, outletOfEntry, scope);
+  return database.selectOne<ReceivedBesides>(
     `SELECT total(amount) FILTER (WHERE isForDebt) AS debtPayments, count(*) FILTER (WHERE isForDebt) AS debtPaymentCount,
+       total(amount) FILTER (WHERE isForDebt AND isInDrawer) AS debtCash,
        total(amount) FILTER (WHERE NOT isForDebt) AS prepayments, count(*) FILTER (WHERE NOT isForDebt) AS prepaymentCount
-     FROM (SELECT amount, ref_type = 'receivable_payment' AS isForDebt FROM account_transactions
-       WHERE at >= ? AND at <= ? AND direction = 'IN'
-         AND ref_type IN ('receivable_payment', 'customer_credit', 'service_order'))`,
-    [...times],
+     FROM (SELECT t.amount, t.ref_type = 'receivable_payment' AS isForDebt,
+         a.type = 'CASH_DRAWER' AND NOT EXISTS (SELECT 1 FROM cash_movements m WHERE m.id = t.id) AS isInDrawer
+       FROM ${entriesWithAccounts}
+       WHERE ${sql} AND t.direction = 'IN' AND t.ref_type IN ('receivable_payment', 'customer_credit', 'service_order'))`,
+    params,
   ) as ReceivedBesides;
+}
 
-const expenseFigures = (database: AppDatabase, times: PeriodTimes): ExpenseFigures =>
-  database.selectOne<ExpenseFigures>(
-    `SELECT total(amount) AS expensesTotal, count(*) AS expensesCount
-     FROM expenses WHERE at >= ? AND at <= ? AND voided_at IS NULL AND prive = 0`,
-    [...times],
+function expenseFigures(database: AppDatabase, times: PeriodTimes, scope: LocationScope): ExpenseFigures {
+  const { sql, params } = within('e.at', times, outletOfExpense, scope);
+  return database.selectOne<ExpenseFigures>(
+    `SELECT total(e.amount) AS expensesTotal, count(*) AS expensesCount
+     FROM expenses e WHERE ${sql} AND e.voided_at IS NULL AND e.prive = 0`,
+    params,
   ) as ExpenseFigures;
+}
 
-const orderFigures = (database: AppDatabase, times: PeriodTimes): OrderFigures =>
-  database.selectOne<OrderFigures>(
-    `SELECT (SELECT count(*) FROM service_orders WHERE received_at >= ?1 AND received_at <= ?2) AS ordersIn,
-       (SELECT count(*) FROM service_orders WHERE picked_up_at >= ?1 AND picked_up_at <= ?2) AS ordersPickedUp`,
-    [...times],
-  ) as OrderFigures;
-
-function topItems(context: RequestContext, times: PeriodTimes): TopItem[] {
-  const { sql, params } = scopedSalesSource(context, null);
-  return context.database.selectAll(
-    `SELECT i.variant_id AS variantId, i.name_snapshot AS name, min(i.rowid) AS first,
-       sum(i.qty_milli - i.refunded_qty_milli) AS qtyMilli
-     FROM ${sql} AS s JOIN sale_items i ON i.sale_id = s.id
-     WHERE s.at >= ? AND s.at <= ? AND s.status = 'COMPLETED' AND i.sku IS NOT '${giftCardSku}'
-     GROUP BY i.variant_id ORDER BY qtyMilli DESC, first LIMIT 5`,
-    [...params, ...times],
-  );
+function orderFigures(database: AppDatabase, times: PeriodTimes, scope: LocationScope): OrderFigures {
+  const count = (column: string): number => {
+    const { sql, params } = within(column, times, '+location_id', scope);
+    const counted = `SELECT count(*) AS count FROM service_orders WHERE ${sql} AND +status <> 'CANCELLED'`;
+    return (database.selectOne(counted, params) as { count: number }).count;
+  };
+  return { ordersIn: count('received_at'), ordersPickedUp: count('picked_up_at') };
 }

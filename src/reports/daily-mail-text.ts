@@ -1,7 +1,8 @@
 import { longDateText } from '../core/dates.ts';
-import { formatQtyMilli, prefixRupiah } from '../core/formats.ts';
+import { formatQtyMilli, formatRupiah, prefixRupiah } from '../core/formats.ts';
+import { cashDiffText } from './cash-difference.ts';
 import type { DailyFigures } from './daily-figures.ts';
-import { cashDiffText, moneyReceived } from './day-close.ts';
+import { cashDiffLabel, cashMoved, moneyReceived, turnover } from './day-close.ts';
 
 export interface DailyMail {
   subject: string;
@@ -39,13 +40,14 @@ const hasHappened = (figures: DailyFigures): boolean =>
     figures.prepaymentCount,
     figures.cashIn,
     figures.cashOut,
-    figures.shiftCashDiff,
+    figures.cashShort,
+    figures.cashOver,
   ].some((figure) => figure !== 0);
 
 function aboutSales(figures: DailyFigures): string[] {
   const { unpaid, refundCount, refunds, voidCount, voidTotal, ordersIn, ordersPickedUp } = figures;
   const lines = [
-    `Omzet (penjualan neto): ${prefixRupiah(figures.netSales)}`,
+    ...turnover(figures).map(({ label, amount }) => `${label}: ${formatRupiah(amount)}`),
     `Jumlah transaksi: ${figures.transactions}`,
   ];
   if (unpaid !== 0) lines.push(`Belum dibayar (piutang): ${prefixRupiah(unpaid)}`);
@@ -66,14 +68,15 @@ function aboutPayments(figures: DailyFigures): string[] {
 }
 
 function aboutCash(figures: DailyFigures): string[] {
-  const { cashSales, cashIn, cashOut, expensesTotal, expensesCount, shiftCashDiff, openShifts } = figures;
-  const lines = ['', 'Kas & pengeluaran', `- Penjualan tunai: ${prefixRupiah(cashSales)}`];
-  if (cashIn !== 0) lines.push(`- Kas masuk: ${prefixRupiah(cashIn)}`);
-  if (cashOut !== 0) lines.push(`- Kas keluar: ${prefixRupiah(cashOut)}`);
-  lines.push(
+  const { expensesTotal, expensesCount, openShifts } = figures;
+  const lines = [
+    '',
+    'Kas & pengeluaran',
+    // What left the drawer says so by its name.
+    ...cashMoved(figures).map(({ label, amount }) => `- ${label}: ${prefixRupiah(Math.abs(amount))}`),
     `- Pengeluaran: ${prefixRupiah(expensesTotal)} (${expensesCount} catatan)`,
-    `- Selisih kas saat tutup shift: ${cashDiffText(shiftCashDiff, prefixRupiah)}`,
-  );
+    `- ${cashDiffLabel(figures)}: ${cashDiffText(figures, prefixRupiah)}`,
+  ];
   if (openShifts !== 0) lines.push(`PERHATIAN: ${openShifts} shift belum ditutup.`);
   return lines;
 }

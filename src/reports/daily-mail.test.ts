@@ -50,7 +50,8 @@ test('a busy day reads like a letter', async () => {
 Laporan harian Bengkel Maju
 Senin, 5 Januari 2026
 
-Omzet (penjualan neto): Rp200.000
+Penjualan: Rp200.000
+Omzet (penjualan neto): Rp150.000
 Jumlah transaksi: 2
 Refund: 1× · Rp50.000
 Order masuk: 1 · order diambil: 0
@@ -63,6 +64,7 @@ Perlu dicek (transfer/QRIS belum diverifikasi): Rp50.000
 Kas & pengeluaran
 - Penjualan tunai: Rp150.000
 - Kas keluar: Rp20.000
+- Retur tunai: Rp50.000
 - Pengeluaran: Rp20.000 (1 catatan)
 - Selisih kas saat tutup shift: kurang Rp5.000
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { formatRupiah } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
-import { currentLocationId } from '../core/location.ts';
+import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addOrder } from '../testing/test-orders.ts';
@@ -8,6 +9,7 @@ import { addGoods, unitId } from '../testing/test-products.ts';
 import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { cashDiffText } from './cash-difference.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -45,7 +47,8 @@ TUTUP HARI
 Senin, 5 Januari 2026
 --------------------------------
 Transaksi: 2
-Omzet (penjualan neto): Rp200.000
+Penjualan: Rp200.000
+Omzet (penjualan neto): Rp150.000
 Total tertagih: Rp200.000
 Retur (1): -Rp50.000
 Dibatalkan (1): Rp50.000
@@ -59,6 +62,7 @@ Retur Tunai (1): -Rp50.000
 Kas
 Penjualan tunai: Rp150.000
 Kas keluar: -Rp40.000
+Retur tunai: -Rp50.000
 Pengeluaran (1): Rp20.000
 Selisih kas: kurang 5.000
 PERHATIAN: 1 shift belum ditutup
@@ -79,8 +83,8 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   await store.call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil');
   const recap = await recapOf('2026-01-05');
   expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
-  expect(recap).toMatch(/Pengeluaran \(0\): Rp0\nSelisih kas: tidak ada\n-+\nShift\nLACI.*: Rp0\n-+\nDicetak/);
-  expect(await recapOf('2026-01-04')).not.toMatch(/Shift|Terlaris|PERHATIAN/);
+  expect(recap).toMatch(/Pengeluaran \(0\): Rp0\nSelisih kas: tidak ada\n-+\nUang laci\nLACI.*: Rp0\n-+\nDicetak/);
+  expect(await recapOf('2026-01-04')).not.toMatch(/Uang laci|Terlaris|PERHATIAN/);
 });
 
 test('goods that come back against a debt take no money with them', async () => {
@@ -116,4 +120,25 @@ test('what was paid in advance without cash is named, so that the owner can look
     '\n  Top up & DP bukan tunai:\nTono · diterima Dewi: Rp100.000\nRina · diterima Dewi: Rp50.000\n---',
   );
   expect(await page(addOutlet(store, 'Timur'))).not.toContain('Dewi');
+});
+
+test('who manages one outlet reads of its money alone, and cash that is missing is told beside what is too much', async () => {
+  const { call, database } = store;
+  const east = addOutlet(store, 'Timur');
+  await call.cash.answerFirstCashQuestion(1_000_000);
+  await payExpense(store, { amount: 100_000 });
+  // What the first count has missed lies there at the second, but for Rp50.000.
+  await call.cash.countDailyDrawer(500_000, '');
+  await call.cash.countDailyDrawer(850_000, '');
+  addOrder(store, { status: 'CANCELLED' });
+  manageOutlet(database, east);
+  await call.cash.countDailyDrawer(50_000, '');
+  addOrder(store, { location_id: east });
+  const day = async () => (await call.reports.loadDayClose('2026-01-05')).figures;
+  const found = await day();
+  expect(found).toMatchObject({ expensesTotal: 100_000, cashOut: 100_000, shiftCashDiff: 0, ordersIn: 1 });
+  expect(cashDiffText(found, formatRupiah)).toBe('kurang Rp50.000, lebih Rp50.000');
+
+  workAs(store, addStaff(store, 'Evi', 'MANAGER', { location_ids_json: JSON.stringify([east]) }));
+  expect(await day()).toMatchObject({ expensesTotal: 0, cashOut: 0, cashShort: 0, cashOver: 50_000, ordersIn: 1 });
 });

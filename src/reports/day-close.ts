@@ -3,11 +3,9 @@ import { locationScopeFor } from '../core/access.ts';
 import { type DayKey, formatDayMonthTime, longDateText } from '../core/dates.ts';
 import { formatQtyMilli, groupThousands } from '../core/formats.ts';
 import type { Steps } from '../core/long-work.ts';
-import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
-import { type MethodTotal, refundsByMethod } from '../finance/payment-totals.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
   type ReceiptLayout,
@@ -16,6 +14,8 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
+import { seesSeveralOutlets } from '../staff/outlet-access.ts';
+import { cashDiffText } from './cash-difference.ts';
 import { type DailyFigures, dailyReportFigures, timesOfDay } from './daily-figures.ts';
 import { type PaidInAdvance, paidInAdvance, paidInAdvanceLabel, paidInAdvanceTitle } from './paid-in-advance.ts';
 import { isCashierShift, type ShiftReportRow, shiftReport } from './shift-report.ts';
@@ -23,10 +23,9 @@ import { isCashierShift, type ShiftReportRow, shiftReport } from './shift-report
 /** All that an owner looks at before going home. */
 export interface DayClose {
   figures: DailyFigures;
-  refunds: MethodTotal[];
   paidInAdvance: PaidInAdvance[];
   shifts: ShiftReportRow[];
-  hasSeveralOutlets: boolean;
+  isOfAllOutlets: boolean;
 }
 
 export function* loadDayClose(context: RequestContext, day: DayKey): Steps<DayClose> {
@@ -34,10 +33,9 @@ export function* loadDayClose(context: RequestContext, day: DayKey): Steps<DayCl
   const times = timesOfDay(day);
   return {
     figures: dailyReportFigures(context, day),
-    refunds: refundsByMethod(context, times),
     paidInAdvance: paidInAdvance(context, times),
     shifts: yield* shiftReport(context, times, locationScopeFor(database, session.userId, null)),
-    hasSeveralOutlets: hasMultipleStores(database),
+    isOfAllOutlets: seesSeveralOutlets(context),
   };
 }
 
@@ -65,7 +63,7 @@ export function* printDayClose(context: RequestContext, day: DayKey): Steps<Read
         ...aboutPayments(layout, dayClose),
         dashes,
         ...aboutCash(layout, dayClose.figures),
-        ...aboutShifts(layout, dayClose.shifts),
+        ...aboutShifts(layout, dayClose),
         ...aboutTopItems(layout, dayClose.figures),
         dashes,
         ...centered(`Dicetak ${formatDayMonthTime(nowIso())}`),
@@ -79,7 +77,7 @@ function aboutSales({ pair, money }: ReceiptLayout, figures: DailyFigures): Rece
   const { unpaid, refundCount, voidCount } = figures;
   const lines = [
     ...pair('Transaksi', `${figures.transactions}`),
-    ...money('Omzet (penjualan neto)', figures.netSales, { bold: true }),
+    ...turnover(figures).flatMap(({ label, amount, isNet }) => money(label, amount, { bold: isNet })),
     ...money('Total tertagih', figures.totalBilled),
   ];
   if (unpaid !== 0) lines.push(...money('Belum dibayar (piutang)', unpaid));
@@ -88,9 +86,15 @@ function aboutSales({ pair, money }: ReceiptLayout, figures: DailyFigures): Rece
   return lines;
 }
 
+/** What was sold, where some of it came back that day, and what is left: the turnover that all screens show. */
+export const turnover = ({ netSales, netAfterRefunds }: DailyFigures) => [
+  ...(netSales === netAfterRefunds ? [] : [{ label: 'Penjualan', amount: netSales, isNet: false }]),
+  { label: 'Omzet (penjualan neto)', amount: netAfterRefunds, isNet: true },
+];
+
 function aboutPayments({ money, paragraph }: ReceiptLayout, dayClose: DayClose): ReceiptLine[] {
-  const { figures, refunds } = dayClose;
-  const { toCheck } = figures;
+  const { figures } = dayClose;
+  const { toCheck, refundsByMethod } = figures;
   const received = moneyReceived(figures);
   const lines = [receiptHeading('Pembayaran')];
   if (received.length === 0) lines.push(receiptLine('  belum ada'));
@@ -98,7 +102,7 @@ function aboutPayments({ money, paragraph }: ReceiptLayout, dayClose: DayClose):
   if (toCheck !== 0) lines.push(...money('  Perlu dicek', toCheck));
   if (dayClose.paidInAdvance.length > 0) lines.push(...paragraph(`  ${paidInAdvanceTitle}:`));
   for (const paid of dayClose.paidInAdvance) lines.push(...money(`    ${paidInAdvanceLabel(paid)}`, paid.amount));
-  for (const { method, count, amount } of refunds) {
+  for (const { method, count, amount } of refundsByMethod) {
     lines.push(...money(`  Retur ${paymentMethodLabel(method)} (${count})`, -amount));
   }
   return lines;
@@ -112,30 +116,42 @@ export const moneyReceived = (figures: DailyFigures): { label: string; amount: n
     { label: 'Top up & DP', amount: figures.prepayments, count: figures.prepaymentCount },
   ].filter(({ count }) => count > 0);
 
+/** All that came to the drawers that day or left them: by their sum the cash in them has changed. */
+export function cashMoved(figures: DailyFigures): { label: string; amount: number }[] {
+  const { cashSales, debtCash, cashIn, paidToSuppliers, cashOut, refundsByMethod } = figures;
+  const cashRefunds = refundsByMethod.find(({ method }) => method === 'CASH')?.amount ?? 0;
+  const besides = [
+    { label: 'Pelunasan piutang tunai', amount: debtCash },
+    { label: 'Kas masuk', amount: cashIn },
+    { label: 'Bayar supplier tunai', amount: -paidToSuppliers },
+    { label: paidToSuppliers === 0 ? 'Kas keluar' : 'Kas keluar lain', amount: paidToSuppliers - cashOut },
+    { label: 'Retur tunai', amount: -cashRefunds },
+  ];
+  return [{ label: 'Penjualan tunai', amount: cashSales }, ...besides.filter(({ amount }) => amount !== 0)];
+}
+
 function aboutCash({ pair, paragraph, money }: ReceiptLayout, figures: DailyFigures): ReceiptLine[] {
-  const { cashIn, cashOut, shiftCashDiff, openShifts } = figures;
-  const lines = [receiptHeading('Kas'), ...money('  Penjualan tunai', figures.cashSales)];
-  if (cashIn !== 0) lines.push(...money('  Kas masuk', cashIn));
-  if (cashOut !== 0) lines.push(...money('  Kas keluar', -cashOut));
-  lines.push(
+  const { openShifts } = figures;
+  const lines = [
+    receiptHeading('Kas'),
+    ...cashMoved(figures).flatMap(({ label, amount }) => money(`  ${label}`, amount)),
     ...money(`  Pengeluaran (${figures.expensesCount})`, figures.expensesTotal),
-    ...pair('  Selisih kas', cashDiffText(shiftCashDiff, groupThousands)),
-  );
+    ...pair('  Selisih kas', cashDiffText(figures, groupThousands)),
+  ];
   const warning = openShifts === 0 ? [] : paragraph(`PERHATIAN: ${openShifts} shift belum ditutup`);
   return [...lines, ...warning.map(({ text }) => receiptHeading(text))];
 }
 
-/** "tidak ada", "kurang 5.000" or "lebih 5.000" */
-export function cashDiffText(difference: number, amountText: (amount: number) => string): string {
-  if (difference === 0) return 'tidak ada';
-  return `${difference < 0 ? 'kurang' : 'lebih'} ${amountText(Math.abs(difference))}`;
-}
+/** Where nobody has shifts, nothing is called so. */
+export const drawersLabel = ({ hasShifts }: DailyFigures): string => (hasShifts ? 'Shift' : 'Uang laci');
+export const cashDiffLabel = ({ hasShifts }: DailyFigures): string =>
+  hasShifts ? 'Selisih kas saat tutup shift' : 'Selisih hitung laci';
 
-function aboutShifts({ dashes, pair, money }: ReceiptLayout, shifts: readonly ShiftReportRow[]): ReceiptLine[] {
+function aboutShifts({ dashes, pair, money }: ReceiptLayout, { shifts, figures }: DayClose): ReceiptLine[] {
   if (shifts.length === 0) return [];
   return [
     dashes,
-    receiptHeading('Shift'),
+    receiptHeading(drawersLabel(figures)),
     ...shifts.flatMap((shift) => {
       const label = `  ${shift.number} ${shift.userName}`;
       return isStillOpen(shift) ? pair(label, 'masih buka') : money(label, shift.salesTotal);

@@ -1,4 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { paidOut, takenIn } from '../cash/drawer-figures.ts';
 import { quoteCart } from '../catalog/pricing/quote-cart.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
@@ -16,6 +18,7 @@ import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { DailyFigures } from './daily-figures.ts';
+import { cashMoved } from './day-close.ts';
 
 const totalOf = <Value>(values: readonly Value[], figure: (value: Value) => number | null): number =>
   sumOf(values.map((value) => figure(value) ?? 0));
@@ -51,7 +54,8 @@ async function workBesides(number: string): Promise<void> {
   await call.serviceOrders.changeServiceOrderStatus(request.id, 'IN_PROGRESS');
   await call.serviceOrders.changeServiceOrderStatus(request.id, 'READY');
   await call.serviceOrders.pickUpOrder(request.id, pickup(500_000));
-  const bought = delivery(store, addSupplier(store), [{ variantId: relay, unitCost: 40_000 }], { accountId: bank });
+  const accountId = random(2) === 0 ? bank : accountForPaymentMethod(database, 'CASH');
+  const bought = delivery(store, addSupplier(store), [{ variantId: relay, unitCost: 40_000 }], { accountId });
   await call.purchasing.postGoodsReceipt(bought);
 }
 
@@ -131,14 +135,14 @@ test('the outlets have together what the days have', async () => {
   const branches = await store.call.reports.compareBranches(month());
   expect(ofAll(({ transactions }) => transactions)).toBeGreaterThan(200);
   expect({
-    netSales: totalOf(branches, ({ netTurnover }) => netTurnover),
+    turnover: totalOf(branches, ({ netTurnover }) => netTurnover),
     transactions: totalOf(branches, ({ transactions }) => transactions),
     refunds: totalOf(branches, ({ returns }) => returns),
     voids: totalOf(branches, ({ voids }) => voids),
     expenses: totalOf(branches, ({ expenses }) => expenses),
     cashDiff: totalOf(branches, ({ shiftCashDiff }) => shiftCashDiff),
   }).toEqual({
-    netSales: ofAll(({ netSales }) => netSales),
+    turnover: ofAll(({ netAfterRefunds }) => netAfterRefunds),
     transactions: ofAll(({ transactions }) => transactions),
     refunds: ofAll(({ refunds }) => refunds),
     voids: ofAll(({ voidTotal }) => voidTotal),
@@ -168,6 +172,16 @@ test('so have the drawers', async () => {
     cashOut: ofAll(({ cashOut }) => cashOut),
     cashDiff: ofAll(({ shiftCashDiff }) => shiftCashDiff),
   });
+});
+
+test('what the days say of their cash is what has changed in the drawers', async () => {
+  const { dailyDrawers, shifts } = await store.call.reports.loadDrawerRecap({ period: month(), branch: 'ALL' });
+  const changed = shifts.map(({ expectedCash, openingCash }) => expectedCash - openingCash);
+  const moved = ofAll((day) => totalOf(cashMoved(day), ({ amount }) => amount));
+  expect(moved).toBe(sumOf(changed) + totalOf(dailyDrawers, ({ day }) => takenIn(day) - paidOut(day)));
+  expect(
+    Math.min(...(['debtCash', 'paidToSuppliers'] as const).map((part) => ofAll((day) => day[part]))),
+  ).toBeGreaterThan(0);
 });
 
 test('the cash book has the same turnover and expenses, and a profit without tax', async () => {

@@ -36,8 +36,8 @@ function workshopReportRows(report: WorkshopReport, periodText: string): Row[] {
       amount,
     ]),
     ['Jasa vs part', 'Omzet jasa', null, report.serviceRevenue],
-    ['Jasa vs part', 'Omzet part', null, partRevenue],
-    ...(partCost === null ? [] : [['Jasa vs part', 'Laba part', null, partRevenue - partCost]]),
+    ['Jasa vs part', `Omzet part ${withoutCounterSales}`, null, partRevenue],
+    ...(partCost === null ? [] : [['Jasa vs part', `Laba part ${withoutCounterSales}`, null, partRevenue - partCost]]),
     ...mechanics.map(({ name, vehicles, serviceRevenue }) => ['Per mekanik', name, vehicles, serviceRevenue]),
     ...mechanics.map(({ name, vehicles, commission }) => ['Komisi mekanik', name, vehicles, commission]),
     ...soldRows('Part terlaris', report.topParts),
@@ -54,6 +54,8 @@ function workshopReportRows(report: WorkshopReport, periodText: string): Row[] {
     ['Jatuh tempo servis', 'Kendaraan', report.serviceDue, null],
   ];
 }
+
+const withoutCounterSales = '(tanpa Jual sparepart)';
 
 const soldRows = (part: string, groups: readonly SoldWork[]): Row[] =>
   groups.map(({ label, qtyMilli, revenue }) => [part, label, qtyMilli / 1000, revenue]);

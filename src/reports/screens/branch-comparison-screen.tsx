@@ -46,7 +46,8 @@ export function BranchComparisonScreen({ period: firstPeriod }: { period?: Perio
 }
 
 function BranchCard({ branch, total }: { branch: BranchFigures; total: number }) {
-  const { name, netTurnover, transactions, averageBasket, returns, voids, expenses, shiftCashDiff, pickedUp } = branch;
+  const { name, netTurnover, transactions, averageBasket, returns, voids, expenses, pickedUp } = branch;
+  const { hasShifts, shiftCashDiff } = branch;
   const share = total > 0 ? `${roundHalfAwayFromZero((netTurnover * 100) / total)}% omzet` : undefined;
   return (
     <ReportCard title={name} trailing={share}>
@@ -57,7 +58,7 @@ function BranchCard({ branch, total }: { branch: BranchFigures; total: number })
       {voids > 0 && <AmountRow label="Void" value={formatRupiah(voids)} />}
       {expenses !== null && <AmountRow label="Pengeluaran" value={formatRupiah(expenses)} />}
       <AmountRow
-        label="Selisih kas shift"
+        label={hasShifts ? 'Selisih kas shift' : 'Selisih kas'}
         value={shiftCashDiff === 0 ? 'tidak ada' : formatRupiah(shiftCashDiff)}
         color={shiftCashDiff < 0 ? 'error.main' : undefined}
       />

@@ -17,8 +17,17 @@ import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { cashDiffText } from '../cash-difference.ts';
 import type { DailyFigures } from '../daily-figures.ts';
-import { cashDiffText, type DayClose, isStillOpen, moneyReceived } from '../day-close.ts';
+import {
+  cashDiffLabel,
+  cashMoved,
+  type DayClose,
+  drawersLabel,
+  isStillOpen,
+  moneyReceived,
+  turnover,
+} from '../day-close.ts';
 import { type PaidInAdvance, paidInAdvanceLabel, paidInAdvanceTitle } from '../paid-in-advance.ts';
 import type { ShiftReportRow } from '../shift-report.ts';
 import { ReportCard } from './report-card.tsx';
@@ -82,18 +91,18 @@ function DayChips({ day, onChange }: { day: DayKey; onChange: (day: DayKey) => v
   );
 }
 
-function DayOnOnePage({ figures, refunds, paidInAdvance, shifts, hasSeveralOutlets }: DayClose) {
+function DayOnOnePage({ figures, paidInAdvance, shifts, isOfAllOutlets }: DayClose) {
   const isWide = useWideLayout();
   const sales = <SalesCard figures={figures} />;
-  const payments = <PaymentsCard figures={figures} refunds={refunds} paidInAdvance={paidInAdvance} />;
+  const payments = <PaymentsCard figures={figures} paidInAdvance={paidInAdvance} />;
   const cash = <CashCard figures={figures} />;
-  const worked = <ShiftsCard shifts={shifts} />;
+  const worked = <ShiftsCard title={drawersLabel(figures)} shifts={shifts} />;
   const topItems = <TopItemsCard items={figures.topItems} />;
   return (
     <>
       <Typography variant="h6" component="p">
         {longDateText(figures.day)}
-        {hasSeveralOutlets && ' · semua cabang'}
+        {isOfAllOutlets && ' · semua cabang'}
       </Typography>
       {isWide ? (
         <Stack direction="row" sx={{ gap: 2, alignItems: 'flex-start' }}>
@@ -121,11 +130,13 @@ function DayOnOnePage({ figures, refunds, paidInAdvance, shifts, hasSeveralOutle
 }
 
 function SalesCard({ figures }: { figures: DailyFigures }) {
-  const { transactions, netSales, totalBilled, unpaid, refundCount, refunds, voidCount, voidTotal } = figures;
+  const { transactions, totalBilled, unpaid, refundCount, refunds, voidCount, voidTotal } = figures;
   return (
     <ReportCard title="Penjualan">
       <AmountRow label="Transaksi" value={`${transactions}`} />
-      <AmountRow strong label="Omzet (penjualan neto)" value={formatRupiah(netSales)} />
+      {turnover(figures).map(({ label, amount, isNet }) => (
+        <AmountRow key={label} strong={isNet} label={label} value={formatRupiah(amount)} />
+      ))}
       <AmountRow label="Total tertagih" value={formatRupiah(totalBilled)} />
       {unpaid !== 0 && <AmountRow label="Belum dibayar (piutang)" value={formatRupiah(unpaid)} />}
       {refundCount !== 0 && (
@@ -136,8 +147,8 @@ function SalesCard({ figures }: { figures: DailyFigures }) {
   );
 }
 
-function PaymentsCard({ figures, refunds, paidInAdvance }: Pick<DayClose, 'figures' | 'refunds' | 'paidInAdvance'>) {
-  const { toCheck } = figures;
+function PaymentsCard({ figures, paidInAdvance }: Pick<DayClose, 'figures' | 'paidInAdvance'>) {
+  const { toCheck, refundsByMethod } = figures;
   const received = moneyReceived(figures);
   return (
     <ReportCard title="Pembayaran" empty={received.length === 0 && 'Belum ada pembayaran'}>
@@ -148,7 +159,7 @@ function PaymentsCard({ figures, refunds, paidInAdvance }: Pick<DayClose, 'figur
         <AmountRow label="Perlu dicek (transfer/QRIS)" value={formatRupiah(toCheck)} color="error.main" />
       )}
       <PaidInAdvanceRows paid={paidInAdvance} />
-      {refunds.map(({ method, count, amount }) => (
+      {refundsByMethod.map(({ method, count, amount }) => (
         <AmountRow
           key={method}
           label={`Retur ${paymentMethodLabel(method)} (${count})`}
@@ -174,18 +185,18 @@ function PaidInAdvanceRows({ paid }: { paid: readonly PaidInAdvance[] }) {
 }
 
 function CashCard({ figures }: { figures: DailyFigures }) {
-  const { cashSales, cashIn, cashOut, expensesCount, expensesTotal, shiftCashDiff, openShifts } = figures;
-  const difference = cashDiffText(shiftCashDiff, formatRupiah);
+  const { expensesCount, expensesTotal, cashShort, openShifts } = figures;
+  const difference = cashDiffText(figures, formatRupiah);
   return (
     <ReportCard title="Kas & pengeluaran">
-      <AmountRow label="Penjualan tunai" value={formatRupiah(cashSales)} />
-      {cashIn !== 0 && <AmountRow label="Kas masuk" value={formatRupiah(cashIn)} />}
-      {cashOut !== 0 && <AmountRow label="Kas keluar" value={`−${formatRupiah(cashOut)}`} />}
+      {cashMoved(figures).map(({ label, amount }) => (
+        <AmountRow key={label} label={label} value={minusKept(formatRupiah(amount))} />
+      ))}
       <AmountRow label={`Pengeluaran (${expensesCount} catatan)`} value={formatRupiah(expensesTotal)} />
       <AmountRow
-        label="Selisih kas saat tutup shift"
+        label={cashDiffLabel(figures)}
         value={difference.charAt(0).toUpperCase() + difference.slice(1)}
-        color={shiftCashDiff < 0 ? 'error.main' : undefined}
+        color={cashShort > 0 ? 'error.main' : undefined}
       />
       {openShifts !== 0 && (
         <Typography color="error" sx={{ mt: 1, fontWeight: 600 }}>
@@ -196,8 +207,11 @@ function CashCard({ figures }: { figures: DailyFigures }) {
   );
 }
 
-const ShiftsCard = ({ shifts }: { shifts: readonly ShiftReportRow[] }) => (
-  <ReportCard title={`Shift (${shifts.length})`} empty={shifts.length === 0 && 'Tidak ada shift'}>
+/** A line may end after a hyphen, but not after a minus. */
+const minusKept = (amount: string): string => amount.replace('-', '−');
+
+const ShiftsCard = ({ title: name, shifts }: { title: string; shifts: readonly ShiftReportRow[] }) => (
+  <ReportCard title={`${name} (${shifts.length})`} empty={shifts.length === 0 && `Tidak ada ${name.toLowerCase()}`}>
     {shifts.map((shift) => (
       <AmountRow key={shift.id} label={`${shift.number} · ${shift.userName}`} value={shiftText(shift)} />
     ))}
@@ -208,8 +222,7 @@ function shiftText(shift: ShiftReportRow): string {
   if (isStillOpen(shift)) return 'masih buka';
   const { salesTotal, cashDiff } = shift;
   if (!cashDiff) return formatRupiah(salesTotal);
-  // A line may end after a hyphen, but not after a minus.
-  return `${formatRupiah(salesTotal)} · selisih ${formatRupiah(cashDiff).replace('-', '−')}`;
+  return `${formatRupiah(salesTotal)} · selisih ${minusKept(formatRupiah(cashDiff))}`;
 }
 
 const TopItemsCard = ({ items }: { items: DailyFigures['topItems'] }) => (

@@ -112,6 +112,9 @@ function Report({ report }: { report: WorkshopReport }) {
         {partCost !== null && (
           <AmountRow id="report-parts-profit" label="Laba part" value={formatRupiah(partRevenue - partCost)} />
         )}
+        <Typography variant="body2" color="textSecondary">
+          Dari kendaraan yang diambil. Part yang dijual lewat "Jual sparepart" tidak termasuk.
+        </Typography>
       </ReportCard>
       <Mechanics mechanics={report.mechanics} />
       <SoldCard title="Part terlaris" things={report.topParts} empty="Belum ada part terjual" />

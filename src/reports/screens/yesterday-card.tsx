@@ -4,21 +4,22 @@ import { dayBefore, longDateText } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { cashDiffText } from '../cash-difference.ts';
 import { ReportCard } from './report-card.tsx';
 
 /** What the mail of this morning was about, for who opens the app first. */
 export function YesterdayCard() {
   const { answer: figures } = useReadOrRefusal(call.reports.dailyReportFigures, dayBefore(new Date()));
   if (!figures) return null;
-  const { day, netSales, transactions, expensesTotal, shiftCashDiff, openShifts } = figures;
+  const { day, netAfterRefunds, transactions, expensesTotal, openShifts } = figures;
   return (
     <ReportCard id="yesterday-report" title={`Laporan kemarin · ${longDateText(day)}`}>
       <Typography variant="h5" component="p" sx={{ fontWeight: 700 }}>
-        {formatRupiah(netSales)}
+        {formatRupiah(netAfterRefunds)}
       </Typography>
       <AmountRow label="Transaksi" value={`${transactions}`} />
       <AmountRow label="Pengeluaran" value={formatRupiah(expensesTotal)} />
-      <AmountRow label="Selisih kas" value={shiftCashDiff === 0 ? 'tidak ada' : formatRupiah(shiftCashDiff)} />
+      <AmountRow label="Selisih kas" value={cashDiffText(figures, formatRupiah)} />
       {openShifts > 0 && <AmountRow label="Shift belum ditutup" value={`${openShifts}`} color="error.main" />}
     </ReportCard>
   );
