@@ -1,5 +1,6 @@
 import { concatBytes } from '@noble/hashes/utils.js';
 import type { AppDatabase } from '../../core/database/database.ts';
+import { hasTable } from '../../core/database/rows.ts';
 import { dropTextIndexes } from '../../core/database/text-index.ts';
 import { AppError } from '../../core/errors.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
@@ -57,10 +58,20 @@ const writeBackup = ({ database, storeFile, backupFiles, device }: AppServices, 
 
 const forgetFailures = (database: AppDatabase): void => deleteMeta(database, failingSinceKey);
 
+/** Papers of tenants and guests, in the builds that have these tables. */
+const tablesOfPapers = [
+  'kos_identity_docs',
+  'rental_id_media',
+  'rental_id_secrets',
+  'lodging_id_media',
+  'lodging_id_secrets',
+];
+
 /** What must never leave the device. */
 function removeSecrets(copy: AppDatabase): void {
   copy.execute("DELETE FROM mobile_meta WHERE key IN ('owner_session', 'push_token_sent')");
   copy.execute('DELETE FROM settings WHERE key = ?', [accessRecordKey]);
+  for (const table of tablesOfPapers) if (hasTable(copy, table)) copy.execute(`DELETE FROM ${table}`);
 }
 
 const pagesPerPiece = 32;

@@ -68,6 +68,14 @@ test('a backup holds the whole store, but nothing that lets others speak for thi
   expect(await restored.call.staff.listSignInUsers()).toHaveLength(1);
 });
 
+test('papers of tenants and guests stay on the device', async () => {
+  store.database.execute(
+    "CREATE TABLE kos_identity_docs (scan TEXT); INSERT INTO kos_identity_docs VALUES ('secret-scan')",
+  );
+  expect(Buffer.from(await unpacked(await backupOf(store))).includes('secret-scan')).toBe(false);
+  expect(store.database.selectAll('SELECT scan FROM kos_identity_docs')).toHaveLength(1);
+});
+
 test('the same device stays itself, and the server sends it everything once more', async () => {
   const sync = { enabled: true, deviceId: 'on-server', deviceCode: 'H2', cursor: 700, ownMark: 650 };
   updateSyncSettings(store.database, { ...sync, cursor: 50 });

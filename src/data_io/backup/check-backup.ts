@@ -18,6 +18,19 @@ const productNames: Readonly<Record<string, string>> = {
   kos: 'Kovani Kos',
 };
 
+/** What each app calls an order; the others have none. */
+const orderTables: Readonly<Record<string, string>> = {
+  laundry: 'service_orders',
+  carwash: 'service_orders',
+  workshop: 'service_orders',
+  resto: 'fnb_orders',
+  care: 'appointments',
+  pet: 'appointments',
+  jastip: 'po_orders',
+  catering: 'po_orders',
+  kos: 'kos_leases',
+};
+
 /** What a backup holds, so that its owner recognises it. */
 export interface BackupContent {
   businessName: string | null;
@@ -91,15 +104,16 @@ function checkContent(backup: AppDatabase): BackupCheckResult {
   if (madeBy !== app) return refused(`ini backup aplikasi ${productNames[madeBy] ?? madeBy}, bukan ${product}`);
   if (contract > marker) return refused('backup dari versi aplikasi yang lebih baru — perbarui aplikasi dulu');
   const profile = backup.selectOne<{ name: string | null }>('SELECT name FROM business_profile LIMIT 1');
+  const orders = orderTables[app];
   return {
     ok: true,
     message: null,
     businessName: profile?.name ?? null,
-    orderCount: countOf(backup, 'service_orders'),
+    orderCount: orders && hasTable(backup, orders) ? countOf(backup, orders) : 0,
     salesCount: countOf(backup, 'sales'),
     owners: listOwners(backup),
   };
 }
 
-const countOf = (backup: AppDatabase, table: 'sales' | 'service_orders'): number =>
+const countOf = (backup: AppDatabase, table: string): number =>
   backup.selectOne<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)?.n ?? 0;

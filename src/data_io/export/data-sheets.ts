@@ -1,4 +1,7 @@
 import { liveVariant } from '../../catalog/product-records.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { hasTable } from '../../core/database/rows.ts';
+
 /** One sheet of the export that people read, with a row for each row of its first table. */
 export interface DataSheet {
   file: `${string}.xlsx`;
@@ -198,6 +201,26 @@ export const dataSheets: readonly DataSheet[] = [
     },
   },
   {
+    file: 'janji.xlsx',
+    title: 'Janji temu & antrean',
+    row: 'a',
+    from: `appointments a LEFT JOIN customers c ON c.id = a.customer_id LEFT JOIN locations o ON o.id = a.location_id`,
+    columns: {
+      Nomor: 'a.number',
+      'No. antrean': 'a.queue_no',
+      Cabang: 'o.name',
+      Pelanggan: 'coalesce(c.name, a.customer_name)',
+      Telepon: 'coalesce(c.phone, a.customer_phone)',
+      Mulai: 'a.start_at',
+      Selesai: 'a.end_at',
+      Status: 'a.status',
+      Datang: 'a.arrived_at',
+      'Uang muka': 'a.deposit_amount',
+      'Alasan batal': 'a.cancel_reason',
+      Catatan: 'a.note',
+    },
+  },
+  {
     file: 'piutang.xlsx',
     title: 'Piutang pelanggan',
     row: 'r',
@@ -234,4 +257,88 @@ export const dataSheets: readonly DataSheet[] = [
       Catatan: 'e.note',
     },
   },
+  {
+    file: 'retur.xlsx',
+    title: 'Retur penjualan',
+    row: 'r',
+    from: `refunds r JOIN sales s ON s.id = r.sale_id LEFT JOIN customers c ON c.id = s.customer_id
+      LEFT JOIN users u ON u.id = r.user_id LEFT JOIN locations o ON o.id = s.location_id`,
+    columns: {
+      Nomor: 'r.number',
+      Waktu: 'r.at',
+      Cabang: 'o.name',
+      Nota: 's.number',
+      Pelanggan: 'c.name',
+      Alasan: 'r.reason',
+      Total: 'r.total',
+      'Mengurangi piutang': 'r.receivable_credit',
+      'Cara pengembalian': 'r.method',
+      'Dicatat oleh': 'u.name',
+    },
+  },
+  {
+    file: 'terima_barang.xlsx',
+    title: 'Terima barang (per faktur)',
+    row: 'g',
+    from: `goods_receipts g LEFT JOIN suppliers p ON p.id = g.supplier_id LEFT JOIN users u ON u.id = g.user_id
+      LEFT JOIN locations o ON o.id = g.location_id`,
+    columns: {
+      Nomor: 'g.number',
+      Waktu: 'g.at',
+      Cabang: 'o.name',
+      Supplier: 'p.name',
+      'No. faktur': 'g.supplier_invoice_no',
+      Subtotal: 'g.subtotal',
+      Diskon: 'g.discount',
+      'Biaya lain': 'g.extra_cost',
+      Pajak: 'g.tax_total',
+      Total: 'g.total',
+      Pembayaran: 'g.payment_type',
+      'Jatuh tempo': 'g.due_date',
+      'Dicatat oleh': 'u.name',
+      Catatan: 'g.note',
+    },
+  },
+  {
+    file: 'utang_supplier.xlsx',
+    title: 'Utang ke supplier',
+    row: 'p',
+    from: `payables p LEFT JOIN suppliers s ON s.id = p.supplier_id LEFT JOIN goods_receipts g ON g.id = p.receipt_id`,
+    columns: {
+      Nomor: 'p.number',
+      Waktu: 'p.at',
+      Supplier: 's.name',
+      'Terima barang': 'g.number',
+      'Jatuh tempo': 'p.due_date',
+      Jumlah: 'p.amount',
+      Dibayar: 'p.paid_amount',
+      Status: 'p.status',
+      Catatan: 'p.note',
+    },
+  },
+  {
+    file: 'komisi.xlsx',
+    title: 'Komisi yang dibayar',
+    row: 'k',
+    from: `commission_payouts k LEFT JOIN users s ON s.id = k.staff_user_id LEFT JOIN users u ON u.id = k.user_id
+      LEFT JOIN cash_accounts a ON a.id = k.account_id`,
+    columns: {
+      Nomor: 'k.number',
+      Dibayar: 'k.paid_at',
+      Petugas: 's.name',
+      Dari: 'k.period_from',
+      Sampai: 'k.period_to',
+      Jumlah: 'k.amount',
+      Akun: 'a.name',
+      'Dicatat oleh': 'u.name',
+      Dibatalkan: 'k.voided_at',
+      Catatan: 'k.note',
+    },
+  },
 ];
+
+/** Those whose tables this build has. */
+export const sheetsOf = (database: AppDatabase): DataSheet[] =>
+  dataSheets.filter(({ from }) =>
+    Array.from(from.matchAll(/(?:^|JOIN )(\w+)/g)).every(([, table = '']) => hasTable(database, table)),
+  );

@@ -2,10 +2,13 @@ import { expect, test, vi } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addGoods, unitId } from '../../testing/test-products.ts';
-import { sell } from '../../testing/test-sales.ts';
+import { addSupplier, delivery } from '../../testing/test-purchases.ts';
+import { sell, takeBack } from '../../testing/test-sales.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
+import { addTables } from '../../testing/test-tables.ts';
 import { readZip } from '../../testing/written-files.ts';
-import { exportAllData } from './export-all-data.ts';
+import { sheetsOf } from './data-sheets.ts';
+import { exportAllData, readRows } from './export-all-data.ts';
 
 test('all data leaves as sheets to read and as plain tables, without passwords', async () => {
   vi.setSystemTime('2026-03-07T02:05:03Z');
@@ -57,4 +60,28 @@ test('all data leaves as sheets to read and as plain tables, without passwords',
   expect(database.selectOne("SELECT entity FROM audit_logs WHERE action = 'EXPORT_ALL_DATA'")).toEqual({
     entity: 'system',
   });
+});
+
+test('returns, deliveries and debts to suppliers have their sheets, and appointments where a build has them', async () => {
+  const store = openWorkshop();
+  const { call, database } = store;
+  const oil = addGoods(store, { sellPrice: 55_000, initialStockMilli: 12_000 });
+  await takeBack(store, await sell(store, [[oil, 2000]]), { 0: 1000 });
+  const bought = [{ variantId: oil, qtyMilli: 3000, unitCost: 40_000 }];
+  const later = { paymentType: 'CREDIT', accountId: null, dueDate: '2027-03-01' } as const;
+  await call.purchasing.postGoodsReceipt(delivery(store, addSupplier(store), bought, later));
+
+  const cellsOf = (file: string) => {
+    const sheet = sheetsOf(database).find((one) => one.file === file);
+    return sheet && [...readRows(database, sheet)].slice(1);
+  };
+  expect(cellsOf('retur.xlsx')).toEqual([expect.arrayContaining(['Bocor', 55_000, 'Ani'])]);
+  expect(cellsOf('terima_barang.xlsx')).toEqual([expect.arrayContaining(['PT Maju', 120_000])]);
+  expect(cellsOf('utang_supplier.xlsx')).toEqual([expect.arrayContaining(['PT Maju', '2027-03-01', 120_000])]);
+  expect(cellsOf('janji.xlsx')).toBeUndefined();
+  addTables(store, 'appointments');
+  const at = '2026-03-07T02:00:00Z';
+  const booked = { number: 'JT-1', customer_name: 'Siti', start_at: at, end_at: at, created_at: at, updated_at: at };
+  insertRow(database, 'appointments', { id: 'a', ...booked });
+  expect(cellsOf('janji.xlsx')).toEqual([expect.arrayContaining(['JT-1', 'Siti', at])]);
 });

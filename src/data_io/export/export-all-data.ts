@@ -12,7 +12,7 @@ import type { LongWork, Progress } from '../../core/long-work.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { ContractTable } from '../../core/schema/contract.ts';
 import type { SharedFile } from '../../platform/share.ts';
-import { type DataSheet, dataSheets } from './data-sheets.ts';
+import { type DataSheet, sheetsOf } from './data-sheets.ts';
 import { exportReadme } from './export-readme.ts';
 
 /** What only this device needs, and what holds passwords. */
@@ -23,12 +23,13 @@ const secretColumn = /(^|_)(hash|enc|secret|token)$/;
 export async function* exportAllData({ database, session }: RequestContext): LongWork<SharedFile> {
   const at = new Date();
   const tables = database.contract.tables.filter(({ name }) => !leftOut.includes(name)).sort(byName);
-  const total = dataSheets.length + tables.length;
+  const wanted = sheetsOf(database);
+  const total = wanted.length + tables.length;
   const progress = (done: number, text: string): Progress => ({ done, total, text: `Menulis ${text}` });
 
   const entries = [];
   const sheets = [];
-  for (const [done, { file, title, columns, ...source }] of dataSheets.entries()) {
+  for (const [done, { file, title, columns, ...source }] of wanted.entries()) {
     const tally = { rows: 0 };
     const rows = readRows(database, { ...source, columns }, tally);
     const workbook = yield* xlsxSheetXml(title, rows, progress(done, title));
@@ -40,7 +41,7 @@ export async function* exportAllData({ database, session }: RequestContext): Lon
     const kept = Object.keys(columns).filter((column) => !secretColumn.test(column));
     const copy = { row: 't', from: `"${name}" t`, columns: Object.fromEntries(kept.map((key) => [key, `t."${key}"`])) };
     const rows = readRows(database, copy, copied);
-    const table = yield* deflatedData(csvPieces(rows, 'tableCopy'), progress(dataSheets.length + index, name));
+    const table = yield* deflatedData(csvPieces(rows, 'tableCopy'), progress(wanted.length + index, name));
     entries.push({ name: `lengkap/${name}.csv`, ...table });
   }
 
