@@ -1,5 +1,5 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
-import { countedDrawers, countedShifts } from '../cash/late-cash.ts';
+import { correctByOwnRows, countedDrawers, countedShifts } from '../cash/late-cash.ts';
 import { promotionUses } from '../catalog/promotion-uses.ts';
 import { dropDoubledPairs } from '../core/database/pairs.ts';
 import type { AppServices } from '../core/services.ts';
@@ -46,6 +46,7 @@ const storedSums: readonly StoredSum[] = [
 
 /** What follows from the changes of other devices. */
 const syncHooks: readonly SyncHook[] = [
+  { beforePush: ({ database }) => correctByOwnRows(database) },
   {
     // The owner may have taken somebody's rights away, or the whole account.
     afterPull: (services, changed) => {

@@ -4,6 +4,7 @@
  */
 export const cashIndexes = `
   CREATE INDEX IF NOT EXISTS refunds_shift_idx ON refunds (shift_id);
+  CREATE INDEX IF NOT EXISTS refunds_at_idx ON refunds (at);
   CREATE INDEX IF NOT EXISTS receivable_payments_at_idx ON receivable_payments (at, user_id, account_id, amount);
   CREATE INDEX IF NOT EXISTS account_transactions_at_idx ON account_transactions (at);
   CREATE INDEX IF NOT EXISTS cash_movements_at_idx ON cash_movements (at);

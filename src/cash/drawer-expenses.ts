@@ -50,7 +50,7 @@ export function bookExpenseOnDrawer(context: RequestContext, expense: AccountCas
   }
   if (!shift) return null;
   const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', ...booking });
-  if (counted) correctCounts(database, id);
+  if (counted) correctCounts(database, new Map([['cash_movements', [id]]]));
   return shift.id;
 }
 
@@ -76,7 +76,7 @@ export function returnToDrawer(context: RequestContext, paidOut: PaidOut, at: st
   const paid = findRow(database, 'cash_movements', id);
   if (paid && hasExplainedCount(database, shift, paid)) {
     recordCashMovement(context, { ...income, shiftId: shift.id, type: 'IN', at: paid.at });
-    correctCounts(database, income.id);
+    correctCounts(database, new Map([['cash_movements', [income.id]]]));
     return;
   }
   const ofCashier = isAutoDailyDrawer(shift)

@@ -1,10 +1,11 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow, insertRow } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
 import { stableTextId } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { type RowIds, type StoredSum, selectOf } from '../sync/stored-sums.ts';
+import { idsByTable, type RowIds, type StoredSum, selectOf } from '../sync/stored-sums.ts';
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { cashMovedInShift } from './cash-moved.ts';
 import { differenceEntry } from './count-result.ts';
@@ -91,6 +92,7 @@ const countsRestingOn: RestingOn = {
   ],
   sales: ['at', 'voided_at'].map((at) => nextCountSql('sales.location_id', `sales.${at}`)),
   payments: [nextCountSql('(SELECT location_id FROM sales WHERE id = payments.sale_id)', 'payments.at')],
+  shifts: [nextCountSql('shifts.location_id', 'shifts.closed_at')],
   cash_movements: [nextCountSql(outletOf('cash_movements.shift_id'), 'cash_movements.at')],
   refunds: [nextCountSql(outletOf('refunds.shift_id'), 'refunds.at')],
   receivable_payments: [
@@ -102,9 +104,25 @@ const countsRestingOn: RestingOn = {
   ],
 };
 
+/** A shift tells whose drawer the money of its time has come to. */
+const countsWhileOpen = (database: AppDatabase, shiftIds: readonly string[] = []): string[] =>
+  shiftIds.length === 0
+    ? []
+    : database
+        .selectAll<{ id: string }>(
+          `SELECT a.id FROM shifts s JOIN audit_logs a ON a.action = 'CASH_COUNT' AND a.location_id = s.location_id
+             AND a.at BETWEEN s.opened_at AND coalesce(s.closed_at, '~')
+           WHERE s.id IN (SELECT value FROM json_each(?))`,
+          [JSON.stringify(shiftIds)],
+        )
+        .map(({ id }) => id);
+
 /** The differences that counts of daily drawers have found. */
 export const countedDrawers: StoredSum = {
-  find: (database, rows) => findResting(database, rows, countsRestingOn),
+  find: (database, rows) => [
+    ...findResting(database, rows, countsRestingOn),
+    ...countsWhileOpen(database, rows.get('shifts')),
+  ],
   recount(database, countIds) {
     const ids = JSON.stringify(countIds);
     for (const count of selectCounts(database, 'id IN (SELECT value FROM json_each(?)) ORDER BY at, id', [ids])) {
@@ -180,9 +198,18 @@ export function shiftDifference(database: AppDatabase, shiftId: string): number 
 }
 
 /** For who notes here what happened before a count: other devices find the same by themselves. */
-export function correctCounts(database: AppDatabase, movementId: string): void {
-  const rows = new Map([['cash_movements', [movementId]]]);
+export function correctCounts(database: AppDatabase, rows: RowIds): void {
   writeSilently(database, () => {
     for (const sum of [countedDrawers, countedShifts]) sum.recount(database, sum.find(database, rows, 'after'));
   });
+}
+
+/** While this phone's clock was behind, it may have booked cash before counts that it knew of: the others will find it so. */
+export function correctByOwnRows(database: AppDatabase): void {
+  const unsent = database.selectAll<{ table: string; id: string }>(
+    `SELECT table_name AS "table", row_id AS id FROM sync_outbox
+     WHERE table_name IN (SELECT value FROM json_each(?)) ORDER BY id DESC LIMIT 2000`,
+    [JSON.stringify([...new Set([countsRestingOn, shiftsRestingOn].flatMap(Object.keys))])],
+  );
+  if (unsent.length > 0) runInTransaction(database, () => correctCounts(database, idsByTable(unsent)));
 }

@@ -1,4 +1,5 @@
 import { requireOpenShift } from '../cash/booking-shift.ts';
+import { timeInDrawer } from '../cash/drawer-time.ts';
 import type { PriceQuote, QuoteRequest } from '../catalog/pricing/quote.ts';
 import { saleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { AppError } from '../core/errors.ts';
@@ -54,7 +55,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const shift = requireOpenShift(context);
   const profile = requireBusinessProfile(context);
   const locationId = currentLocationId(database);
-  const at = new Date();
+  const at = new Date(timeInDrawer(database, shift.id));
   if (customerId !== null) getLiveCustomer(database, customerId);
 
   const couponCode = trimOrNull(request.couponCode);

@@ -1,6 +1,5 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
-import { timeInDrawer } from '../cash/drawer-time.ts';
 import { type PaymentMethod, paymentMethodLabel } from '../cash/payment-methods.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
 import type { QuoteRequest } from '../catalog/pricing/quote.ts';
@@ -61,13 +60,12 @@ export function recordPayments(
   change: number,
 ): void {
   const { database, session } = context;
-  const at = timeInDrawer(database, shiftId, sale.at);
   for (const payment of withoutChange(payments, change)) {
     const { method, amount, reference, kept } = payment;
     insertRow(database, 'payments', {
       id: uuidV7(),
       sale_id: sale.id,
-      at,
+      at: sale.at,
       method,
       amount,
       reference,

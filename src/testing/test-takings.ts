@@ -1,6 +1,7 @@
 import { recordAccountTransaction } from '../cash/account-transactions.ts';
 import { requireOpenShift } from '../cash/booking-shift.ts';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
+import { timeInDrawer } from '../cash/drawer-time.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RowChange } from '../core/schema/contract.ts';
@@ -18,7 +19,7 @@ export function takePayment(
   const { database, context } = store;
   const shift = requireOpenShift(context);
   const id = uuidV7();
-  const at = nowIso();
+  const at = timeInDrawer(database, shift.id);
   const stamps = { at, created_at: at };
   const { change_amount: returned = 0, due_amount: due = 0 } = change;
   const kept = Object.values(paid).reduce((sum, amount) => sum + amount, -returned);
