@@ -26,6 +26,7 @@ export const actionLabels = {
   SETUP_INITIALIZE: 'Buat toko',
   ACCEPT_TERMS: 'Setujui syarat layanan',
   JOIN_STORE: 'Gabung ke toko',
+  CLOCK_BACK: 'Jam mundur',
   ENABLE: 'Nyalakan',
   DISABLE: 'Matikan',
   REMOVE_DEVICE: 'Keluarkan HP',

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { openFreshDevice, openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { ActivityAction } from './activity-labels.ts';
 import { maskMiddle, writeAuditLog } from './audit.ts';
@@ -28,6 +28,24 @@ test('an entry says where it was made', () => {
   store = openFreshDevice();
   writeAuditLog(store.database, null, 'UPDATE', 'settings');
   expect(entries()).toMatchObject([{ location_id: null }]);
+});
+
+test('a clock that goes back is noted once, where the owner still looks', () => {
+  const { database } = store;
+  const writeAt = (time: string) => {
+    vi.setSystemTime(time);
+    writeAuditLog(database, null, 'UPDATE', 'settings');
+  };
+  updateSyncSettings(database, { enabled: true, deviceCode: 'H1' });
+  writeAt('2026-05-01T03:00:00Z');
+  updateSyncSettings(database, { deviceCode: 'H2' });
+  writeAt('2026-03-02T03:00:00Z');
+  writeAt('2026-03-02T02:00:00Z');
+  expect(entries().map(({ note }) => note)).toEqual([null, null, null]);
+  writeAt('2026-01-10T03:00:00Z');
+  writeAt('2026-01-10T03:05:00Z');
+  const noted = { at: '2026-03-02T02:00:00.000Z', note: 'Jam HP mundur ke 10 Jan 2026 10:00', device_code: 'H2' };
+  expect(entries().slice(3)).toMatchObject([noted, { note: null }, { note: null }]);
 });
 
 test('contacts of people are masked, everything else is kept', () => {

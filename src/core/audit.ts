@@ -1,5 +1,6 @@
 import type { ActivityAction, ActivityEntity } from './activity-labels.ts';
 import type { AppDatabase } from './database/database.ts';
+import { shortDateText, timeText } from './dates.ts';
 import { uuidV7 } from './ids.ts';
 import { currentLocationIdOrNull } from './location.ts';
 import { syncDeviceCode } from './sync-settings.ts';
@@ -31,22 +32,32 @@ export function writeAuditLog(
     const isPerson = entity === 'customers' || entity === 'users';
     return JSON.stringify(isPerson ? maskContactFields(value) : value);
   };
-  database.execute(
-    'INSERT INTO audit_logs ("id", "at", "user_id", "action", "entity", "entity_id", "before_json", "after_json", "note", "location_id", "device_code") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT(id) DO NOTHING',
-    [
-      id ?? uuidV7(),
-      at ?? nowIso(),
-      userId,
-      action,
-      entity,
-      entityId,
-      snapshot(before),
-      snapshot(after),
-      note,
-      currentLocationIdOrNull(database),
-      syncDeviceCode(database),
-    ],
+  const locationId = currentLocationIdOrNull(database);
+  const deviceCode = syncDeviceCode(database);
+  const insert = (...entry: (string | null)[]) =>
+    database.execute(
+      'INSERT INTO audit_logs ("id", "at", "user_id", "action", "entity", "entity_id", "before_json", "after_json", "note", "location_id", "device_code") VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?) ON CONFLICT(id) DO NOTHING',
+      [...entry, locationId, deviceCode],
+    );
+  const lastAt = timeBeforeClockWentBack(database, deviceCode);
+  if (lastAt !== null) {
+    const now = new Date();
+    const clockText = `Jam HP mundur ke ${shortDateText(now)} ${timeText(now)}`;
+    insert(uuidV7(), lastAt, userId, 'CLOCK_BACK', 'system', null, null, null, clockText);
+  }
+  insert(id ?? uuidV7(), at ?? nowIso(), userId, action, entity, entityId, snapshot(before), snapshot(after), note);
+}
+
+/**
+ * When this device noted its last entry, if its clock has gone back since: what follows is dated where nobody looks any more.
+ * Entries of others are few between two of its own, however long the log is.
+ */
+function timeBeforeClockWentBack(database: AppDatabase, deviceCode: string | null): string | null {
+  const last = database.selectOne<{ at: string }>(
+    'SELECT at FROM audit_logs WHERE device_code IS ? ORDER BY rowid DESC LIMIT 1',
+    [deviceCode],
   );
+  return last && Date.parse(last.at) > Date.now() + 60 * 60_000 ? last.at : null;
 }
 
 /** Telephone numbers and addresses of people don't belong into a log that many may read. */

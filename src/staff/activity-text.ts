@@ -25,6 +25,7 @@ const sensitiveActions = [
   'APPROVE',
   'REJECT',
   'PIN_LOCKED',
+  'CLOCK_BACK',
 ];
 
 /** What an owner should look at twice: money given back, things removed, prices and rights changed. */
