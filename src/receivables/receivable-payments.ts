@@ -10,6 +10,7 @@ import { followingEntryId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
+import { recountOverpaid } from './overpaid-debts.ts';
 import { getOwnReceivable } from './receivable-rows.ts';
 import { refreshSalePaymentState } from './sale-receivable.ts';
 
@@ -32,12 +33,19 @@ export interface ReceivablePaymentResult {
 export const payReceivable = (context: RequestContext, payment: ReceivablePayment): ReceivablePaymentResult =>
   postReceivablePayment(context, payment);
 
-/** The same for callers that know the account, and the id by which other devices make the same payment. */
+interface KnownPayment {
+  accountId: string;
+  /** By which other devices make the same payment. */
+  id: string;
+  /** What is too much becomes the customer's balance. */
+  mayExceedDebt: boolean;
+}
+
+/** The same for callers that know more of it. */
 export function postReceivablePayment(
   context: RequestContext,
   { receivableId, amount, method, drawerId, ...payment }: ReceivablePayment,
-  toAccountId: string | null = null,
-  givenId?: string,
+  known?: KnownPayment,
 ): ReceivablePaymentResult {
   if (amount < 1) throw validationError('Nominal harus lebih dari 0', 'amount');
   const note = trimOrNull(payment.note);
@@ -47,17 +55,19 @@ export function postReceivablePayment(
     if (method === 'STORE_CREDIT') {
       throw invalidError('Saldo pelanggan tidak bisa dipakai untuk membayar piutang. Gunakan tunai/transfer');
     }
-    const account = requireActiveAccount(database, toAccountId ?? accountForPaymentMethod(database, method));
+    const account = requireActiveAccount(database, known?.accountId ?? accountForPaymentMethod(database, method));
     const receivable = getOwnReceivable(context, receivableId);
     if (receivable.status !== 'OPEN') throw invalidError('Piutang sudah lunas atau dibatalkan');
-    const remaining = receivable.amount - receivable.paid_amount - amount;
-    if (remaining < 0) throw invalidError('Nominal pembayaran melebihi sisa piutang', 'amount');
+    const owed = receivable.amount - receivable.paid_amount;
+    const remaining = Math.max(0, owed - amount);
+    if (amount > owed && !known?.mayExceedDebt)
+      throw invalidError('Nominal pembayaran melebihi sisa piutang', 'amount');
 
     // What is left of a debt is paid once, though two phones note it.
     const before = database.selectAll<{ id: string }>('SELECT id FROM receivable_payments WHERE receivable_id = ?', [
       receivableId,
     ]);
-    const id = givenId ?? (remaining > 0 ? uuidV7() : followingEntryId(`debt-rest|${receivableId}`, before));
+    const id = known?.id ?? (remaining > 0 ? uuidV7() : followingEntryId(`debt-rest|${receivableId}`, before));
     const foundAt = timeOfDebtPayment(context, account);
     const at = foundAt ?? nowIso();
     const accountId = account.id;
@@ -77,6 +87,7 @@ export function postReceivablePayment(
     const status = remaining > 0 ? 'OPEN' : 'PAID';
     const paidAmount = receivable.paid_amount + amount;
     updateWhere(database, 'receivables', { paid_amount: paidAmount, status }, 'id = ?', [receivableId]);
+    if (amount > owed) recountOverpaid(database, [receivableId]);
     recordAccountTransaction(database, {
       id,
       ...booking,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { accountBalance } from '../../cash/cash-accounts.ts';
 import { autoMergeCustomers } from '../../customers/auto-merge.ts';
+import { customerCreditBalance } from '../../customers/store-credit.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { addDebtContact, addLinkRequest, addReceivable } from '../../testing/test-debts.ts';
 import { addSupplier } from '../../testing/test-purchases.ts';
@@ -52,6 +53,18 @@ test('a transfer that was proved pays the oldest debts first', async () => {
   const rest = addLinkRequest(store, contactId, 'PROOF', { amount: 30_000 });
   expect(await decideTransferProof(rest, true)).toBe(0);
   expect(await waiting()).toEqual([]);
+});
+
+test('a transfer that is a little too much is taken whole after a question, and the rest is the balance', async () => {
+  const { call, database } = store;
+  const debts = [addReceivable(store, tono, { amount: 100_000 }), addReceivable(store, tono, { amount: 50_000 })];
+  const proof = addLinkRequest(store, contactId, 'PROOF', { amount: 151_000 });
+  const accept = (isExcessAgreed?: boolean) => call.receivables.decideTransferProof(proof, true, '', isExcessAgreed);
+  await expect(accept()).rejects.toMatchObject({ code: 'OVERPAY' });
+  expect(await accept(true)).toBe(0);
+  expect(database.selectAll("SELECT id FROM receivables WHERE status = 'PAID'")).toHaveLength(debts.length);
+  expect(accountBalance(database, 'utang-bank')).toBe(151_000);
+  expect(customerCreditBalance(database, tono)).toBe(1000);
 });
 
 test('what is no payment of these debts is refused and goes on waiting', async () => {

@@ -3,6 +3,7 @@ import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
+import { errorMessageText, hasCode } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
@@ -47,8 +48,22 @@ export function DebtLinkRequestCard({ request, showsName = false }: DebtLinkRequ
 function ProofDecision({ request: { id, contactName, amount } }: { request: PendingLinkRequest }) {
   const { showDialog } = useNavigator();
   const { showMessage } = useFeedback();
+  const take = (isExcessAgreed: boolean) => call.receivables.decideTransferProof(id, true, '', isExcessAgreed);
+  const askAboutExcess = async (error: unknown) => {
+    if (!hasCode(error, 'OVERPAY')) throw error;
+    const isAgreed = await showDialog<boolean>(
+      <ConfirmDialog
+        title={errorMessageText(error)}
+        text={`Lebihnya menjadi saldo ${contactName}.`}
+        confirmLabel="Ya, terima semua"
+        ids={{ confirm: 'excess-confirm' }}
+      />,
+    );
+    return isAgreed ? take(true) : null;
+  };
   const accept = useAction(async () => {
-    const rest = await call.receivables.decideTransferProof(id, true);
+    const rest = await take(false).catch(askAboutExcess);
+    if (rest === null) return;
     showMessage(`Diterima ${formatRupiah(amount)}. Sisa ${contactName} ${formatRupiah(rest)}.`);
   });
   return (
