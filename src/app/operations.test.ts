@@ -296,6 +296,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'queuePartArrivedNotice',
       'recordFinding',
       'recordLineDecisions',
+      'requestOrderCancel',
       'requestPartsForOrder',
       'saveInspectionGrades',
       'saveNextService',

@@ -92,6 +92,32 @@ test('who cancels needs a reason, the right to it, and for cash an open shift', 
   await expect(cancel(order, change)).rejects.toThrow('Order sudah dibatalkan');
 });
 
+test('who may not cancel an order can ask the owner to, once', async () => {
+  const { call, database } = store;
+  const order = orderWithDeposit(10_000);
+  const change = { reason: ' ab ', refundMethod: 'CASH' };
+  workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
+  const ask = () => call.workshop.requestOrderCancel(order, change);
+  await expect(ask()).rejects.toThrow('Alasan pembatalan 3–300 karakter');
+  change.reason = 'Pelanggan batal';
+  expect(await ask()).toBe('REQUESTED');
+  await expect(ask()).rejects.toMatchObject({ code: 'REQUEST_PENDING' });
+  const requests = () =>
+    database.selectOne('SELECT kind, ref_type, summary, status, payload_json FROM approval_requests');
+  expect(requests()).toEqual({
+    kind: 'ORDER_CANCEL',
+    ref_type: 'service_order',
+    summary: `Batal order WO-1 — kembalikan DP Rp 10.000: Pelanggan batal`,
+    status: 'PENDING',
+    payload_json: JSON.stringify({ id: order, reason: 'Pelanggan batal', refundDeposit: true, refundMethod: 'CASH' }),
+  });
+
+  workAs(store, addStaff(store, 'Rini', 'OWNER'));
+  await cancel(order);
+  expect(requests()).toMatchObject({ status: 'APPROVED' });
+  await expect(ask()).rejects.toThrow('Order sudah dibatalkan');
+});
+
 test('what was paid is given back before its order can be cancelled', async () => {
   const sale = await sell(store, [[addGoods(store, { sellPrice: 5000, initialStockMilli: 1000 }), 1000]]);
   const order = addOrder(store, { sale_id: sale.saleId });

@@ -8,6 +8,7 @@ import { AppError, invalidError } from '../core/errors.ts';
 import { formatRupiah, groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
+import { createApprovalRequest, decideApprovalRequests } from '../sales/approval-requests.ts';
 import { closingClaim } from '../service_orders/closing-claim.ts';
 import { requireCashierRight, requireNotInTransfer } from '../service_orders/order-guards.ts';
 import { payBackFromBalance } from '../service_orders/order-money.ts';
@@ -38,12 +39,11 @@ function cancelOrder(
   orderId: string,
   { reason: typedReason, refundMethod, deposit: toldDeposit, approval }: OrderCancellation,
 ): number {
-  const reason = typedReason.trim();
-  if (reason.length < 3 || reason.length > 300) throw invalidError('Alasan pembatalan 3–300 karakter', 'reason');
+  const reason = requireReason(typedReason);
   requireCashierRight(context, 'Membatalkan order');
   const { database, session } = context;
   return runInTransaction(database, () => {
-    requireSupervisorApproval(context, 'services.manage', approval);
+    const approvedBy = requireSupervisorApproval(context, 'services.manage', approval);
     const order = getServiceOrderRow(database, orderId);
     requireNotInTransfer(context, order);
     checkOrderCancellable(database, order);
@@ -61,6 +61,7 @@ function cancelOrder(
     const refunded = refundMethod === null ? 0 : refundDeposit(context, order, refundMethod, now);
     updateWhere(database, 'service_orders', { status: 'CANCELLED' }, 'id = ?', [orderId]);
     takeBackVisit(database, order);
+    decideApprovalRequests(context, requestOf(orderId), 'APPROVED', approvedBy);
     const deposit =
       refunded > 0 ? `DP Rp ${groupThousands(refunded)} dikembalikan` : 'DP tetap sebagai saldo pelanggan';
     addServiceOrderEvent(context, orderId, {
@@ -76,6 +77,39 @@ function cancelOrder(
     });
     return refunded;
   });
+}
+
+/** Asks the owner to cancel an order, for who works on it and may not. It stays as it is until then. */
+export function requestOrderCancel(
+  context: RequestContext,
+  orderId: string,
+  { reason: typedReason, refundMethod }: Pick<OrderCancellation, 'reason' | 'refundMethod'>,
+): 'REQUESTED' {
+  const reason = requireReason(typedReason);
+  const { database } = context;
+  return runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    checkOrderCancellable(database, order);
+    const refundDeposit = refundMethod !== null;
+    const deposit =
+      refundDeposit && order.deposit_amount > 0 ? ` — kembalikan DP Rp ${groupThousands(order.deposit_amount)}` : '';
+    createApprovalRequest(context, {
+      ...requestOf(orderId),
+      kind: 'ORDER_CANCEL',
+      amount: order.estimate_total,
+      summary: `Batal order ${order.number}${deposit}: ${reason}`,
+      payload: { id: orderId, reason, refundDeposit, refundMethod },
+    });
+    return 'REQUESTED';
+  });
+}
+
+const requestOf = (orderId: string) => ({ refType: 'service_order', refId: orderId });
+
+function requireReason(text: string): string {
+  const reason = text.trim();
+  if (reason.length < 3 || reason.length > 300) throw invalidError('Alasan pembatalan 3–300 karakter', 'reason');
+  return reason;
 }
 
 function checkOrderCancellable(database: AppDatabase, { status, sale_id, prepaid_sale_id }: ServiceOrder): void {

@@ -2,7 +2,7 @@ import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { approveEstimate } from './approve-estimate.ts';
 import { setAutoReminder } from './auto-reminder.ts';
-import { cancelWorkshopOrder } from './cancel-order.ts';
+import { cancelWorkshopOrder, requestOrderCancel } from './cancel-order.ts';
 import { changeWorkshopDetails } from './change-details.ts';
 import { approvalLinkStatus, prepareEstimateSending } from './estimates/estimate-sending.ts';
 import { hearCustomerFirst } from './estimates/hear-customer-first.ts';
@@ -103,6 +103,7 @@ export const operations = {
     queuePartArrivedNotice,
     recordFinding,
     recordLineDecisions: hearCustomerFirst(recordLineDecisions),
+    requestOrderCancel,
     requestPartsForOrder,
     saveInspectionGrades,
     saveNextService,
