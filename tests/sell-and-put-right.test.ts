@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { beginWithNewShop, openAgain, page, phone } from './support/new-shop.ts';
-import { addGoods, beginNewGoods, doubleTap, scan, signIn } from './support/steps.ts';
+import { addGoods, addStaff, beginNewGoods, doubleTap, handOver, scan, signIn } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -78,6 +78,37 @@ test('a transfer keeps the photo that proves it, and waits until somebody has se
   const picture = page.getByRole('img', { name: 'Bukti' }).last();
   await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(512);
   expect(phone.problems).toEqual([]);
+});
+
+test('a cashier asks for a void, and the owner is led to the sale from home', async () => {
+  const goHome = async () => {
+    while (!(await page.getByTestId('home-menu').isVisible())) {
+      await page.goBack();
+      await page.waitForTimeout(500);
+    }
+  };
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-staff').click();
+  await addStaff(page, 'Dewi', 'CASHIER');
+  await goHome();
+  await handOver(page, 'Dewi', '5678');
+  await sellOil(1);
+  await page.getByTestId('sale-done').click();
+  await page.goBack();
+  await page.getByTestId('home-sales').click();
+  await page.getByText('INV-').first().click();
+  await page.getByRole('button', { name: 'Batalkan' }).click();
+  await page.getByLabel('Alasan pembatalan').fill('salah input barang');
+  await page.getByRole('button', { name: 'Minta ke pemilik' }).click();
+  await page.getByText('Permintaan pembatalan dikirim ke pemilik').waitFor();
+  await goHome();
+
+  await handOver(page, 'Ani', '1234');
+  await page.getByTestId('home-void-card').getByText('Dewi').click();
+  await page.getByTestId('void-request').getByRole('button', { name: 'Tolak' }).click();
+  await page.getByText('Permintaan Dewi untuk membatalkan ditolak').waitFor();
+  await page.goBack();
+  await page.getByTestId('home-void-card').waitFor({ state: 'detached' });
 });
 
 test('on a computer the keyboard takes the money, and a scanner that types leaves it alone', async () => {

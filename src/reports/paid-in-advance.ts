@@ -1,5 +1,6 @@
 import { isNoCashSql } from '../cash/non-cash-deposits.ts';
 import { locationFilterSql, locationScopeFor } from '../core/access.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { allOf } from '../core/database/sql-part.ts';
 import type { PeriodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -19,9 +20,12 @@ export function paidInAdvance({ database, session }: RequestContext, times: Peri
     { sql: "+t.ref_type IN ('customer_credit', 'service_order')", params: [] },
     locationFilterSql('+t.location_id', locationScopeFor(database, session.userId, null)),
   );
+  const customerOfOrder = hasTable(database, 'service_orders')
+    ? '(SELECT customer_id FROM service_orders WHERE id = t.ref_id)'
+    : 'NULL';
   return database.selectAll(
     `SELECT t.id, t.amount, u.name AS takenBy, (SELECT name FROM customers WHERE id = iif(t.ref_type = 'service_order',
-         (SELECT customer_id FROM service_orders WHERE id = t.ref_id),
+         ${customerOfOrder},
          (SELECT customer_id FROM customer_credits WHERE ref_type = 'customer_credit' AND ref_id = t.ref_id))) AS customer
      FROM account_transactions t JOIN cash_accounts a ON a.id = t.account_id LEFT JOIN users u ON u.id = t.user_id
      WHERE ${sql} ORDER BY t.at, t.id`,

@@ -6,7 +6,8 @@ import { isToCheck } from './payments-to-check.ts';
 import { isVoidRequestedSql } from './void-request.ts';
 
 export interface TransactionSearch {
-  period: PeriodSelection;
+  /** Or those of all days that wait for something. */
+  period: PeriodSelection | WaitingFor;
   /** Part of a receipt number or of a customer's name. */
   search: string;
   /** As `BranchFilter` gives it. */
@@ -14,6 +15,9 @@ export interface TransactionSearch {
   /** How many sales the screen wants by now. */
   limit: number;
 }
+
+/** Somebody to see its money arrive, or the owner's answer to who wants it voided. */
+export type WaitingFor = 'MONEY' | 'ANSWER';
 
 /** A sale as a line of the list. */
 export interface TransactionRow {
@@ -45,7 +49,7 @@ interface TransactionTotals {
   refundedTotal: number;
 }
 
-/** The sales of a period, the newest first. */
+/** The sales that were asked for, the newest first. */
 export function loadTransactions(context: RequestContext, wanted: TransactionSearch): TransactionList {
   const { database } = context;
   const { sql, params } = matchingSales(context, wanted);
@@ -73,14 +77,26 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
 /** SQLite gives several methods as one text. */
 type StoredTransaction = Omit<TransactionRow, 'methods'> & { methods: string | null };
 
+/** The few that wait are found by what they wait for, however many there are besides. */
+const waitingSales: Record<WaitingFor, string> = {
+  MONEY: `s.status <> 'VOIDED' AND s.id IN (SELECT sale_id FROM payments WHERE ${isToCheck})`,
+  ANSWER: `s.id IN (SELECT ref_id FROM approval_requests WHERE status = 'PENDING' AND ref_type = 'sale')
+    AND ${isVoidRequestedSql}`,
+};
+
 /** The condition on the sales "s". */
-function matchingSales(context: RequestContext, { period, search, branch }: TransactionSearch): SqlPart {
+export function matchingSales(
+  context: RequestContext,
+  { period, search, branch }: Omit<TransactionSearch, 'limit'>,
+): SqlPart {
   const { database, session } = context;
   const text = search.trim();
   const isFound = '(s.number LIKE ? OR s.customer_id IN (SELECT id FROM customers WHERE name LIKE ?))';
   const scopes = [liveAllowedLocationIds(database, session.userId), branchScopeFor(context, branch)];
   return allOf(
-    { sql: 's.at >= ? AND s.at <= ?', params: periodTimes(period) },
+    typeof period === 'string'
+      ? { sql: waitingSales[period], params: [] }
+      : { sql: 's.at >= ? AND s.at <= ?', params: periodTimes(period) },
     text === '' ? null : { sql: isFound, params: [`%${text}%`, `%${text}%`] },
     // The plus keeps SQLite on the index of the times, which has the sales in the order of the list.
     ...scopes.map((scope) => locationFilterSql('+s.location_id', scope)),

@@ -16,6 +16,12 @@ export function transactionDetails(sale: TransactionRow): string {
   return parts.filter((part) => part !== '').join(' · ');
 }
 
+/** Nobody looks at more of them at once, and in a shop that never did there may be thousands. */
+export const mostThatWait = 100;
+
+/** "12", or "99+" */
+export const waitingCountText = (count: number): string => (count < mostThatWait ? `${count}` : `${mostThatWait - 1}+`);
+
 /** What stands below the number and the amount of a return. */
 export function refundDetails({ at, method, receivableCredit, reason, items }: SaleRefund): string {
   const parts = [formatDayMonthTime(at), paymentMethodLabel(method)];

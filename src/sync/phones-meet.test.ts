@@ -13,7 +13,7 @@ import { addDebtContact, addLinkRequest, addReceivable } from '../testing/test-d
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
-import { addOutlet, addStaff } from '../testing/test-staff.ts';
+import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { type TestStore, testPin } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 
@@ -484,6 +484,35 @@ test('an order that phones hand over without a connection is paid once, whoever 
   };
   for (const device of [cici, budi, cici]) await devices.sync(device);
   await expectPaidOnce();
+});
+
+test('who took money that doesn’t count hears of it for two days, and so does the owner', async () => {
+  const [kiki, dewi] = ['Kiki', 'Dewi'].map((name) => addStaff(ani.store, name, 'CASHIER')) as [string, string];
+  const order = addOrder(ani.store, { number: 'WO-7', status: 'READY' });
+  addOrderLine(ani.store, order, { variant_id: oil });
+  await devices.meet();
+  const owner = ani.store.context.session.userId;
+  const handOver = async (device: Device, userId: string, method: 'CASH' | 'QRIS_STATIC') => {
+    device.isOnline = false;
+    workAs(device.store, userId);
+    const request = pickup(0, { payments: [{ method, amount: 50_000 }] });
+    await devices.on(device, ({ call }) => call.serviceOrders.pickUpOrder(order, request));
+    device.isOnline = true;
+  };
+  await handOver(budi, kiki, 'QRIS_STATIC');
+  devices.time += 60 * 60_000;
+  await handOver(ani, dewi, 'CASH');
+  await devices.meet();
+  const heardBy = (userId: string) =>
+    devices.on(budi, async (store) => {
+      workAs(store, userId);
+      return (await store.call.workshop.loadWorkshopHome()).paidTwice;
+    });
+  const told = [{ orderNumber: 'WO-7', kept: { methods: ['CASH'] }, voided: { methods: ['QRIS_STATIC'] } }];
+  for (const userId of [kiki, owner]) expect(await heardBy(userId)).toMatchObject(told);
+  expect(await heardBy(dewi)).toEqual([]);
+  devices.time += 2 * 86_400_000;
+  expect(await heardBy(owner)).toEqual([]);
 });
 
 test('what somebody counts stays on the list, though their phone is a day behind the one that began it', async () => {

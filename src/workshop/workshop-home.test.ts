@@ -1,5 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { currentLocationId } from '../core/location.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
+import { sell } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { boardCards, overdueCardCount } from './workshop-board.ts';
@@ -87,4 +90,34 @@ test.each([
   workAs(store, addStaff(store, 'Budi', role));
   const { today, jobs } = await home();
   expect(Object.entries({ today, jobs }).flatMap(([name, value]) => (value ? [name] : []))).toEqual(sees);
+});
+
+test('who may answer hears which sales wait for them, from whatever day, until they have', async () => {
+  const { call, database } = store;
+  const goods = addGoods(store, { sellPrice: 50_000 });
+  const owner = store.context.session.userId;
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  const sale = await sell(store, [[goods, 1000]], { payments: [{ method: 'TRANSFER', amount: 50_000 }] });
+  await call.sales.requestSaleVoid(sale.saleId, 'Salah barang');
+  expect((await home()).sales).toEqual({ voidRequests: [], toCheckCount: 0 });
+
+  vi.setSystemTime('2026-02-04T18:00:00Z');
+  const managerOf = (locationId: string) =>
+    addStaff(store, locationId, 'MANAGER', { location_ids_json: JSON.stringify([locationId]) });
+  workAs(store, managerOf(addOutlet(store, 'Timur')));
+  expect((await home()).sales).toEqual({ voidRequests: [], toCheckCount: 0 });
+  const request = { id: sale.saleId, number: sale.number, requestedBy: 'Dewi' };
+  for (const userId of [managerOf(currentLocationId(database)), owner]) {
+    workAs(store, userId);
+    expect((await home()).sales).toEqual({ voidRequests: [request], toCheckCount: 1 });
+  }
+  for (const period of ['MONEY', 'ANSWER'] as const) {
+    const { transactions } = await call.sales.loadTransactions({ period, search: '', branch: 'ALL', limit: 10 });
+    expect(transactions.map(({ id }) => id)).toEqual([sale.saleId]);
+  }
+
+  await call.sales.declineSaleVoid(sale.saleId);
+  const payment = database.selectOne<{ id: string }>('SELECT id FROM payments');
+  await call.sales.markPaymentReceived(String(payment?.id));
+  expect((await home()).sales).toEqual({ voidRequests: [], toCheckCount: 0 });
 });

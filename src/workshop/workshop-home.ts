@@ -9,9 +9,11 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
+import { type SalesThatWait, salesThatWait } from '../sales/sales-that-wait.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { workshopKindsSql } from '../service_orders/order-kinds.ts';
 import { ordersHere } from '../service_orders/order-list.ts';
+import { ordersPaidTwice, type PaidTwice } from '../service_orders/pickup/paid-once.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { countJobs, type JobCounts } from './job-counts.ts';
 import { dueServiceReminders } from './service-reminders.ts';
@@ -23,6 +25,8 @@ export interface WorkshopHome {
   /** Null for those who have nothing to do with orders. */
   jobs: JobCounts | null;
   arrivedParts: ArrivedParts[];
+  sales: SalesThatWait;
+  paidTwice: PaidTwice[];
 }
 
 interface TodayFigures {
@@ -45,6 +49,8 @@ export function loadWorkshopHome(context: RequestContext): WorkshopHome {
     today: canSeeTodayFigures(context.session) ? todayFigures(context) : null,
     jobs: seesOrders ? countJobs(context.database) : null,
     arrivedParts: seesOrders ? arrivedPartsOrders(context) : [],
+    sales: salesThatWait(context),
+    paidTwice: ordersPaidTwice(context),
   };
 }
 

@@ -22,6 +22,7 @@ import { ChangePinDialog } from '../../staff/screens/change-pin-dialog.tsx';
 import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx';
 import { UnsentNotice } from '../../sync/screens/unsent-notice.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
+import { MoneyToCheck, SaleNotices } from './sale-notices.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
 import { StorageNotice, useIsStorageAtRisk } from './storage-notice.tsx';
 import { WorkshopNow } from './workshop-now.tsx';
@@ -61,7 +62,9 @@ function HomeContent(store: StoreFacts) {
       {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
       <UnsentNotice count={unsentCount} />
       <DrawerCards notices={drawer} />
+      <SaleNotices {...home} />
       <WorkshopNow {...home} dueCount={dueCount} />
+      <MoneyToCheck count={home.sales.toCheckCount} />
       {mapReminder && <MapReminderCard reminder={mapReminder} />}
       {groups.map(({ title, tiles }) => (
         <HomeTileGroup key={title} title={title} tiles={tiles} />

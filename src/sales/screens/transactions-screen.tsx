@@ -5,6 +5,7 @@ import { AmountRow } from 'kovani_mobile_ui';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
 import { selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
+import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { ListRow } from '../../core/screens/list-row.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
@@ -13,13 +14,17 @@ import { useDetail } from '../../core/screens/use-detail.tsx';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
-import type { TransactionList, TransactionRow } from '../transaction-list.ts';
+import type { TransactionList, TransactionRow, TransactionSearch, WaitingFor } from '../transaction-list.ts';
 import { transactionDetails } from '../transaction-text.ts';
 import { SaleDetailPanel } from './sale-detail-panel.tsx';
 
 /** Where a sale is found again, to print its receipt once more or to put it right. */
-export function TransactionsScreen() {
-  const list = useLongSearch({ search: '', period: selectPeriodPreset('today'), branch: 'ALL' as string | null });
+export function TransactionsScreen({ opened }: { opened?: WaitingFor }) {
+  const list = useLongSearch<Omit<TransactionSearch, 'limit'>>({
+    search: '',
+    period: opened ?? selectPeriodPreset('today'),
+    branch: 'ALL',
+  });
   const found = useRead(call.sales.loadTransactions, list.wanted);
   const detail = useDetail(SaleDetailPanel, 'Pilih transaksi untuk melihat struk');
   const { search, period, branch } = list.wanted;
@@ -35,14 +40,30 @@ export function TransactionsScreen() {
         onChange={(text) => list.change({ search: text })}
       />
       <ListHead>
-        <PeriodPicker period={period} onChanged={(chosen) => list.change({ period: chosen })} />
+        <ChipRow>
+          {(Object.keys(waitingLabels) as WaitingFor[]).map((waitingFor) => {
+            const isChosen = waitingFor === period;
+            return (
+              <ChoiceChip
+                key={waitingFor}
+                id={`sales-waiting-${waitingFor}`}
+                label={waitingLabels[waitingFor]}
+                selected={isChosen}
+                onClick={() => list.change({ period: isChosen ? selectPeriodPreset('today') : waitingFor })}
+              />
+            );
+          })}
+        </ChipRow>
+        {typeof period !== 'string' && (
+          <PeriodPicker period={period} onChanged={(chosen) => list.change({ period: chosen })} />
+        )}
         {found && <Totals found={found} />}
       </ListHead>
       <LongList
         rows={found?.transactions}
         idOf={({ id }) => id}
         search={list}
-        empty="Belum ada transaksi pada periode ini."
+        empty={typeof period === 'string' ? 'Tidak ada yang menunggu.' : 'Belum ada transaksi pada periode ini.'}
       >
         {(sale) => (
           <TransactionItem sale={sale} selected={sale.id === detail.openId} onClick={() => detail.open(sale.id)} />
@@ -51,6 +72,9 @@ export function TransactionsScreen() {
     </ListScreen>
   );
 }
+
+/** Of all days: nobody knows any more when it was. */
+const waitingLabels: Record<WaitingFor, string> = { MONEY: 'Perlu dicek', ANSWER: 'Minta dibatalkan' };
 
 const Totals = ({ found: { count, total, refundedTotal } }: { found: TransactionList }) => (
   <div>
