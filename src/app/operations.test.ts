@@ -77,7 +77,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
     'OWNER ADMIN': ['cancelStockTransfer', 'createStockTransfer', 'receiveStockTransfer', 'sendStockTransfer'],
   },
   catalog: {
-    'OWNER ADMIN SUPERVISOR MANAGER GUDANG': ['lookupPurchaseBarcode', 'postStockAdjustment'],
+    'OWNER ADMIN SUPERVISOR MANAGER GUDANG': ['postStockAdjustment'],
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': [
       'findVariantByCode',
       'loadCountableGoods',
@@ -86,6 +86,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'loadProductVariants',
       'loadTransferableGoods',
       'loadVariantStockCard',
+      'lookupPurchaseBarcode',
       'searchCatalogVariants',
     ],
     'OWNER ADMIN': ['loadProductEditor', 'saveProductForm'],
@@ -389,6 +390,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'confirmPublicConsent',
       'decidePendingPoint',
       'dismissMapReminder',
+      'listMapOutlets',
       'loadListingStatus',
       'loadMapReminder',
       'loadMapStatus',

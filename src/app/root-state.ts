@@ -6,6 +6,7 @@ import type { AppServices } from '../core/services.ts';
 import type { ScreenSession, UserSession } from '../core/session.ts';
 import { hasStore, loadSyncSettings } from '../core/sync-settings.ts';
 import { backupTroubleSince } from '../data_io/backup/daily-backup.ts';
+import { seesWholeStore } from '../purchasing/purchasing-access.ts';
 import { hasLostOutlet, needsBranchChoice } from '../store/device-outlet.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 
@@ -19,6 +20,8 @@ export interface RootState {
   businessName: string;
   /** Null where the store has only one. */
   outletName: string | null;
+  /** Whether the user works for all outlets there are. */
+  seesWholeStore: boolean;
   /** The parts of the app that the store does without. */
   modulesOff: string[];
   hasLifts: boolean;
@@ -40,6 +43,7 @@ export function loadRootState(services: AppServices, closedDoorsFor: (session: U
     syncedAs: enabled && lastError === null ? deviceId : null,
     businessName: businessInfoFor(database, null).name,
     outletName: hasMultipleStores(database) ? (currentLocationOrNull(database)?.name ?? null) : null,
+    seesWholeStore: session !== null && seesWholeStore({ database, session }),
     modulesOff: off.map(({ key }) => key),
     hasLifts: workshopSettings(database).bays > 0,
     cashMode: cashRecordingMode(database),

@@ -14,7 +14,13 @@ export const operations = {
   ...forSignedIn({
     quoteCart: (context, cart: QuoteRequest, at?: Date) => withoutCosts(quoteCart(context, cart, at)),
   }),
-  ...forRight('catalog.view', { findVariantByCode, loadPackageDetail, loadProductVariants, searchCatalogVariants }),
+  ...forRight('catalog.view', { loadPackageDetail, loadProductVariants }),
+  // Whoever may open a list of goods to choose from may search and scan in it.
+  ...forRight(['catalog.view', 'catalog.manage', 'purchasing.view'], {
+    findVariantByCode,
+    lookupPurchaseBarcode,
+    searchCatalogVariants,
+  }),
   ...forRight('catalog.manage', { loadProductEditor, saveProductForm }),
   ...forRight('inventory.view', {
     loadCountableGoods,
@@ -23,5 +29,4 @@ export const operations = {
     loadVariantStockCard,
   }),
   ...forRight('inventory.adjust', { postStockAdjustment }),
-  ...forRight('purchasing.view', { lookupPurchaseBarcode }),
 };

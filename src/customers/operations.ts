@@ -27,7 +27,6 @@ export const operations = {
     getCustomer,
     loadCustomerDetail,
     loadCustomerList,
-    loadRedeemDialog,
     loadTopupForm,
     loadTopupReceipt,
     pointsHistory,
@@ -44,4 +43,5 @@ export const operations = {
     updateCustomer,
   }),
   ...forRight('sales.checkout', { redeemPointsToBalance, redeemReward }),
+  ...forRight(['customers.view', 'sales.checkout'], { loadRedeemDialog }),
 };

@@ -30,3 +30,14 @@ test('the business stands on the map with its only outlet, or with the one at wh
   workAs(store, addStaff(store, 'Budi', 'CASHIER'));
   expect(await status()).toBeNull();
 });
+
+test('a manager looks after the public pages of the outlets that they lead', async () => {
+  const store = openWorkshop();
+  const east = addOutlet(store, 'Timur');
+  addOutlet(store, 'Gudang', { type: 'WAREHOUSE' });
+  expect(await store.call.directory.listMapOutlets()).toEqual([currentLocationId(store.database), east]);
+  workAs(store, addStaff(store, 'Budi', 'MANAGER', { location_ids_json: JSON.stringify([east]) }));
+  expect(await store.call.directory.listMapOutlets()).toEqual([east]);
+  workAs(store, addStaff(store, 'Candra', 'CASHIER'));
+  expect(await store.call.directory.listMapOutlets()).toEqual([]);
+});

@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
-import { hasMultipleStores, openStores } from '../core/outlets.ts';
+import { hasMultipleStores, listLocations, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { findOutletRow } from '../store/outlet-row.ts';
 import { publicMapStatusText } from '../store/outlet-text.ts';
@@ -31,6 +31,12 @@ export function loadMapStatus(context: RequestContext, locationId: string | null
     text: publicMapStatusText(outlet),
   };
 }
+
+/** The outlets whose public page the user may change. */
+export const listMapOutlets = (context: RequestContext): string[] =>
+  listLocations(context.database, { storesOnly: true })
+    .map(({ id }) => id)
+    .filter((id) => mapProfileDenial(context, id) === null);
 
 /** The only open outlet, or of several the one in which the device works. */
 function ownStoreId(database: AppDatabase): string | undefined {

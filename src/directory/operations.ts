@@ -1,7 +1,7 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { loadListingStatus } from './listing-status.ts';
 import { dismissMapReminder, loadMapReminder } from './map-reminder.ts';
-import { loadMapStatus } from './map-status.ts';
+import { listMapOutlets, loadMapStatus } from './map-status.ts';
 import { putNewStoreOnMap } from './new-store-on-map.ts';
 import { decidePendingPoint, loadPendingPoint } from './pending-point.ts';
 import { loadPointProposal, proposePendingPoint } from './point-proposal.ts';
@@ -19,12 +19,13 @@ import { saveMapProfile } from './save-profile.ts';
 export const operations = {
   // The store that is being set up asks them too.
   ...forAnybody({ findRegions, listOtherCountries, listVillages, nameRegions }),
-  ...forRight('catalog.view', { listPublicCatalogItems, listPublicPriceItems, topSellingItemIds }),
+  ...forRight(['catalog.view', 'catalog.manage'], { listPublicCatalogItems, listPublicPriceItems, topSellingItemIds }),
   ...forRight('catalog.manage', { setPublicPriceItems }),
   ...forSignedIn({
     confirmPublicConsent,
     decidePendingPoint,
     dismissMapReminder,
+    listMapOutlets,
     loadListingStatus,
     loadMapReminder,
     loadMapStatus,

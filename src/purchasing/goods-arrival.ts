@@ -14,7 +14,7 @@ export interface GoodsArrival {
 export interface PartsArrivedNotice {
   orderNumber: string;
   parts: string[];
-  /** Null where nobody can be written to. */
+  /** Null where nobody can be written to, and for who may not reach customers. */
   customerPhone: string | null;
   /** Ready to be sent. */
   message: string;

@@ -3,7 +3,7 @@ import { fail, notFoundError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { fullVariantNameSql } from '../inventory/variant-names.ts';
-import { canViewFinance } from './purchasing-access.ts';
+import { canOpenPayables } from './purchasing-access.ts';
 
 /** A delivery as it was posted. */
 export interface GoodsReceiptDetail {
@@ -53,6 +53,6 @@ export function loadGoodsReceiptDetail(context: RequestContext, receiptId: strin
       'SELECT id, number, amount, paid_amount, status FROM payables WHERE receipt_id = ? LIMIT 1',
       [receiptId],
     ),
-    mayOpenPayable: canViewFinance(context),
+    mayOpenPayable: canOpenPayables(context),
   };
 }

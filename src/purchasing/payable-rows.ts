@@ -1,8 +1,8 @@
-import { liveAllowedLocationIds } from '../core/access.ts';
 import type { SqlValue } from '../core/database/database.ts';
 import { type Debt, withDaysOverdue } from '../core/debts.ts';
 import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { seesWholeStore } from './purchasing-access.ts';
 
 /** What the store owes a supplier for one delivery. */
 export interface PayableRow extends Debt {
@@ -15,19 +15,14 @@ export interface PayableRow extends Debt {
 }
 
 /** The payables "p" with their suppliers "su" and receipts "g"; `rest` is what follows WHERE. */
-export function selectPayables(
-  { database, session }: RequestContext,
-  rest: string,
-  params: readonly SqlValue[],
-): PayableRow[] {
-  // Payables have no outlet: they tell how the whole store stands.
-  if (liveAllowedLocationIds(database, session.userId) !== null) {
+export function selectPayables(context: RequestContext, rest: string, params: readonly SqlValue[]): PayableRow[] {
+  if (!seesWholeStore(context)) {
     throw new AppError(
       'LOCATION_NOT_ALLOWED',
       'Data ini mencakup semua outlet — hanya untuk pengguna dengan akses semua outlet.',
     );
   }
-  return database
+  return context.database
     .selectAll<Omit<PayableRow, 'daysOverdue'>>(
       `SELECT p.id, p.number, p.at, p.amount, p.paid_amount AS paidAmount, p.status, p.due_date AS dueDate,
          p.supplier_id AS supplierId, su.name AS supplierName, p.receipt_id AS receiptId, g.number AS receiptNumber,

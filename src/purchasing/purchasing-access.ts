@@ -1,4 +1,4 @@
-import { hasPermission } from '../core/access.ts';
+import { hasPermission, liveAllowedLocationIds } from '../core/access.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isModuleOn } from '../core/settings.ts';
 
@@ -10,8 +10,12 @@ export const canSeePurchasing = (context: RequestContext): boolean =>
 export const canManagePurchasing = (context: RequestContext): boolean =>
   isModuleOn(context.database, 'purchasing') && hasPermission(context, 'purchasing.manage');
 
-export const canViewFinance = (context: RequestContext): boolean =>
-  isModuleOn(context.database, 'finance') && hasPermission(context, 'finance.view');
+export const canOpenPayables = (context: RequestContext): boolean =>
+  isModuleOn(context.database, 'finance') && hasPermission(context, 'finance.view') && seesWholeStore(context);
+
+/** Payables have no outlet: they tell how the whole store stands. */
+export const seesWholeStore = ({ database, session }: Pick<RequestContext, 'database' | 'session'>): boolean =>
+  liveAllowedLocationIds(database, session.userId) === null;
 
 /** Paying what is owed to a supplier, at once or later. */
 export const canRecordPurchasePayments = (context: RequestContext): boolean =>

@@ -1,7 +1,7 @@
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { fullVariantNameSql } from '../inventory/variant-names.ts';
-import { canManagePurchasing, canViewFinance } from './purchasing-access.ts';
+import { canManagePurchasing, canOpenPayables } from './purchasing-access.ts';
 import { openPayablesSql, requireSupplier, supplierIsUsed } from './supplier-records.ts';
 
 /** A supplier with everything that the store has had to do with it. */
@@ -68,7 +68,7 @@ export function loadSupplierDetail(context: RequestContext, supplierId: string):
        FROM goods_receipts WHERE supplier_id = ? ORDER BY at DESC LIMIT 100`,
       [supplierId],
     ),
-    openPayables: canViewFinance(context)
+    openPayables: canOpenPayables(context)
       ? database.selectAll(
           `SELECT id, number, due_date AS dueDate, amount - paid_amount AS rest FROM payables
            WHERE supplier_id = ? AND status = 'OPEN' ORDER BY due_date`,

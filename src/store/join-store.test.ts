@@ -53,10 +53,10 @@ test('a right that the owner has taken away stays away when a further phone star
     database.selectOne<{ id: string; rights: string }>(
       "SELECT id, permissions_json AS rights FROM roles WHERE system_role = 'SUPERVISOR'",
     );
-  await first.call.staff.saveRole(rightsOf(first)?.id ?? '', ['sales.checkout'], 'SUPERVISOR');
+  await first.call.staff.saveRole(rightsOf(first)?.id ?? '', [], null, ['sales.void']);
   await first.call.sync.syncNow();
   const { store: second } = await devices.join();
-  expect(rightsOf(copyDevice(second))?.rights).toBe('["sales.checkout"]');
+  expect(rightsOf(copyDevice(second))?.rights).not.toContain('sales.void');
 });
 
 test('a join that fails leaves nothing behind, and needs no second code', async () => {
@@ -142,7 +142,7 @@ async function dieWhileJoining(): Promise<TestStore> {
 test('a phone that died while joining goes on where it was, also without a connection at first', async () => {
   // What was changed last comes last: until then the phone doesn't know this role, and mustn't make it by itself.
   const manager = first.database.selectOne<{ id: string }>("SELECT id FROM roles WHERE system_role = 'MANAGER'");
-  await first.call.staff.saveRole(manager?.id ?? '', ['sales.checkout'], 'MANAGER');
+  await first.call.staff.saveRole(manager?.id ?? '', [], null, ['sales.void']);
   await first.call.sync.syncNow();
   const phone = await dieWhileJoining();
   const { answer } = phone.server;

@@ -58,14 +58,15 @@ import { SettingsMenu } from './settings-menu.tsx';
 
 export type StoreFacts = Pick<
   RootState,
-  'businessName' | 'outletName' | 'modulesOff' | 'hasLifts' | 'cashMode' | 'backupTroubleSince'
+  'businessName' | 'outletName' | 'seesWholeStore' | 'modulesOff' | 'hasLifts' | 'cashMode' | 'backupTroubleSince'
 >;
 
 /**
  * Everything that the user may open from the home menu, in its order. A new screen gets its line here, and asks for what
  * it reads first.
  */
-export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: StoreFacts, jobCount = 0, dueCount = 0) {
+export function useHomeTiles(store: StoreFacts, jobCount = 0, dueCount = 0) {
+  const { outletName, seesWholeStore, modulesOff, hasLifts, cashMode } = store;
   const { push } = useNavigator();
   const mayCall = useMayCall();
   /** Mechanics have their own jobs before them, and find all others on the board. */
@@ -138,6 +139,7 @@ export function useHomeTiles({ outletName, modulesOff, hasLifts, cashMode }: Sto
           mayCall(purchasing.loadSupplierList) &&
           tile('home-suppliers', 'Supplier', Truck, 'purchasing', <SuppliersScreen />),
         hasFinance &&
+          seesWholeStore &&
           mayCall(purchasing.listPayables) &&
           tile('home-payables', 'Utang supplier', Debt, 'money', <PayablesScreen />),
         buys &&

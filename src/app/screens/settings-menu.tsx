@@ -29,7 +29,7 @@ import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.t
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { RowList } from '../../core/screens/list-row.tsx';
-import { useMayCall } from '../../core/screens/session.tsx';
+import { useMayCall, useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
@@ -62,6 +62,8 @@ interface SettingsRow {
 /** Every settings area that the user may open, with its present state. A new one gets its row here. */
 export function SettingsMenu() {
   const mayCall = useMayCall();
+  /** Whose outlets have a public page to look after. */
+  const isManager = useSession().systemRole === 'MANAGER';
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
   const sync = useRead(call.sync.loadSyncStatus);
@@ -119,7 +121,7 @@ export function SettingsMenu() {
       icon: Staff,
       screen: <StaffListScreen />,
     },
-    mayCall(call.store.loadOutletForm) && {
+    (mayCall(call.store.loadOutletForm) || isManager) && {
       id: 'settings-branches',
       title: 'Cabang',
       state: `HP ini: ${deviceOutlet ? outletLabel(deviceOutlet) : '-'}`,

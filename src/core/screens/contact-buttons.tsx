@@ -3,6 +3,7 @@ import Chat from '@mui/icons-material/ChatOutlined';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import { telephoneLink, whatsAppLink } from '../contact-links.ts';
+import { useMay } from './session.tsx';
 import { useLinks } from './use-links.ts';
 
 /** Reaches whoever has the number. Never beside a masked one: what is left of it is a stranger's. */
@@ -29,3 +30,7 @@ export function ContactButtons({ phone }: { phone: string }) {
     </Stack>
   );
 }
+
+/** What stands where there is no number to write to. */
+export const useNoNumberText = (): string =>
+  useMay('customers.contact') ? 'Pelanggan tidak punya nomor HP — kabari langsung.' : 'Kasir yang mengabari pelanggan.';

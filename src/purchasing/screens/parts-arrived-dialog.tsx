@@ -6,6 +6,7 @@ import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
+import { useNoNumberText } from '../../core/screens/contact-buttons.tsx';
 import { useLinks } from '../../core/screens/use-links.ts';
 import type { PartsArrivedNotice } from '../goods-arrival.ts';
 
@@ -34,13 +35,14 @@ export function PartsArrivedDialog({ notices }: { notices: readonly PartsArrived
 function ArrivedParts({ notice }: { notice: PartsArrivedNotice }) {
   const { orderNumber, parts, customerPhone, message } = notice;
   const { openWhatsAppChat } = useLinks();
+  const noNumber = useNoNumberText();
   return (
     <div>
       <Typography sx={{ fontWeight: 600 }}>
         Part untuk {orderNumber} sudah datang: {parts.join(', ')}
       </Typography>
       {customerPhone === null ? (
-        <Typography>Pelanggan tidak punya nomor HP — kabari langsung.</Typography>
+        <Typography>{noNumber}</Typography>
       ) : (
         <Button
           startIcon={<Chat />}

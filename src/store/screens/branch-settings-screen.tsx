@@ -2,6 +2,7 @@ import Archive from '@mui/icons-material/ArchiveOutlined';
 import Edit from '@mui/icons-material/EditOutlined';
 import ExpandLess from '@mui/icons-material/ExpandLess';
 import ExpandMore from '@mui/icons-material/ExpandMore';
+import MapIcon from '@mui/icons-material/MapOutlined';
 import Storefront from '@mui/icons-material/Storefront';
 import SwapHoriz from '@mui/icons-material/SwapHoriz';
 import Warehouse from '@mui/icons-material/WarehouseOutlined';
@@ -23,6 +24,7 @@ import { call } from '../../core/screens/call.ts';
 import { ListScreen } from '../../core/screens/list-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import { PublicProfileScreen } from '../../directory/screens/public-profile-screen.tsx';
 import type { OutletList, OutletRow } from '../outlet-list.ts';
 import { outletDetails } from '../outlet-text.ts';
 import { OutletFormScreen } from './outlet-form-screen.tsx';
@@ -31,10 +33,13 @@ import { useDeviceMove } from './use-device-move.tsx';
 /** All outlets of the store, and the one for which this device works. */
 export function BranchSettingsScreen() {
   const list = useRead(call.store.loadOutletList);
+  const mapOutlets = useRead(call.directory.listMapOutlets);
   const mayManage = useMay('branches.manage');
   const { push } = useNavigator();
   const open = (outletId: string | null) => push(<OutletFormScreen outletId={outletId} />);
-  const openRow = mayManage ? ({ id }: OutletRow) => open(id) : null;
+  const edit: OutletAction = { icon: Edit, run: ({ id }) => open(id) };
+  const editPage: OutletAction = { icon: MapIcon, run: ({ id }) => push(<PublicProfileScreen outletId={id} />) };
+  const actionFor = ({ id }: OutletRow) => (mayManage ? edit : mapOutlets?.includes(id) ? editPage : null);
   return (
     <ListScreen title="Cabang" add={mayManage && { label: 'Tambah cabang', onClick: () => open(null) }}>
       {list && (
@@ -51,10 +56,10 @@ export function BranchSettingsScreen() {
                   outlet={outlet}
                   icon={outlet.type === 'WAREHOUSE' ? Warehouse : Storefront}
                   details={outletDetails(outlet)}
-                  onClick={openRow}
+                  action={actionFor(outlet)}
                 />
               ))}
-            <ArchivedOutlets outlets={list.outlets} onClick={openRow} />
+            <ArchivedOutlets outlets={list.outlets} action={mayManage ? edit : null} />
           </Stack>
         </MaxWidthContainer>
       )}
@@ -107,9 +112,13 @@ function MissingCodes({ outlets }: { outlets: readonly OutletRow[] }) {
   );
 }
 
-type OpenOutlet = ((outlet: OutletRow) => void) | null;
+/** What a tap on an outlet does. */
+interface OutletAction {
+  icon: ComponentType;
+  run: (outlet: OutletRow) => void;
+}
 
-function ArchivedOutlets({ outlets, onClick }: { outlets: readonly OutletRow[]; onClick: OpenOutlet }) {
+function ArchivedOutlets({ outlets, action }: { outlets: readonly OutletRow[]; action: OutletAction | null }) {
   const [isOpen, setIsOpen] = useState(false);
   const archived = outlets.filter(({ archived_at }) => archived_at !== null);
   if (archived.length === 0) return null;
@@ -126,7 +135,7 @@ function ArchivedOutlets({ outlets, onClick }: { outlets: readonly OutletRow[]; 
             outlet={outlet}
             icon={Archive}
             details={`Diarsipkan ${formatDayMonthTime(outlet.archived_at as string)} · riwayat & laporan tetap tersimpan`}
-            onClick={onClick}
+            action={action}
           />
         ))}
     </>
@@ -138,10 +147,10 @@ interface OutletCardProps {
   icon: ComponentType;
   details: string;
   /** Null for who may only read. */
-  onClick: OpenOutlet;
+  action: OutletAction | null;
 }
 
-function OutletCard({ outlet, icon: Icon, details, onClick }: OutletCardProps) {
+function OutletCard({ outlet, icon: Icon, details, action }: OutletCardProps) {
   const content = (
     <>
       <ListItemIcon>
@@ -152,10 +161,10 @@ function OutletCard({ outlet, icon: Icon, details, onClick }: OutletCardProps) {
   );
   return (
     <Card variant="outlined" data-testid={`branch-${outlet.id}`}>
-      {onClick ? (
-        <ListItemButton onClick={() => onClick(outlet)} sx={{ gap: 1 }}>
+      {action ? (
+        <ListItemButton onClick={() => action.run(outlet)} sx={{ gap: 1 }}>
           {content}
-          <Edit />
+          <action.icon />
         </ListItemButton>
       ) : (
         <ListItem component="div">{content}</ListItem>

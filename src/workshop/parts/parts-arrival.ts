@@ -1,3 +1,4 @@
+import { hasPermission } from '../../core/access.ts';
 import { businessInfoFor } from '../../core/business-info.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -28,7 +29,7 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
   }
   return [...arrived].map(([orderId, parts]) => {
     addServiceOrderEvent(context, orderId, { at, note: `Part sudah datang (${receiptNumber}): ${parts.join(', ')}` });
-    const { text, phone } = partsArrivedMessage(context, orderId, parts);
+    const { text, phone } = messageToPassOn(context, orderId, parts);
     const { number } = getServiceOrderRow(database, orderId);
     return { orderNumber: number, parts, customerPhone: phone, message: text };
   });
@@ -37,6 +38,12 @@ export function markSpecialOrderPartsArrived(context: RequestContext, arrival: G
 export interface ArrivalMessage {
   text: string;
   phone: string | null;
+}
+
+/** For the user to send: without the number for who may not reach customers. */
+export function messageToPassOn(context: RequestContext, orderId: string, parts: readonly string[]): ArrivalMessage {
+  const { text, phone } = partsArrivedMessage(context, orderId, parts);
+  return { text, phone: hasPermission(context, 'customers.contact') ? phone : null };
 }
 
 export function partsArrivedMessage(

@@ -164,7 +164,8 @@ test('a delivery goes to who has waited longest, as long as it covers all that o
   const at = (hour: number) => ({ received_at: `2026-03-01T0${hour}:00:00Z` });
   wait(1000, { ...at(0), location_id: addOutlet(store, 'Cimahi') });
   addLineApproval(store, wait(1000, at(1)), 'DECLINED');
-  const first = wait(2000, at(2));
+  const siti = addCustomer(store, 'Siti', { phone: '081234567890' });
+  const first = wait(2000, { ...at(2), customer_id: siti });
   wait(4000, at(3));
   wait(1000, at(4));
   const supplier = addSupplier(store);
@@ -172,7 +173,7 @@ test('a delivery goes to who has waited longest, as long as it covers all that o
   const goods = delivery(store, supplier, [{ variantId: pads, qtyMilli: 5000 }], { paymentType: 'CREDIT' });
   const { partsArrived, receiptId, number } = await store.call.purchasing.postGoodsReceipt(goods);
   expect(partsArrived).toEqual([
-    { orderNumber: 'WO-4', parts: ['2000'], customerPhone: null, message: expect.stringMatching(/^Halo,\n/) },
+    { orderNumber: 'WO-4', parts: ['2000'], customerPhone: null, message: expect.stringMatching(/^Halo Siti,\n/) },
   ]);
   const arrivedWith = store.database.selectAll<{ id: string; receipt: string }>(
     'SELECT id, part_receipt_id AS receipt FROM service_order_lines WHERE part_arrived_at IS NOT NULL',

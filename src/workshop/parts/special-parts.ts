@@ -1,4 +1,3 @@
-import { hasPermission } from '../../core/access.ts';
 import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
@@ -16,7 +15,7 @@ import type { OrderStatus } from '../../service_orders/order-statuses.ts';
 import { partsAmong } from '../estimate-totals.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { partDepositShortMessage } from './part-deposit.ts';
-import { type ArrivalMessage, partsArrivedMessage } from './parts-arrival.ts';
+import { type ArrivalMessage, messageToPassOn, partsArrivedMessage } from './parts-arrival.ts';
 import { isStillOwed } from './waiting-parts.ts';
 
 export interface PartOrder {
@@ -78,8 +77,7 @@ export function markSpecialPartArrived(context: RequestContext, orderId: string,
     if (!isStillOwed(getVisibleOrder(context, orderId), line)) requireWorkshopOrder(context, orderId);
     if (line.part_arrived_at !== null) throw invalidError('Part ini sudah ditandai datang');
     noteArrival(context, orderId, [line], 'Part sudah datang');
-    const { text, phone } = partsArrivedMessage(context, orderId, [line.description]);
-    return { text, phone: hasPermission(context, 'customers.contact') ? phone : null };
+    return messageToPassOn(context, orderId, [line.description]);
   });
 }
 

@@ -1,8 +1,10 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
-import { useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
+import { call } from '../../core/screens/call.ts';
 import { ListRow, RowList } from '../../core/screens/list-row.tsx';
+import { useMayCall } from '../../core/screens/session.tsx';
 import { OrderPaymentPanel } from '../../pos/screens/order-payment-panel.tsx';
 import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
 import type { ServiceOrderView } from '../order-view.ts';
@@ -10,23 +12,29 @@ import type { ServiceOrderView } from '../order-view.ts';
 /** What is paid, what isn't, and the sales that brought the money in. */
 export function OrderPayments({ order }: { order: ServiceOrderView }) {
   const { push } = useNavigator();
+  const maySeeSales = useMayCall()(call.sales.loadSaleDetail);
   if (!order.money) return null;
   const { payment, sales } = order.money;
   return (
     <div>
       {order.status !== 'CANCELLED' && <OrderPaymentPanel order={order} payment={payment} />}
       <RowList>
-        {sales.map(({ id, number, grandTotal, isVoided }) => (
-          <ListRow
-            key={id}
-            icon={<Receipt />}
-            title={`Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`}
-            details="Lihat struk, kirim WA, retur, atau batalkan"
-            amount={formatRupiah(grandTotal)}
-            trailing={<ChevronRight />}
-            onClick={() => push(<SaleDetailPanel id={id} />)}
-          />
-        ))}
+        {sales.map(({ id, number, grandTotal, isVoided }) => {
+          const title = `Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`;
+          const amount = formatRupiah(grandTotal);
+          if (!maySeeSales) return <AmountRow key={id} label={title} value={amount} />;
+          return (
+            <ListRow
+              key={id}
+              icon={<Receipt />}
+              title={title}
+              details="Lihat struk, kirim WA, retur, atau batalkan"
+              amount={amount}
+              trailing={<ChevronRight />}
+              onClick={() => push(<SaleDetailPanel id={id} />)}
+            />
+          );
+        })}
       </RowList>
     </div>
   );

@@ -6,6 +6,7 @@ import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
+import { useNoNumberText } from '../../core/screens/contact-buttons.tsx';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLinks } from '../../core/screens/use-links.ts';
@@ -22,6 +23,7 @@ export function PartArrivedDialog({ orderId, lineId, message: { text, phone } }:
   const close = useClose();
   const { showMessage } = useFeedback();
   const { openWhatsAppChat } = useLinks();
+  const noNumber = useNoNumberText();
   const tell = useAction(async (number: string) => {
     if (await call.workshop.queuePartArrivedNotice(orderId, lineId)) {
       showMessage('Kabar part datang dikirim otomatis lewat WhatsApp');
@@ -34,7 +36,7 @@ export function PartArrivedDialog({ orderId, lineId, message: { text, phone } }:
       <DialogContent>
         <DialogContentText data-testid="part-arrived-dialog" sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>
           {text}
-          {phone === null && '\n\nPelanggan tidak punya nomor HP — kabari langsung.'}
+          {phone === null && `\n\n${noNumber}`}
         </DialogContentText>
       </DialogContent>
       <DialogActions>
