@@ -45,10 +45,10 @@ export function accessibleOutlets({ database, session }: RequestContext, filter?
 export const seesSeveralOutlets = (context: RequestContext): boolean =>
   accessibleOutlets(context, { activeOnly: true, storesOnly: true }).length > 1;
 
-/** The outlets at which the signed-in user can put somebody to work. */
-export function givableOutlets(context: RequestContext): GivableOutlets {
+/** The outlets at which the signed-in user can put somebody to work. Who works at a closed one already may stay there. */
+export function givableOutlets(context: RequestContext, present: readonly string[] | null = null): GivableOutlets {
   return {
-    outlets: accessibleOutlets(context, { activeOnly: true }),
+    outlets: accessibleOutlets(context).filter(({ id, active }) => active || present?.includes(id)),
     allOutlets: currentOutletAccess(context).locationIds === null,
   };
 }

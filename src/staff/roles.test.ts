@@ -39,7 +39,7 @@ test("only a new position renames a role and sends its people's accounts again",
     store.database.selectOne('SELECT before_json, after_json, note FROM audit_logs ORDER BY rowid DESC LIMIT 1');
 
   vi.setSystemTime('2026-03-03T01:00:00Z');
-  await store.call.staff.saveRole(id, ['sales.view'], 'COURIER');
+  await store.call.staff.saveRole(id, ['sales.view'], 'COURIER', ['catalog.view']);
   expect(await roleNamed('Kurir')).toMatchObject({ id, permissions: ['sales.view'] });
   expect(touched('2026-03-03')).toEqual([]);
   expect(lastEntry()).toEqual({ before_json: '["catalog.view"]', after_json: '["sales.view"]', note: null });
@@ -52,8 +52,18 @@ test("only a new position renames a role and sends its people's accounts again",
 
 test('a built-in role changes its rights but neither its name nor its position', async () => {
   const id = roleIdOf(store, 'CASHIER');
-  await store.call.staff.saveRole(id, ['sales.checkout'], 'GUDANG');
-  expect(await roleNamed('Kasir')).toMatchObject({ id, position: 'CASHIER', permissions: ['sales.checkout'] });
+  await store.call.staff.saveRole(id, ['sales.void'], 'GUDANG', ['sales.view']);
+  const { permissions = [], ...role } = (await roleNamed('Kasir')) ?? {};
+  expect(role).toMatchObject({ id, position: 'CASHIER' });
+  expect(permissions).toContain('sales.void');
+  expect(permissions).not.toContain('sales.view');
+});
+
+test('a role that two people have open keeps what each of them has changed', async () => {
+  const id = await store.call.staff.saveRole(null, ['sales.view', 'sales.void'], 'COURIER');
+  await store.call.staff.saveRole(id, [], 'STAFF', ['sales.void']);
+  await store.call.staff.saveRole(id, ['catalog.view'], null);
+  expect(await roleNamed('Staf')).toMatchObject({ id, permissions: ['sales.view', 'catalog.view'] });
 });
 
 test('owners hold every right, whatever is stored', async () => {

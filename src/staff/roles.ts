@@ -36,18 +36,25 @@ const roleFromRow = ({ id, name, system_role, position, permissions_json }: Row<
   permissions: system_role === 'OWNER' ? [...allPermissions] : readTexts(permissions_json),
 });
 
-/** Makes a role, or changes the one with the given id, and gives its id. Its name follows its position. */
+/**
+ * Makes a role, or changes the one with the given id, and gives its id. Its name follows its position; null leaves that as it
+ * is. So does all that was neither ticked nor unticked: another phone may have changed it while the form was open.
+ */
 export function saveRole(
   context: RequestContext,
   roleId: string | null,
-  permissions: readonly string[],
-  position: string,
+  ticked: readonly string[],
+  position: string | null,
+  unticked: readonly string[] = [],
 ): string {
-  if (!assignablePositions.some(({ code }) => code === position)) throw invalidError('Pilih jabatan dari daftar');
-  if (!permissions.every(isPermission)) throw validationError('Hak akses tidak dikenal');
+  const isKept = roleId !== null && position === null;
+  if (!isKept && !assignablePositions.some(({ code }) => code === position)) {
+    throw invalidError('Pilih jabatan dari daftar');
+  }
+  if (![...ticked, ...unticked].every(isPermission)) throw validationError('Hak akses tidak dikenal');
   const savedId = runInTransaction(context.database, () => {
-    if (roleId === null) return createRole(context, permissions, position);
-    updateRole(context, roleId, permissions, position);
+    if (roleId === null) return createRole(context, ticked, position as string);
+    updateRole(context, roleId, { ticked, unticked, position });
     return roleId;
   });
   renewSession(context.services);
@@ -72,12 +79,20 @@ function createRole(context: RequestContext, permissions: readonly string[], pos
   return id;
 }
 
-function updateRole(context: RequestContext, id: string, permissions: readonly string[], wanted: string): void {
+interface RoleChange {
+  ticked: readonly string[];
+  unticked: readonly string[];
+  position: string | null;
+}
+
+function updateRole(context: RequestContext, id: string, { ticked, unticked, position: wanted }: RoleChange): void {
   const { database, session } = context;
   const role = findRole(database, id);
   if (role.systemRole === 'OWNER') throw invalidError('Role Pemilik selalu memiliki semua akses');
+  const kept = role.permissions.filter((key) => !unticked.includes(key));
+  const permissions = [...new Set([...kept, ...ticked])];
   checkRoleRank(currentOutletAccess(context), permissions, role);
-  const position = isPositionCode(role.systemRole) ? role.position : wanted;
+  const position = isPositionCode(role.systemRole) ? role.position : (wanted ?? role.position);
   const isMoved = position !== role.position;
   const name = isMoved ? uniqueRoleName(position, otherRoleNames(database, id)) : role.name;
   updateWhere(database, 'roles', { name, position, permissions_json: JSON.stringify(permissions) }, 'id = ?', [id]);
@@ -120,13 +135,13 @@ const otherRoleNames = (database: AppDatabase, id: string): string[] =>
     .selectAll<{ name: string }>('SELECT name FROM roles WHERE deleted_at IS NULL AND id <> ?', [id])
     .map(({ name }) => name);
 
-/** The staff's server accounts show their position: changed users are sent again. */
+/** The staff's server accounts show their position: changed users are sent again. Who has left has no position any more. */
 function touchUsersOfRole(database: AppDatabase, roleId: string): void {
   updateWhere(
     database,
     'users',
     {},
-    "deleted_at IS NULL AND (role_id = ? OR instr(coalesce(location_roles_json, ''), ?) > 0)",
+    "active = 1 AND deleted_at IS NULL AND (role_id = ? OR instr(coalesce(location_roles_json, ''), ?) > 0)",
     [roleId, `"${roleId}"`],
   );
 }

@@ -66,12 +66,13 @@ test('a manager gives only roles and outlets within reach, and keeps the role th
   await expect(store.call.staff.loadStaffFormState(owner)).rejects.toMatchObject({ message: 'Staf tidak ditemukan' });
 });
 
-test('an outlet that was closed is not shown, and so not saved again', async () => {
+test('whoever works at an outlet that is closed now stays there, and nobody else is sent there', async () => {
   const north = addOutlet(store, 'Utara', { active: false });
-  const values = async (...ids: string[]) =>
-    (await store.call.staff.loadStaffFormState(addStaff(store, `U${ids.length}`, 'CASHIER', at(...ids)))).values;
-  expect(await values(north)).toMatchObject({ accessMode: 'SINGLE', outletId: main });
-  expect(await values(north, east)).toMatchObject({ accessMode: 'SELECTED', locationIds: [east] });
+  const form = (...ids: string[]) =>
+    store.call.staff.loadStaffFormState(addStaff(store, ids.join(), 'CASHIER', at(...ids)));
+  expect((await form(north)).values).toMatchObject({ accessMode: 'SINGLE', outletId: north });
+  expect((await form(north, east)).values).toMatchObject({ accessMode: 'SELECTED', locationIds: [north, east] });
+  expect((await form(east)).givable.outlets.map(({ id }) => id)).not.toContain(north);
 });
 
 test('whoever leads the store works everywhere, if the one who hires does too', () => {

@@ -35,7 +35,7 @@ export interface StaffFormState {
 export function loadStaffFormState(context: RequestContext, userId: string | null): StaffFormState {
   const user = userId === null ? null : findUser(context, userId);
   const roles = assignableRoles(context, user);
-  const givable = givableOutlets(context);
+  const givable = givableOutlets(context, user?.locationIds);
   const deviceOutletId = currentLocationId(context.database);
   return {
     roles,
@@ -58,7 +58,7 @@ function assignableRoles(context: RequestContext, edited: UserListEntry | null):
   return listRoles(context).filter((role) => role.id === edited?.roleId || isGivable(role));
 }
 
-/** Outlets that can't be chosen any more are left out: what the form shows is what it saves. */
+/** What the form shows is what it saves. Outlets that were deleted are left out. */
 function valuesOf(user: UserListEntry, givable: GivableOutlets, deviceOutletId: string): StaffFormValues {
   const locationIds = user.locationIds ?? [];
   return {

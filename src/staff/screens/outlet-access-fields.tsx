@@ -1,7 +1,7 @@
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { outletLabel } from '../../core/outlets.ts';
+import { type LocationRecord, outletLabel } from '../../core/outlets.ts';
 import { CheckRow } from '../../core/screens/fields.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
@@ -40,7 +40,7 @@ export function OutletAccessFields({ givable, form }: OutletAccessFieldsProps) {
           <CheckRow
             key={outlet.id}
             id={`staff-branch-${outlet.code ?? outlet.id}`}
-            label={outletLabel(outlet)}
+            label={labelOf(outlet)}
             checked={locationIds.includes(outlet.id)}
             onChange={(isTicked) =>
               form.change({
@@ -53,10 +53,12 @@ export function OutletAccessFields({ givable, form }: OutletAccessFieldsProps) {
         <SelectField
           id="staff-single"
           label="Outlet"
-          options={outlets.map((outlet) => ({ id: outlet.id, name: outletLabel(outlet) }))}
+          options={outlets.map((outlet) => ({ id: outlet.id, name: labelOf(outlet) }))}
           {...form.choice('outletId')}
         />
       )}
     </Stack>
   );
 }
+
+const labelOf = (outlet: LocationRecord): string => `${outletLabel(outlet)}${outlet.active ? '' : ' · Nonaktif'}`;

@@ -26,20 +26,22 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
   const close = useClose();
   const editor = useRead(call.staff.currentOutletAccess);
   const form = useForm(
-    { permissions: role?.permissions ?? [], position: role?.position ?? null },
-    async ({ permissions, position }) => {
+    { ticks: {} as Partial<Record<Permission, boolean>>, position: role?.position ?? null },
+    async ({ ticks, position }) => {
       if (position === null) throw validationError('Pilih jabatan dulu', 'position');
-      const known = allPermissions.filter((key) => permissions.includes(key));
-      await call.staff.saveRole(role?.id ?? null, known, position);
+      const setTo = (isTicked: boolean) => allPermissions.filter((key) => ticks[key] === isTicked);
+      const chosen = position === role?.position ? null : position;
+      await call.staff.saveRole(role?.id ?? null, setTo(true), chosen, setTo(false));
       close();
     },
     { savedText: 'Peran disimpan' },
   );
-  const { permissions } = form.values;
+  const { ticks } = form.values;
+  const permissions = allPermissions.filter((key) => ticks[key] ?? role?.permissions.includes(key));
 
   const title = role ? `Ubah ${positionLabel(role.systemRole, role.name)}` : 'Peran baru';
   if (!editor) return <Screen title={title} />;
-  const mayChange = (key: string) =>
+  const mayChange = (key: Permission) =>
     editor.systemRole === 'OWNER' || editor.permissions.includes(key) || permissions.includes(key);
   return (
     <FormScreen title={title} form={form} submitId="role-save">
@@ -73,11 +75,7 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
             problem={missingBeside(key, permissions)}
             checked={permissions.includes(key)}
             disabled={!mayChange(key)}
-            onChange={(isTicked) =>
-              form.change({
-                permissions: isTicked ? [...permissions, key] : permissions.filter((other) => other !== key),
-              })
-            }
+            onChange={(isTicked) => form.change({ ticks: { ...ticks, [key]: isTicked } })}
           />
         ))}
       </div>

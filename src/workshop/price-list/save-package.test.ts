@@ -4,7 +4,7 @@ import { writeSetting } from '../../core/settings.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
 import { addGoods, addService } from '../../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
-import type { PackagePartInput } from './save-package.ts';
+import type { PackageChange, PackagePartInput } from './save-package.ts';
 
 let store: TestStore;
 let service: string;
@@ -18,8 +18,8 @@ beforeEach(() => {
 });
 
 const part = (variantId: string, qtyMilli = 1000): PackagePartInput => ({ variantId, qtyMilli });
-const save = (parts: PackagePartInput[], isFixedPrice = false, variantId = service) =>
-  store.call.workshop.savePackageParts(variantId, { parts, isFixedPrice });
+const save = (parts: PackagePartInput[], change: Partial<PackageChange> = {}, variantId = service) =>
+  store.call.workshop.savePackageParts(variantId, { parts, ...change });
 const rows = () =>
   store.database
     .selectAll<Row<'service_package_parts'>>('SELECT * FROM service_package_parts ORDER BY rowid')
@@ -30,40 +30,43 @@ const rows = () =>
       ...(deleted_at === null ? [] : ['deleted']),
     ]);
 
-test('a service brings its parts, and only those that change are written again', async () => {
-  await save([part(oil, 800), part(filter), part(plug)], true);
+test('two people change the same package, and each changes only what they touched', async () => {
+  await save([part(oil, 800), part(filter), part(plug)], { isFixedPrice: true });
+  await save([], { removed: [filter] });
+  await save([part(plug, 4000)]);
   expect(await store.call.workshop.loadServicePackage(service)).toMatchObject({
-    parts: [{ name: 'Oli', qtyMilli: 800 }, { name: 'Filter' }, { name: 'Busi' }],
+    parts: [
+      { name: 'Oli', qtyMilli: 800 },
+      { name: 'Busi', qtyMilli: 4000 },
+    ],
     isFixedPrice: true,
   });
-  await save([part(oil, 800), part(plug)], true);
+  await save([part(filter)]);
   expect(rows()).toEqual([
     [oil, 0, 1],
-    [filter, 1, 2, 'deleted'],
-    [plug, 1, 2],
-  ]);
-  await save([part(oil, 800), part(plug), part(filter)], true);
-  expect(rows()).toEqual([
-    [oil, 0, 1],
-    [filter, 2, 3],
-    [plug, 1, 2],
+    [filter, 3, 3],
+    [plug, 2, 2],
   ]);
 });
 
 test('a fixed price is noted without settling anything else about the workshop', async () => {
   writeSetting(store.database, 'workshop', { fixedPricePackages: ['other'] });
-  await save([part(oil)], true);
+  await save([part(oil)], { isFixedPrice: true });
   expect(workshopSettings(store.database).fixedPricePackages).toEqual(['other', service]);
-  await save([part(oil)], false);
+  await save([part(oil)], { isFixedPrice: false });
   const { value_json } = store.database.selectOne("SELECT value_json FROM settings WHERE key = 'workshop'") ?? {};
   expect(JSON.parse(String(value_json))).toEqual({ fixedPricePackages: ['other'] });
 });
 
 test.each<[string, () => Promise<void>, string]>([
-  ['too many parts', () => save(Array.from({ length: 31 }, () => part(oil))), 'Isi paket maksimal 30 part'],
+  [
+    'too many parts',
+    () => save(Array.from({ length: 30 }, (_, at) => part(addGoods(store, { name: `Baut ${at}` })))),
+    'Isi paket maksimal 30 part',
+  ],
   ['nothing of a part', () => save([part(oil, 0)]), 'Jumlah harus lebih dari 0'],
   ['work among the parts', () => save([part(service)]), 'Ganti oli adalah jasa — isi paket hanya part / barang'],
-  ['goods as a package', () => save([], false, oil), 'Paket servis harus berupa jasa'],
+  ['goods as a package', () => save([], {}, oil), 'Paket servis harus berupa jasa'],
   ['a part that is gone', () => save([part('gone')]), 'Produk / jasa tidak ditemukan'],
 ])('refused: %s', async (_, saveIt, message) => {
   await save([part(filter)]);

@@ -40,45 +40,64 @@ export const loadServicePackage = ({ database }: RequestContext, variantId: stri
 
 export type PackagePartInput = Pick<PackagePart, 'variantId' | 'qtyMilli'>;
 
+/** What somebody changes of a package. Another phone may have changed the rest while the form was open. */
+export interface PackageChange {
+  /** Added, or given another quantity. */
+  parts: readonly PackagePartInput[];
+  /** Parts that were taken out, by their variants. */
+  removed?: readonly string[];
+  isFixedPrice?: boolean;
+}
+
 const mostParts = 30;
 
-/** Puts these parts in the place of those that came with a service, in their order. */
 export function savePackageParts(
   context: RequestContext,
   packageVariantId: string,
-  { parts, isFixedPrice }: { parts: readonly PackagePartInput[]; isFixedPrice: boolean },
+  { parts, removed = [], isFixedPrice }: PackageChange,
 ): void {
   const { database, session } = context;
-  if (parts.length > mostParts) throw invalidError(`Isi paket maksimal ${mostParts} part`);
   runInTransaction(database, () => {
     if (!requireGoods(database, packageVariantId).isService) throw invalidError('Paket servis harus berupa jasa');
     const before = storedParts(database, packageVariantId);
+    const quantities = new Map(before.map(({ part_variant_id, qty_milli }) => [part_variant_id, qty_milli]));
+    for (const variantId of removed) quantities.delete(variantId);
     for (const { variantId, qtyMilli } of parts) {
       if (qtyMilli < 1) throw invalidError('Jumlah harus lebih dari 0');
       const { name, isService, isInPieces } = requireGoods(database, variantId);
       if (isService) throw invalidError(`${name} adalah jasa — isi paket hanya part / barang`);
-      const isTyped = !before.some((part) => part.part_variant_id === variantId && part.qty_milli === qtyMilli);
+      const isTyped = quantities.get(variantId) !== qtyMilli;
       requireWhole(isTyped && isInPieces, qtyMilli, `Jumlah ${name} harus bilangan bulat`);
+      quantities.set(variantId, qtyMilli);
     }
-    storePackage(database, packageVariantId, parts, isFixedPrice);
+    if (quantities.size > mostParts) throw invalidError(`Isi paket maksimal ${mostParts} part`);
+    const after = Array.from(quantities, ([variantId, qtyMilli]) => ({ variantId, qtyMilli }));
+    storePackage(database, packageVariantId, after, isFixedPrice);
     writeAuditLog(database, session.userId, 'UPDATE', 'service_package_parts', {
       entityId: packageVariantId,
       before: {
         parts: before.map(({ part_variant_id, qty_milli }) => ({ variantId: part_variant_id, qtyMilli: qty_milli })),
       },
-      after: { parts: parts.map(({ variantId, qtyMilli }) => ({ variantId, qtyMilli })), fixedPrice: isFixedPrice },
+      after: { parts: after, fixedPrice: isFixedPrice },
     });
   });
 }
 
+/** Parts keep their places: only rows that say something else are written, and no other phone's change of the rest is lost. */
 function storePackage(
   database: AppDatabase,
   packageVariantId: string,
   parts: readonly PackagePartInput[],
-  isFixedPrice: boolean,
+  isFixedPrice: boolean | undefined,
 ): void {
-  const contents = parts.map(({ variantId, qtyMilli }, sort) => [variantId, { qty_milli: qtyMilli, sort }] as const);
+  const places = new Map(storedParts(database, packageVariantId).map((row) => [row.part_variant_id, row.sort]));
+  let last = Math.max(-1, ...places.values());
+  const contents = parts.map(({ variantId, qtyMilli }) => {
+    const sort = places.get(variantId) ?? ++last;
+    return [variantId, { qty_milli: qtyMilli, sort }] as const;
+  });
   savePairs(database, 'service_package_parts', packageVariantId, new Map(contents));
+  if (isFixedPrice === undefined) return;
   const others = workshopSettings(database).fixedPricePackages.filter((id) => id !== packageVariantId);
   storeWorkshopEntries(database, { fixedPricePackages: isFixedPrice ? [...others, packageVariantId] : others });
 }

@@ -17,7 +17,7 @@ import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import { RowList } from '../../core/screens/list-row.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { readAgain, useRead } from '../../core/screens/use-read.ts';
 import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
 import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import { partsTotal, partTotal } from '../../service_orders/package-amounts.ts';
@@ -72,28 +72,36 @@ interface PackageFormProps {
 
 function PackageForm({ name, price, stored }: PackageFormProps) {
   const { push } = useNavigator();
-  const { variantId, ...known } = stored;
-  const form = useForm(known, (values) => call.workshop.savePackageParts(variantId, values), {
-    savedText: 'Paket disimpan',
-  });
-  const { parts } = form.values;
-  useUnsavedCheck({ busy: form.busy, isChanged: JSON.stringify(form.values) !== JSON.stringify(known) });
+  const { variantId } = stored;
+  const form = useForm(
+    { changed: {} as ChangedParts, isFixedPrice: stored.isFixedPrice },
+    async ({ changed, isFixedPrice }) => {
+      await call.workshop.savePackageParts(variantId, {
+        parts: Object.values(changed).filter((part) => part !== null),
+        removed: Object.keys(changed).filter((id) => changed[id] === null),
+        isFixedPrice: isFixedPrice === stored.isFixedPrice ? undefined : isFixedPrice,
+      });
+      // What is changed next is changed of the package as it is now.
+      await readAgain();
+      form.forget(['changed', 'isFixedPrice']);
+    },
+    { savedText: 'Paket disimpan' },
+  );
+  const { changed, isFixedPrice } = form.values;
+  const parts = changedPackage(stored.parts, changed);
+  const shown = { parts, isFixedPrice };
+  useUnsavedCheck({ busy: form.busy, isChanged: JSON.stringify({ variantId, ...shown }) !== JSON.stringify(stored) });
+  const change = (id: string, part: PackagePart | null) => form.change({ changed: { ...changed, [id]: part } });
 
   const add = async () => {
     const row = await push<CatalogVariantRow>(<PackagePartPicker />);
     if (!row) return;
-    const added = {
-      variantId: row.variantId,
-      name: variantLabelOfRow(row),
-      qtyMilli: 1000,
-      sellPrice: row.sellPrice,
-    };
-    form.change({ parts: [...parts.filter((part) => part.variantId !== added.variantId), added] });
+    const { variantId: id, sellPrice } = row;
+    change(id, { variantId: id, name: variantLabelOfRow(row), qtyMilli: 1000, sellPrice });
   };
-  const changeQuantity = (index: number, byMilli: number) => {
-    const part = parts[index] as PackagePart;
+  const changeQuantity = (part: PackagePart, byMilli: number) => {
     const qtyMilli = part.qtyMilli + byMilli;
-    form.change({ parts: qtyMilli > 0 ? parts.with(index, { ...part, qtyMilli }) : parts.toSpliced(index, 1) });
+    change(part.variantId, qtyMilli > 0 ? { ...part, qtyMilli } : null);
   };
   return (
     <>
@@ -103,7 +111,7 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
         <Typography color="textSecondary">Belum ada part. Paket tanpa part = jasa biasa.</Typography>
       )}
       <RowList>
-        {parts.map((part, index) => (
+        {parts.map((part) => (
           <Stack
             key={part.variantId}
             direction="row"
@@ -114,10 +122,10 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
               primary={part.name}
               secondary={`${formatQtyMilliText(part.qtyMilli)} × ${formatRupiah(part.sellPrice)}`}
             />
-            <IconButton aria-label="Kurangi" onClick={() => changeQuantity(index, -1000)}>
+            <IconButton aria-label="Kurangi" onClick={() => changeQuantity(part, -1000)}>
               <Remove />
             </IconButton>
-            <IconButton aria-label="Tambah" onClick={() => changeQuantity(index, 1000)}>
+            <IconButton aria-label="Tambah" onClick={() => changeQuantity(part, 1000)}>
               <Add />
             </IconButton>
           </Stack>
@@ -132,12 +140,21 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
         hint="Pelanggan membayar harga paket saja. Harga jasa menyesuaikan setelah dikurangi harga part."
         {...form.toggle('isFixedPrice')}
       />
-      <EstimatePreview name={name} price={price} {...form.values} />
+      <EstimatePreview name={name} price={price} {...shown} />
       <SaveButton fullWidth busy={form.busy} data-testid="pkg-save" onClick={() => form.submit()}>
         Simpan paket
       </SaveButton>
     </>
   );
+}
+
+/** Parts that were added here or given another quantity, and null for those that were taken out. */
+type ChangedParts = Readonly<Record<string, PackagePart | null>>;
+
+function changedPackage(stored: readonly PackagePart[], changed: ChangedParts): PackagePart[] {
+  const added = Object.values(changed).filter((part) => !stored.some(({ variantId }) => variantId === part?.variantId));
+  const kept = stored.map((part) => (part.variantId in changed ? (changed[part.variantId] ?? null) : part));
+  return [...kept, ...added].filter((part) => part !== null);
 }
 
 interface EstimatePreviewProps {
