@@ -1,8 +1,14 @@
+/** As WhatsApp knows a number: "+" names its country, and what else begins with 0 or 8 is Indonesian. */
+export function whatsAppNumber(phone: string): string {
+  const digits = phone.replace(/\D/g, '');
+  return /^\D*\+/.test(phone) ? digits : digits.replace(/^0|^(?=8)/, '62');
+}
+
 /**
  * Opens a chat with whoever has the number; the text stands there ready to be sent. Where a line was too long for a
  * receipt an emoji may be cut in half, which no address can hold.
  */
 export const whatsAppLink = (phone: string, text: string): string =>
-  `https://wa.me/${phone.replace(/\D/g, '').replace(/^0/, '62')}?text=${encodeURIComponent(text.replace(/\p{Surrogate}/gu, ''))}`;
+  `https://wa.me/${whatsAppNumber(phone)}?text=${encodeURIComponent(text.replace(/\p{Surrogate}/gu, ''))}`;
 
 export const telephoneLink = (phone: string): string => `tel:${phone.replace(/[^\d+]/g, '')}`;

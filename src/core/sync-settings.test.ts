@@ -49,5 +49,7 @@ test('an error is kept with its code, or with a general one', () => {
     code: 'SYNC_UNREACHABLE',
     message: 'x',
   });
+  const full = Object.assign(new Error('disk is full'), { resultCode: 13 });
+  expect(syncErrorRecord(full)).toMatchObject({ message: expect.stringContaining('Penyimpanan HP penuh') });
   expect(syncErrorRecord(new Error('y'))).toMatchObject({ code: 'SYNC_ERROR', message: 'y' });
 });

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { AppDatabase } from './database/database.ts';
+import { explainStorageError } from './database/storage-errors.ts';
 import { AppError, errorText } from './errors.ts';
 import { openObject, orNull, orUndefined } from './json.ts';
 import { hasBusinessProfile, readMetaList, readSetting, writeSetting } from './settings.ts';
@@ -78,7 +79,8 @@ export function syncDeviceCode(database: AppDatabase): string | null {
   return (syncEnabled(settings) && settings.deviceCode) || null;
 }
 
-export function syncErrorRecord(error: unknown): SyncSettings['lastError'] {
+export function syncErrorRecord(failure: unknown): SyncSettings['lastError'] {
+  const error = explainStorageError(failure);
   const code = error instanceof AppError ? error.code : 'SYNC_ERROR';
   return { code, message: errorText(error), at: nowIso() };
 }

@@ -56,9 +56,8 @@ interface Reachable {
   phone: string | null;
 }
 
-/** Where customers call an outlet. A single one without a number of its own has that of the business. */
-export const outletPhone = (outlet: Reachable, business: Reachable, severalOutlets: boolean): string | null =>
-  outlet.phone || (severalOutlets ? null : business.phone);
+/** Where customers call an outlet. One without a number of its own has that of the business. */
+export const outletPhone = (outlet: Reachable, business: Reachable): string | null => outlet.phone || business.phone;
 
 export const categorySummary = ({ group, types }: Pick<MapProfile, 'group' | 'types'>): string =>
   categoryLabel(types[0] ?? group ?? '') || 'Kategori belum dipilih';

@@ -36,7 +36,7 @@ export function loadProfileEditor(context: RequestContext, locationId: string): 
     profile: outletMapProfile(database, outlet, business.business_type),
     // A single outlet is where the business is.
     address: outlet.address || (severalOutlets ? null : business.address),
-    phone: outletPhone(outlet, business, severalOutlets),
+    phone: outletPhone(outlet, business),
     openingHoursJson: outlet.opening_hours_json ?? business.opening_hours_json,
     listedAt: outlet.public_listed_at,
     mayList: mayListOutlets(context),

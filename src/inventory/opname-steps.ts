@@ -37,6 +37,7 @@ export function saveOpnameCounts(
   runInTransaction(database, () => {
     const opname = requireDraftOpname(context, opnameId);
     const taken = takenGoods(database, opname.location_id, opname.created_at);
+    dateEarlierCounts(database, opname, taken);
     for (const { lineId, countedMilli, countedAt = nowIso(), reason } of entries) {
       const line =
         database.selectOne<OpnameLine>('SELECT * FROM stock_opname_items WHERE id = ? AND opname_id = ?', [
@@ -62,7 +63,16 @@ export function saveOpnameCounts(
 type Opname = Row<'stock_opnames'>;
 type OpnameLine = Row<'stock_opname_items'>;
 
-/** Writes down what somebody has found, and what there should have been at that moment. Gives the line's new columns. */
+/** Versions that don't note when somebody counts have saved it at that time. The next save is a later one. */
+function dateEarlierCounts(database: AppDatabase, opname: Opname, taken: readonly TakenGoods[]): void {
+  const lines = database.selectAll<OpnameLine>(
+    'SELECT * FROM stock_opname_items WHERE opname_id = ? AND counted_qty_milli IS NOT NULL AND counted_at IS NULL',
+    [opname.id],
+  );
+  for (const line of lines) noteCount(database, opname, line, line.counted_qty_milli, opname.updated_at, taken);
+}
+
+/** Writes down what somebody has found, and what there should have been at that moment. */
 function noteCount(
   database: AppDatabase,
   { location_id }: Opname,
@@ -70,7 +80,7 @@ function noteCount(
   countedMilli: number | null,
   at: string,
   taken: readonly TakenGoods[],
-) {
+): void {
   const { shelfMilli, bookMilli } = stockAt(database, variant_id, location_id, at, taken);
   const count = {
     counted_qty_milli: countedMilli,
@@ -79,7 +89,6 @@ function noteCount(
     away_qty_milli: bookMilli - shelfMilli,
   };
   updateWhere(database, 'stock_opname_items', count, 'id = ?', [id]);
-  return count;
 }
 
 /** Gives a count up. Its figures stay on record, the stock as it is. */
@@ -102,23 +111,22 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
     const opname = requireDraftOpname(context, opnameId);
     const { number, location_id: locationId, created_at } = opname;
     const taken = takenGoods(database, locationId, created_at);
+    dateEarlierCounts(database, opname, taken);
     const lines = countedLines(database, opnameId);
     if (lines.length === 0) throw invalidError('Belum ada barang yang dihitung');
     let adjusted = 0;
     for (const line of lines) {
       const { id, variant_id: variantId, counted_qty_milli: countedMilli } = line;
       requireWhole(!line.isFractional, countedMilli, 'Jumlah hitung harus bilangan bulat untuk satuan ini', id);
-      // Versions that don't note when somebody counts have saved it at that time.
-      const count = line.counted_at ? line : noteCount(database, opname, line, countedMilli, opname.updated_at, taken);
-      const at = String(count.counted_at);
+      const at = String(line.counted_at);
       // Another phone may have posted it, and somebody who hadn't heard of that may have gone on counting.
       const movementId = movementIdOf(`${id}|${at}`, 'COUNT');
       if (hasRow(database, 'stock_movements', movementId)) continue;
-      const balanceMilli = countedMilli + count.away_qty_milli;
+      const balanceMilli = countedMilli + line.away_qty_milli;
       // The clock has been put right since. What moved after the count can't be told by its time: the difference of then holds.
       const wasAhead = at > nowIso();
       const foundMilli = wasAhead
-        ? countedMilli - count.system_qty_milli
+        ? countedMilli - line.system_qty_milli
         : balanceMilli - stockAt(database, variantId, locationId, at, taken).bookMilli;
       recordStockMovement(database, {
         id: movementId,
@@ -135,7 +143,7 @@ export function postStockOpname(context: RequestContext, opnameId: string): { ad
       if (foundMilli !== 0) adjusted++;
       const system_qty_milli = countedMilli - foundMilli;
       // What has come from other devices since the count was saved.
-      if (system_qty_milli !== count.system_qty_milli) {
+      if (system_qty_milli !== line.system_qty_milli) {
         updateWhere(database, 'stock_opname_items', { system_qty_milli }, 'id = ?', [id]);
       }
     }

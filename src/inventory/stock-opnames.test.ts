@@ -174,7 +174,11 @@ test('a count that an older version has saved counts from then on', async () => 
   later();
   await count(id, { Oli: 8000 });
   store.database.execute('UPDATE stock_opname_items SET counted_at = NULL, system_qty_milli = 10000');
+  later();
   move(-1000);
+  later();
+  // Also where the count goes on after the update.
+  await store.call.inventory.saveOpnameCounts(id, []);
   await store.call.inventory.postStockOpname(id);
   expect(stockOf(oil)).toBe(7000);
 });

@@ -1,4 +1,5 @@
 import type { PriceQuote } from '../catalog/pricing/quote.ts';
+import { AppError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type ApprovalSummary, billableLinesOfOrders } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
@@ -27,7 +28,10 @@ export function billEstimate(
 export const quoteEstimate = (...estimate: Parameters<typeof billEstimate>): PriceQuote | null =>
   billEstimate(...estimate)?.quote ?? null;
 
-/** What each order comes to, by its id: as an estimate, and from the pickup on what was paid. */
+/**
+ * What each order comes to, by its id: as an estimate, and from the pickup on what was paid. One that can't be priced is left
+ * out: its goods may still be on their way from another phone.
+ */
 export function totalsOfOrders(context: RequestContext, orderIds: readonly string[]): Map<string, number> {
   const { database } = context;
   const orders = database.selectAll<ServiceOrder>(
@@ -36,12 +40,18 @@ export function totalsOfOrders(context: RequestContext, orderIds: readonly strin
   );
   const linesOf = linesOfOrders(database, orderIds);
   const billableOf = billableLinesOfOrders(database, orders);
-  return new Map(
-    orders.map((order) => {
-      const summary = billableOf.get(order.id)?.summary;
-      if (order.status === 'PICKED_UP' || !summary)
-        return [order.id, serviceOrderPaymentState(context, order).billedTotal];
-      return [order.id, quoteEstimate(context, order, linesOf.get(order.id) ?? [], summary)?.grandTotal ?? 0];
-    }),
-  );
+  const totalOf = (order: ServiceOrder): number => {
+    const summary = billableOf.get(order.id)?.summary;
+    if (order.status === 'PICKED_UP' || !summary) return serviceOrderPaymentState(context, order).billedTotal;
+    return quoteEstimate(context, order, linesOf.get(order.id) ?? [], summary)?.grandTotal ?? 0;
+  };
+  const totals = new Map<string, number>();
+  for (const order of orders) {
+    try {
+      totals.set(order.id, totalOf(order));
+    } catch (error) {
+      if (!(error instanceof AppError)) throw error;
+    }
+  }
+  return totals;
 }

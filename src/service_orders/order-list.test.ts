@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { runWithoutForeignKeys } from '../core/database/transaction.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -116,6 +117,10 @@ test('an order costs in the list what its own page says, and nothing for who tak
     const { estimate } = await store.call.workshop.loadServiceOrder(id);
     expect(estimate.totals?.total).toBe((await totals())[index + 1]);
   }
+  // The goods of one order are still on their way from another phone.
+  const early = addOrder(store, { number: '4' });
+  runWithoutForeignKeys(store.database, () => void addOrderLine(store, early, { variant_id: 'coming' }));
+  expect(await totals()).toEqual([null, 0, 55_500, 100_000]);
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
-  expect(await totals()).toEqual([null, null, null]);
+  expect(await totals()).toEqual([null, null, null, null]);
 });

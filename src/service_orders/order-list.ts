@@ -65,7 +65,7 @@ export function listServiceOrders(context: RequestContext, wanted: OrderSearch):
 const countedFilters = ['open', 'ready', 'overdue'] as const;
 
 export interface PricedOrder extends ServiceOrderListItem {
-  /** As its own page says it; null for those who take no money. */
+  /** As its own page says it; null for those who take no money, and while it can't be priced. */
   total: number | null;
 }
 

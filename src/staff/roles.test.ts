@@ -30,6 +30,7 @@ test('a new role is named after its position, with a number when the name is tak
 test("only a new position renames a role and sends its people's accounts again", async () => {
   const id = await store.call.staff.saveRole(null, ['catalog.view'], 'COURIER');
   const holder = addStaff(store, 'Budi', 'CASHIER', { role_id: id });
+  addStaff(store, 'Tono', 'CASHIER', { role_id: id, active: false });
   const holderElsewhere = addStaff(store, 'Sari', 'CASHIER', { location_roles_json: JSON.stringify({ timur: id }) });
   const touched = (day: string) =>
     store.database

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
+import { updateSyncSettings } from '../core/sync-settings.ts';
 import { syncAs } from '../testing/test-outlets.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
@@ -23,8 +24,13 @@ test('a device says once where it stands, without anybody signed in', async () =
   const isAsked = async () => (await call.app.loadRootState()).branchChoiceNeeded;
   expect(await isAsked()).toBe(false);
   syncAs(store, 'H2');
+  // It joined while there was one outlet.
+  updateSyncSettings(store.database, { locationId: main });
   expect(await isAsked()).toBe(true);
-  expect(await call.store.listOpenStores()).toMatchObject([{ name: 'Toko Utama' }, { name: 'Timur' }]);
+  expect(await call.store.listOpenStores()).toMatchObject([
+    { name: 'Toko Utama', isDevice: true },
+    { name: 'Timur', isDevice: false },
+  ]);
 
   await call.store.chooseDeviceOutlet(east);
   expect([await isAsked(), currentLocationId(store.database)]).toEqual([false, east]);

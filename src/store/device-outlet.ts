@@ -2,7 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
-import { currentLocationId, deviceOutletIdOrNull } from '../core/location.ts';
+import { currentLocationId, deviceLocationId, deviceOutletIdOrNull } from '../core/location.ts';
 import { hasMultipleStores, isOpenStore, type LocationRecord, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { AppServices } from '../core/services.ts';
@@ -25,7 +25,15 @@ export function hasLostOutlet(database: AppDatabase): boolean {
   return !isSomewhere && openStores(database).length > 0 && !hasOpenShiftsOfDevice(database);
 }
 
-export const listOpenStores = ({ database }: AppServices): LocationRecord[] => openStores(database);
+export interface OpenStore extends LocationRecord {
+  /** Where the device has stood until now; none of them for one that has just joined. */
+  isDevice: boolean;
+}
+
+export function listOpenStores({ database }: AppServices): OpenStore[] {
+  const present = deviceLocationId(database);
+  return openStores(database).map((store) => ({ ...store, isDevice: store.id === present }));
+}
 
 /** For who stands before a device without an outlet, signed in or not. Otherwise only the owner moves it. */
 export function chooseDeviceOutlet(services: AppServices, locationId: string): void {

@@ -5,6 +5,7 @@ import { runInTransaction, runWithoutForeignKeys } from '../core/database/transa
 import { AppError, errorText, hasCode } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import type { Progress } from '../core/long-work.ts';
+import { hasMultipleStores } from '../core/outlets.ts';
 import { markRolesCurrent } from '../core/role-upgrades.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile } from '../core/settings.ts';
@@ -91,7 +92,8 @@ async function* downloadStore(services: AppServices): AsyncGenerator<Progress, s
   runInTransaction(database, () => {
     const { deviceId, deviceCode, role, locationId } = updateSyncSettings(database, {
       enabled: true,
-      locationId: defaultLocationId(database),
+      // Where there are several, somebody says first where it stands.
+      locationId: hasMultipleStores(database) ? null : defaultLocationId(database),
       joined: true,
     });
     clearOutbox(database);

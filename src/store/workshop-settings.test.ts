@@ -32,13 +32,13 @@ test.each([
   expect(workshopSettings(database)).toMatchObject(settings);
 });
 
-test('a change keeps what other versions have stored, and never stores nonsense', () => {
+test('a change writes nothing but itself, and never nonsense', () => {
   const { database, context } = openWorkshop();
   writeSetting(database, 'workshop', { mode: 'CAR', towTruck: true });
   saveWorkshopSettings(context, { bays: 3, maxPhotos: 99 });
   expect(
     JSON.parse(String(database.selectOne("SELECT value_json FROM settings WHERE key = 'workshop'")?.value_json)),
-  ).toMatchObject({
+  ).toEqual({
     towTruck: true,
     mode: 'CAR',
     bays: 3,

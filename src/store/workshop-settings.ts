@@ -95,8 +95,10 @@ export function saveWorkshopSettings(
   change: Partial<Omit<WorkshopSettings, 'mode'>>,
 ): void {
   runInTransaction(database, () => {
-    const wanted = { ...readSetting(database, settingKey, v.looseObject({})), ...change };
-    noteSettingsChange(database, session.userId, storeWorkshopEntries(database, v.parse(workshopShape, wanted)));
+    const wanted = v.parse(workshopShape, { ...readSetting(database, settingKey, v.looseObject({})), ...change });
+    // Another phone may be setting the rest at this moment.
+    const changed = Object.entries(wanted).filter(([name]) => name in change);
+    noteSettingsChange(database, session.userId, storeWorkshopEntries(database, Object.fromEntries(changed)));
   });
 }
 

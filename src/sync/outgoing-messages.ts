@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { whatsAppNumber } from '../core/contact-links.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -36,8 +37,8 @@ export const whatsAppRelayActive = (database: AppDatabase): boolean =>
 export function enqueueOutgoingMessages(database: AppDatabase, messages: readonly NewMessage[]): number {
   const now = nowIso();
   const sendable = messages.flatMap(({ id = uuidV7(), to, body, refType, refId }) => {
-    const number = relayPhoneNumber(to);
-    return number === null || body.trim() === '' ? [] : [{ id, to: number, body, ref_type: refType, ref_id: refId }];
+    if (!hasNumber(to) || body.trim() === '') return [];
+    return [{ id, to: whatsAppNumber(to), body, ref_type: refType, ref_id: refId }];
   });
   for (const message of sendable) {
     const stamps = { created_at: now, updated_at: now };
@@ -51,8 +52,4 @@ export function dropUnsentMessages(database: AppDatabase, refId: string): void {
   database.execute("DELETE FROM outgoing_messages WHERE ref_id = ? AND status <> 'SENT'", [refId]);
 }
 
-/** "0812-3456-7890" as "6281234567890", or null. */
-function relayPhoneNumber(phone: string): string | null {
-  const digits = phone.replace(/\D/g, '');
-  return digits.length < 8 ? null : digits.replace(/^0|^(?=8)/, '62');
-}
+const hasNumber = (phone: string): boolean => phone.replace(/\D/g, '').length >= 8;

@@ -92,7 +92,7 @@ export function publicProfileOf(
       const locationId = outlet.id;
       const updatedAt = [outlet.updated_at, business.updated_at, pricesChangedAt].sort().at(-1) as string;
       if (!isOutletListable(outlet)) return { locationId, updatedAt, listed: false };
-      const shown = { ...outlet, phone: outletPhone(outlet, business, severalOutlets) };
+      const shown = { ...outlet, phone: outletPhone(outlet, business) };
       const profile = Object.fromEntries(publicColumns.map((column) => [column, shown[column]]));
       return { locationId, updatedAt, listed: true, profile, prices: pricesOf(locationId) };
     }),

@@ -230,13 +230,15 @@ test('warehouses and closed outlets are on no map', () => {
   expect(publicOutlets().flatMap(({ locationId, listed }) => (listed ? [locationId] : []))).toEqual([open]);
 });
 
-test('customers call a single outlet at the number of the business', async () => {
+test('customers call an outlet at its own number, or else at that of the business', async () => {
   await list();
   store.database.execute("UPDATE business_profile SET phone = '0812'");
   const phone = () => publicOutlets().flatMap((outlet) => (outlet.listed ? outlet.profile.phone : []));
   expect(phone()).toEqual(['0812']);
   addOutlet(store, 'Timur');
-  expect(phone()).toEqual([null]);
+  expect(phone()).toEqual(['0812']);
+  store.database.execute("UPDATE locations SET phone = '0813' WHERE id = ?", [outletId]);
+  expect(phone()).toEqual(['0813']);
 });
 
 test('the outlet’s page shows the prices of that outlet', async () => {

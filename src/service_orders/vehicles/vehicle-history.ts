@@ -63,7 +63,7 @@ export function vehicleServiceHistory(context: RequestContext, vehicleId: string
   };
 }
 
-type PricedVisit = VehicleVisit & { total: number; paid: number };
+type PricedVisit = VehicleVisit & { paid: number };
 type VisitRow = ServiceOrder & { customer_name: string | null; paid: number };
 
 function visitsOf(context: RequestContext, vehicleId: string, limit: number): PricedVisit[] {
@@ -89,7 +89,7 @@ function visitsOf(context: RequestContext, vehicleId: string, limit: number): Pr
       status: order.status,
       receivedAt: order.received_at,
       customerName: order.customer_name,
-      total: totals.get(order.id) ?? 0,
+      total: totals.get(order.id) ?? null,
       paid: order.paid,
       services: lines.map(({ description }) => description).join(', '),
       mechanics: [...new Set(mechanics)],

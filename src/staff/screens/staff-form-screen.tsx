@@ -140,7 +140,9 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
         <SwitchRow
           label="Aktif"
           hint={
-            isSelf ? 'Akun sendiri tidak bisa dinonaktifkan.' : 'Staf nonaktif tidak bisa masuk di perangkat mana pun.'
+            isSelf
+              ? 'Akun sendiri tidak bisa dinonaktifkan.'
+              : 'Staf nonaktif tidak bisa masuk lagi: di HP ini langsung, di HP lain begitu terhubung internet. HP yang masih ia bawa dikeluarkan di Pengaturan → Sinkronisasi.'
           }
           {...toggle('active')}
           disabled={isSelf}

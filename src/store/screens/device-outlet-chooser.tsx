@@ -29,11 +29,14 @@ export function DeviceOutletChooser({ businessName }: { businessName: string }) 
         <Stack sx={{ gap: 1.5 }}>
           {outlets?.map((outlet) => (
             <Card key={outlet.id} variant="outlined">
-              <ListItemButton disabled={choose.busy} onClick={() => choose.run(outlet.id)}>
+              <ListItemButton selected={outlet.isDevice} disabled={choose.busy} onClick={() => choose.run(outlet.id)}>
                 <ListItemIcon>
                   <Storefront />
                 </ListItemIcon>
-                <ListItemText primary={outletLabel(outlet)} secondary={outlet.address} />
+                <ListItemText
+                  primary={outletLabel(outlet)}
+                  secondary={[outlet.isDevice && 'Cabang HP ini sekarang', outlet.address].filter(Boolean).join(' · ')}
+                />
                 <ChevronRight />
               </ListItemButton>
             </Card>
