@@ -189,6 +189,15 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     { data: { status: 'READY', details_json: '{"km":2,"note":"x"}', updated_at: at(3, 2) }, deviceId: null },
   ],
   [
+    'a change from a version that knows apart what is changed together here',
+    [
+      ['A', order({ status: 'READY', ready_at: at(1) }, 1)],
+      ['B', order({ status: 'READY', ready_at: at(2) }, 2, { ready_at: at(2) })],
+    ],
+    'taken',
+    { data: { status: 'READY', ready_at: at(2), updated_at: at(2) }, deviceId: 'B' },
+  ],
+  [
     'a later version of an order that was cancelled, with another part',
     [
       ['A', order({ status: 'CANCELLED', note: '' }, 1)],

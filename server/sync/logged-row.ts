@@ -9,7 +9,6 @@ import {
   millisecondsOf,
   nextUpdatedAt,
   type PartTimes,
-  partOf,
   type RowData,
   takeParts,
   timeOfPart,
@@ -80,7 +79,7 @@ function mergeVersions(
   const isTaken = (part: string) =>
     part === end
       ? hasEnded(table, sent.data)
-      : (timeOfPart(changedAt, part) ?? -1) > (timeOfPart(logged.changedAt, part) ?? 0);
+      : (timeOfPart(table, changedAt, part) ?? -1) > (timeOfPart(table, logged.changedAt, part) ?? 0);
   const taken = keepSticky(table, takeParts(table, logged.data, sent.data, isTaken), logged, { ...sent, changedAt });
   const merged = { ...taken, ...earliestTimes(table, logged.data, sent.data) };
 
@@ -101,10 +100,9 @@ function mergeVersions(
 function keepSticky(table: TableDefinition, merged: RowData, logged: Version, sent: Version): RowData {
   const kept: Record<string, unknown> = {};
   for (const column of table.merge?.sticky ?? []) {
-    const part = partOf(table, column);
     const [emptied, filled] = logged.data[column] ? [sent, logged] : [logged, sent];
-    const isMeant = part in emptied.changedAt && part !== wholeRow;
-    if (filled.data[column] && !merged[column] && !isMeant && timeOfPart(sent.changedAt, part) !== null)
+    const isMeant = column in emptied.changedAt;
+    if (filled.data[column] && !merged[column] && !isMeant && timeOfPart(table, sent.changedAt, column) !== null)
       kept[column] = filled.data[column];
   }
   return { ...merged, ...kept };

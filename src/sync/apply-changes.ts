@@ -77,7 +77,7 @@ function applyChange(database: AppDatabase, change: PulledChange): keyof ApplyCo
 /** A pulled row with what was changed here since: that is later than both versions. */
 function withUnsent({ rules }: SyncedTable, pulled: RowData, local: SqlRow, changedAt: PartTimes): RowData {
   const end = hasEnded(rules, pulled) ? endingPart(rules) : null;
-  const merged = takeParts(rules, pulled, local, (part) => part !== end && timeOfPart(changedAt, part) !== null);
+  const merged = takeParts(rules, pulled, local, (part) => part !== end && timeOfPart(rules, changedAt, part) !== null);
   const isLater = (millisecondsOf(local.updated_at) ?? 0) > (millisecondsOf(pulled.updated_at) ?? 0);
   return isLater ? { ...merged, updated_at: local.updated_at } : merged;
 }

@@ -14,12 +14,19 @@ export const wholeRow = '*';
 /** So long devices know these times: whoever goes back to a backup takes a younger one. */
 export const daysRemembered = 90;
 
-/** The names under which a part's time may stand: of a JSON key, of the column, of the whole row. */
-const namesOf = (part: string): string[] => [part, part.split('.', 1)[0] as string, wholeRow];
+/**
+ * The names under which a part's time may stand: of a JSON key, of the whole row, and of each column, as other versions may
+ * know these apart or in another order.
+ */
+const namesOf = (table: TableDefinition, part: string): string[] => [
+  part,
+  ...columnsWith(table, part.split('.', 1)[0] as string),
+  wholeRow,
+];
 
 /** Null where nothing says that the part was changed. */
-export function timeOfPart(times: PartTimes, part: string): number | null {
-  const known = namesOf(part).flatMap((name) => (name in times ? (millisecondsOf(times[name]) ?? 0) : []));
+export function timeOfPart(table: TableDefinition, times: PartTimes, part: string): number | null {
+  const known = namesOf(table, part).flatMap((name) => (name in times ? (millisecondsOf(times[name]) ?? 0) : []));
   return known.length > 0 ? Math.max(...known) : null;
 }
 
@@ -85,18 +92,21 @@ export function isSame(one: unknown, other: unknown): boolean {
   );
 }
 
-const partNames = new WeakMap<TableDefinition, ReadonlyMap<string, string>>();
+const groups = new WeakMap<TableDefinition, ReadonlyMap<string, readonly string[]>>();
 
-/** What is changed together with a column. */
-export function partOf(table: TableDefinition, column: string): string {
-  if (!table.merge?.parts) return wholeRow;
-  let names = partNames.get(table);
-  if (!names) {
-    names = new Map([...rowParts(table)].flatMap(([part, columns]) => columns.map((each) => [each, part])));
-    partNames.set(table, names);
+/** What is changed together with a column, which stands among it. */
+export function columnsWith(table: TableDefinition, column: string): readonly string[] {
+  let known = groups.get(table);
+  if (!known) {
+    known = new Map(rowParts(table).flatMap((columns) => columns.map((each) => [each, columns])));
+    groups.set(table, known);
   }
-  return names.get(column) ?? column;
+  return known.get(column) ?? [column];
 }
+
+/** The name by which this version knows the part with a column. It isn't told to others. */
+export const partOf = (table: TableDefinition, column: string): string =>
+  table.merge?.parts ? (columnsWith(table, column)[0] as string) : wholeRow;
 
 /** Whether a part of the row has reached a state that it never leaves. */
 export const hasEnded = ({ merge }: TableDefinition, row: RowData): boolean =>

@@ -44,6 +44,14 @@ test('what changes while a batch is on its way is sent again, and what is no lon
   expect(sent()).toEqual(['UPSERT units b']);
 });
 
+test('a change names every column that it counts for, as others may put them together in another way', () => {
+  database.execute("INSERT INTO customers (id, name, created_at, updated_at) VALUES ('a', 'Ani', '', '')");
+  acknowledgePushed(database, buildPushBatch(database));
+  database.execute("UPDATE customers SET member_since = '2026-01-05', phone = '0812' WHERE id = 'a'");
+  const [change] = buildPushBatch(database).changes;
+  expect(Object.keys(change?.changedAt ?? {}).sort()).toEqual(['member_no', 'member_since', 'phone']);
+});
+
 test('a key of two columns may hold the sign that parts them', () => {
   database.execute("INSERT INTO supplier_products (supplier_id, variant_id, updated_at) VALUES ('s', 'v|1', '')");
   expect(buildPushBatch(database).changes).toMatchObject([{ id: 's|v|1', data: { variant_id: 'v|1' } }]);

@@ -3,7 +3,7 @@ import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { isConstraintError } from '../core/database/storage-errors.ts';
 import { readJson } from '../core/json.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { nextUpdatedAt, partOf, type RowData, storedValue } from './merge-rows.ts';
+import { columnsWith, nextUpdatedAt, type RowData, storedValue } from './merge-rows.ts';
 import { rowIdOf, rowKeyValues, type SyncedTable, sameKeySql, syncedTables } from './synced-tables.ts';
 
 /** A value that its column can't hold. */
@@ -35,7 +35,9 @@ export function writeChangedRow(
   upsertRow(database, table, { ...row, updated_at: updatedAt });
   const extras = fieldsWithoutColumn(table, row);
   if (extras) keepRowExtras(database, table.name, idOf(table, row), extras);
-  const parts = table.rules.merge?.parts ? changed.map((column) => partOf(table.rules, column)).join('\n') : null;
+  const parts = table.rules.merge?.parts
+    ? changed.flatMap((column) => columnsWith(table.rules, column)).join('\n')
+    : null;
   database.execute('INSERT INTO sync_outbox (table_name, row_id, op, at, parts) VALUES (?, ?, ?, ?, ?)', [
     table.name,
     idOf(table, row),

@@ -5,28 +5,27 @@ type Table = Pick<TableDefinition, 'merge' | 'columns' | 'syncKey'>;
 /** Of all columns these alone say nothing of the row: whoever changes something writes them. */
 const stamps = ['updated_at', 'version'];
 
-/**
- * The parts of a table's rows, each with its columns and named after the first of them. None where the latest version of
- * a row counts as a whole.
- */
-export function rowParts({ merge, columns, syncKey = [] }: Table): ReadonlyMap<string, readonly string[]> {
-  if (!merge?.parts) return new Map();
+/** The parts of a table's rows, each as its columns. None where the latest version of a row counts as a whole. */
+export function rowParts({ merge, columns, syncKey = [] }: Table): readonly (readonly string[])[] {
+  if (!merge?.parts) return [];
   const { together = [] } = merge.parts;
   const alone = Object.keys(columns).filter(
     (column) => ![...stamps, ...syncKey].includes(column) && !together.some((part) => part.includes(column)),
   );
-  return new Map([...together, ...alone.map((column) => [column])].map((part) => [part[0] as string, part]));
+  return [...together, ...alone.map((column) => [column])];
 }
 
 /**
- * SQL for the names of the parts in which NEW differs from OLD, one a line. Of JSON it names the keys, such as
- * "details_json.km", and the column itself where it held something else than an object.
+ * SQL for the columns of all parts in which NEW differs from OLD, one a line: whoever reads them may group them in another
+ * way. Of JSON it names the keys, such as "details_json.km", and the column itself where it held something else than an
+ * object.
  */
 export function changedPartsSql(table: Table): string {
   const byKey = table.merge?.parts?.byKey ?? [];
-  const names = [...rowParts(table)].map(([part, columns]) => {
+  const names = rowParts(table).map((columns) => {
+    const [first = ''] = columns;
     const isChanged = columns.map((column) => `OLD."${column}" IS NOT NEW."${column}"`).join(' OR ');
-    return `iif(${isChanged}, ${byKey.includes(part) ? changedKeysSql(part) : `'${part}\n'`}, '')`;
+    return `iif(${isChanged}, ${byKey.includes(first) ? changedKeysSql(first) : `'${columns.join('\n')}\n'`}, '')`;
   });
   return names.join(' || ');
 }

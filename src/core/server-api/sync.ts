@@ -41,8 +41,8 @@ export interface Change {
   /** The row; null when it was deleted. */
   data: Record<string, unknown> | null;
   /**
-   * When the parts of the row were changed that the server hasn't heard of yet; "*" stands for all others. Without it the
-   * whole row was changed at `updatedAt`.
+   * When the parts of the row were changed that the server hasn't heard of yet, under the name of each of their columns; "*"
+   * stands for all others. Without it the whole row was changed at `updatedAt`.
    */
   changedAt?: Readonly<Record<string, string>>;
   /** The row's time before these changes. */
