@@ -1,12 +1,14 @@
-import type { Database } from './database.ts';
+import { createHash } from 'node:crypto';
+import type { Database, Queries } from './database.ts';
 
 /**
  * All that the server keeps. Every key begins with the store, so that a cluster can spread the tables by it; a join code
  * and a shop's page alone are asked for before the store is known. Times are ISO texts, as on the devices.
  *
- * These statements run at each start: what is added later must be one that may run again.
+ * A database gets each statement once. Those from before that was noted have had some of them, so each must be one that may
+ * run again; what is added later comes last.
  */
-const tables = [
+const statements = [
   `CREATE TABLE IF NOT EXISTS stores (
     id text PRIMARY KEY,
     newest bigint NOT NULL DEFAULT 0,
@@ -124,9 +126,42 @@ const tables = [
     DEFAULT to_char(now() AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`,
 ];
 
-export const createTables = (database: Database): Promise<void> =>
-  database.transaction(async ({ query }) => {
-    // Servers that start side by side do it one after the other.
-    await query('SELECT pg_advisory_xact_lock(20260101)');
-    for (const statement of tables) await query(statement);
-  });
+/** Runs what this database hasn't had yet, each by itself: who holds one table and waits for the next meets who does the opposite. */
+export async function createTables(database: Database): Promise<void> {
+  await alter(database, ({ query }) => query('CREATE TABLE IF NOT EXISTS had_statements (hash text PRIMARY KEY)'));
+  const had = await database.query<{ hash: string }>('SELECT hash FROM had_statements');
+  const known = new Set(had.map(({ hash }) => hash));
+  for (const statement of statements) {
+    const hash = createHash('sha256').update(statement).digest('hex');
+    if (known.has(hash)) continue;
+    await alter(database, async ({ query }) => {
+      // Another server may have started meanwhile.
+      const note = 'INSERT INTO had_statements VALUES ($1) ON CONFLICT DO NOTHING RETURNING hash';
+      if ((await query(note, [hash])).length > 0) await query(statement);
+    });
+  }
+}
+
+/**
+ * Who waits for a table lets nobody past, and a backup may be at it for an hour. So it gives way after a second, and shops go
+ * on until it tries again.
+ */
+async function alter(database: Database, work: (queries: Queries) => Promise<unknown>): Promise<void> {
+  for (;;) {
+    try {
+      return await database.transaction(async (queries) => {
+        await queries.query("SET LOCAL lock_timeout = '1s'");
+        // Servers that start side by side do it one after the other.
+        await queries.query('SELECT pg_advisory_xact_lock(20260101)');
+        await work(queries);
+      });
+    } catch (error) {
+      if (!isInUse(error)) throw error;
+      console.warn('The database is in use, such as by a backup. The server starts when its tables are free.');
+      await new Promise((resolve) => setTimeout(resolve, 5000));
+    }
+  }
+}
+
+/** No lock within the time, or a deadlock. */
+const isInUse = (error: unknown): boolean => ['55P03', '40P01'].includes(String((error as { code?: string }).code));
