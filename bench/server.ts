@@ -14,7 +14,7 @@ import { type Timing, timingOf } from './measure.ts';
 import { openStoreWithPast } from './store-with-past.ts';
 
 /**
- * How many shops this machine serves, from outside: on the built-in Postgres, or on the one for trials that DATABASE_URL
+ * How many shops this machine serves, from outside: on the built-in Postgres, or on the one that TEST_DATABASE_URL
  * names. It talks to 127.0.0.1 alone and ends after two minutes.
  */
 const port = 4599;
@@ -104,7 +104,8 @@ async function workBeside(shops: readonly Shop[], annoy: (stranger: Shop) => Pro
 }
 
 async function startServer(folder: string): Promise<ChildProcess> {
-  const env = { ...process.env, PORT: `${port}`, DATA_FOLDER: folder };
+  const { TEST_DATABASE_URL: DATABASE_URL, ...rest } = process.env;
+  const env = { ...rest, PORT: `${port}`, DATA_FOLDER: folder, DATABASE_URL };
   const server = spawn(process.execPath, ['--import', 'tsx', 'server/main.ts'], {
     env,
     stdio: ['ignore', 'pipe', 'ignore'],

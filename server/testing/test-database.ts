@@ -18,7 +18,7 @@ async function openInMemory(): Promise<PGlite> {
   return postgres;
 }
 
-async function openTestDatabase(url = process.env.DATABASE_URL): Promise<Database> {
+async function openTestDatabase(url = process.env.TEST_DATABASE_URL): Promise<Database> {
   const database = url ? connectPostgres(url) : embeddedDatabase(openInMemory);
   await createTables(database);
   return database;
