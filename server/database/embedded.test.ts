@@ -15,9 +15,7 @@ const killedServer = `
   await database.query("INSERT INTO stores (id, created_at) VALUES ('s1', '')");
   process.kill(process.pid, 'SIGKILL');`;
 
-test('what was written outlives a server and a power cut, and two servers never share a folder', {
-  timeout: 60_000,
-}, async () => {
+test('what was written outlives a server and a power cut, and two servers never share a folder', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'kovani-data-'));
   const node = ['--import', 'tsx', '--input-type=module', '--eval', killedServer];
   const { signal } = spawnSync(process.execPath, node, { env: { ...process.env, DATA_FOLDER: folder } });

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { accountBalance, accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { customPeriod } from '../core/periods.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
@@ -7,8 +7,6 @@ import { commissionRule, sellWorkOf } from '../testing/test-commissions.ts';
 import { addService } from '../testing/test-products.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
 const seeds = Array.from({ length: Number(runs) }, (_, run) => Number(first) + run);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
@@ -7,8 +7,6 @@ import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import type { TestStore } from '../testing/test-store.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
