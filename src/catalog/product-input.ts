@@ -8,7 +8,7 @@ import type { VariantUnitInput } from './variant-units.ts';
 interface ProductFields {
   /** Null for a new product. */
   id: string | null;
-  /** For a new product that two devices may make: it is there once. */
+  /** For a new product that two devices may make, or one that they may give the same new variants: these are there once. */
   newId?: string;
   name: string;
   itemType: ItemType;

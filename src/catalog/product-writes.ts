@@ -89,6 +89,9 @@ const itemSnapshot = (item: Row<'items'>) => ({
   favorite: item.favorite === 1,
 });
 
+/** Of a product that two devices may make, each variant is there once, too. */
+export const sharedVariantId = (productId: string, name: string): string => stableTextId(`${productId}|${name}`);
+
 /** How a variant is to be stored. */
 interface VariantValues extends Omit<VariantInput, 'id'> {
   isDefault: boolean;
@@ -114,7 +117,7 @@ export function saveVariant(
     is_default: values.isDefault,
     archived: false,
   };
-  const newId = product.newId ? stableTextId(`${product.newId}|${name}`) : uuidV7();
+  const newId = product.newId ? sharedVariantId(product.newId, name) : uuidV7();
   const id = stored?.id ?? newId;
   if (stored) {
     if (hasStockHistory(database, id)) requireHistoryKept(database, stored, product, { ...values, costPrice });

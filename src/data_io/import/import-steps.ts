@@ -13,6 +13,8 @@ import type { ImportKind } from './columns/column-spec.ts';
 import { customerColumns, receivableColumns } from './columns/customer-columns.ts';
 import type { KnownColumns } from './columns/match-columns.ts';
 import { quotaColumns } from './other-trades/quota-columns.ts';
+import { tradeOf } from './other-trades/trade.ts';
+import { columnsOfTrade } from './other-trades/trade-columns.ts';
 
 /** What a shop brings along from another app, in the order in which it should. */
 const listedSteps = ['products', 'customers', 'receivables'] as const;
@@ -44,8 +46,9 @@ export function requireImportRights(context: RequestContext, kind: ImportKind): 
 
 export function columnsOfStep(context: RequestContext, step: ImportStep): KnownColumns {
   const showsCost = hasPermission(context, 'purchasing.view');
+  const { mode } = workshopSettings(context.database);
   const columns = {
-    products: () => catalogueColumns(workshopSettings(context.database).mode, showsCost),
+    products: () => columnsOfTrade(tradeOf(context.database), catalogueColumns(mode, showsCost)),
     customers: () => customerColumns,
     receivables: () => receivableColumns,
     quota: () => quotaColumns,

@@ -6,6 +6,8 @@ import { type ColumnSpec, column } from './column-spec.ts';
 export const vehiclePriceKey = (type: VehicleType): string =>
   `harga_${vehicleTypeLabels[type].toLowerCase().replaceAll(' ', '_')}`;
 
+export const vehiclePriceKeys: readonly string[] = pricedVehicleTypes('BOTH').map(vehiclePriceKey);
+
 const examplePrices: Partial<Record<VehicleType, string>> = { MOTOR: '15000', CAR_SMALL: '40000', CAR_BIG: '50000' };
 
 /** What a workshop of this kind has in its catalogue. Not everybody may know what goods cost it. */

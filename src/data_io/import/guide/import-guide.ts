@@ -1,6 +1,8 @@
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { ColumnSpec, ImportKind } from '../columns/column-spec.ts';
 import { columnsOfStep, mayImport } from '../import-steps.ts';
+import { tradeOf } from '../other-trades/trade.ts';
+import { guideTextsOf } from '../other-trades/trade-columns.ts';
 
 /** What can be brought in of one kind, and how its file looks. */
 export interface GuideSection {
@@ -8,6 +10,8 @@ export interface GuideSection {
   label: string;
   description: string;
   columns: readonly ColumnSpec[];
+  /** Goods for the template, where they are others than a workshop's. */
+  goods?: Readonly<Record<string, string>>;
 }
 
 const descriptions: Readonly<Record<ImportKind, Pick<GuideSection, 'label' | 'description'>>> = {
@@ -31,6 +35,7 @@ const descriptions: Readonly<Record<ImportKind, Pick<GuideSection, 'label' | 'de
 export const guideSection = (context: RequestContext, kind: ImportKind): GuideSection => ({
   kind,
   ...descriptions[kind],
+  ...(kind === 'products' && guideTextsOf(tradeOf(context.database))),
   columns: columnsOfStep(context, kind).columns,
 });
 

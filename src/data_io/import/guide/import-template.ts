@@ -32,7 +32,7 @@ export function* exportImportTemplate(
 }
 
 /** Of the catalogue one service with its prices and one part with its stock. */
-function exampleRows({ kind, columns }: GuideSection): Row[] {
+function exampleRows({ kind, columns, goods }: GuideSection): Row[] {
   if (kind !== 'products') return [columns.map(({ example }) => example)];
   const part: Readonly<Record<string, string>> = {
     nama: 'Oli mesin 1 liter',
@@ -44,6 +44,7 @@ function exampleRows({ kind, columns }: GuideSection): Row[] {
     sku: 'OLI-1L',
     barcode: '',
     stok_awal: '12',
+    ...goods,
   };
   return [columns.map(({ example }) => example), columns.map(({ key }) => part[key] ?? '')];
 }

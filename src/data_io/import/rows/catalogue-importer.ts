@@ -1,10 +1,13 @@
-import { findItem, type ItemType, offeredVariants } from '../../../catalog/product-records.ts';
-import { pricedVehicleTypes } from '../../../core/config/vehicle-types.ts';
+import { findItem, offeredVariants } from '../../../catalog/product-records.ts';
 import type { AppDatabase } from '../../../core/database/database.ts';
 import { groupBy } from '../../../core/group-by.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
-import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
+import { vehiclePriceKeys } from '../columns/catalogue-columns.ts';
+import { laundryRows } from '../other-trades/laundry-rows.ts';
+import { menuRows } from '../other-trades/menu-rows.ts';
+import { tradeOf } from '../other-trades/trade.ts';
+import { type CatalogueKinds, isOfKind, type Kind, kindLabels, kindOfType, kindsOfTrade } from './catalogue-kinds.ts';
 import { CatalogueNames, type Category } from './catalogue-names.ts';
 import { CellProblem, findChoice, parseChoice, parseProductCode, parseText } from './cell-parsers.ts';
 import { goodsRows } from './goods-rows.ts';
@@ -34,37 +37,31 @@ export interface FoundItem {
   variantName: string;
 }
 
-const kinds = {
-  jasa: ['jasa', 'jasa servis', 'servis', 'service', 'layanan'],
-  part: ['part', 'sparepart', 'spare part', 'suku cadang', 'barang', 'produk', 'product', 'stocked good'],
-} as const;
-type Kind = keyof typeof kinds;
-
-const vehiclePriceKeys = pricedVehicleTypes('BOTH').map(vehiclePriceKey);
-
-const itemTypeOf: Readonly<Record<Kind, ItemType>> = { jasa: 'SERVICE', part: 'STOCKED_GOOD' };
-const kindOfType = (type: string): Kind | undefined =>
-  (Object.keys(kinds) as Kind[]).find((kind) => itemTypeOf[kind] === type);
-
 /** Whether "Jenis" tells services from parts. In other lists it tells oil from tyres. */
-const tellsKinds = (texts: readonly string[]): boolean => {
-  const named = texts.filter((text) => text !== '').map((text) => findChoice(text, kinds));
+const tellsKinds = (texts: readonly string[], { choices }: CatalogueKinds): boolean => {
+  const named = texts.filter((text) => text !== '').map((text) => findChoice(text, choices));
   return named.includes('part') || !named.includes(null);
 };
 
-/** Services and parts. They are known by their SKU, then by their barcode, then by their name. */
+/** Services, parts and dishes. They are known by their SKU, then by their barcode, then by their name. */
 export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Importer {
   const jenis = textsOf('jenis');
-  const hasKinds = jenis !== null && tellsKinds(jenis);
+  const trade = tradeOf(context.database);
+  const kinds = kindsOfTrade[trade];
+  const hasKinds = jenis !== null && tellsKinds(jenis, kinds);
   const names = new CatalogueNames(context);
-  const checks = { jasa: serviceRows(context, names), part: goodsRows(context, names) };
-  const find = itemFinder(context.database);
+  const checks = {
+    jasa: (trade === 'laundry' ? laundryRows : serviceRows)(context, names),
+    part: goodsRows(context, names, 'part'),
+    menu: menuRows(context, names),
+  };
+  const find = itemFinder(context.database, kinds);
 
   const check = (row: ImportRow, cells: RowCells) => {
     const name = cells.read('nama', (cell) => parseText(cell, 120));
     const isPricedByVehicle = vehiclePriceKeys.some((key) => cells.read(key, ({ text }) => text !== '0'));
     const namedKind = cells.read('jenis', (cell) =>
-      hasKinds ? parseChoice(cell, kinds) : findChoice(cell.text, kinds),
+      hasKinds ? parseChoice(cell, kinds.choices) : findChoice(cell.text, kinds.choices),
     );
     const kind = namedKind ?? (isPricedByVehicle ? 'jasa' : null);
     const category =
@@ -77,7 +74,7 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     if (!found) cells.require('nama');
     if (!found && hasKinds && kind === null) cells.require('jenis');
     if (row.errors.length > 0) return row;
-    const itsKind = kind ?? (found && kindOfType(found.type)) ?? 'part';
+    const itsKind = kind ?? (found && kindOfType(kinds, found.type)) ?? kinds.usual;
     row.label = name ?? found?.name ?? '';
     const renamed = found ? null : findRenamed(context.database, itsKind, { name, sku, barcode });
     if (renamed) {
@@ -90,28 +87,30 @@ export function catalogueImporter(context: RequestContext, textsOf: TextsOf): Im
     if (keepsName) row.warnings.push(`nama tidak diubah: kini bernama "${found.name}"`);
     return checks[itsKind]({ row, cells, name: keepsName ? null : name, sku, barcode, category, found });
   };
-  return { check, notes: hasKinds ? [] : [noteOnKinds(textsOf)] };
+  return { check, notes: hasKinds ? [] : [noteOnKinds(textsOf, kinds)] };
 }
 
 /** What new rows become whose kind isn't said. */
-function noteOnKinds(textsOf: TextsOf): string {
+function noteOnKinds(textsOf: TextsOf, { usual }: CatalogueKinds): string {
+  const label = kindLabels[usual];
   if (textsOf('jenis')) {
-    return 'Isi kolom jenis dibaca sebagai kategori. Selain jasa, data baru dicatat sebagai part (sparepart).';
+    const rows = usual === 'jasa' ? 'Data' : 'Selain jasa, data';
+    return `Isi kolom jenis dibaca sebagai kategori. ${rows} baru dicatat sebagai ${label}.`;
   }
   return vehiclePriceKeys.some(textsOf)
     ? 'Tanpa kolom jenis: data baru dengan harga per jenis kendaraan dicatat sebagai jasa, lainnya sebagai part (sparepart).'
-    : 'Tanpa kolom jenis: data baru dicatat sebagai part (sparepart).';
+    : `Tanpa kolom jenis: data baru dicatat sebagai ${label}.`;
 }
 
 const isCalled = (item: Pick<FoundItem, 'name'>, name: string | null): boolean =>
   item.name.toLowerCase() === name?.toLowerCase();
 
-const idUnderName = (kind: Kind | undefined, name: string | null): string =>
-  importedId(kind === 'jasa' ? 'service' : 'item', name ?? '');
+const idUnderName = (isService: boolean, name: string | null): string =>
+  importedId(isService ? 'service' : 'item', name ?? '');
 
 /** Whether an earlier file brought it under this name, and somebody has given it another one here. */
 const wasRenamed = (item: FoundItem, name: string | null): boolean =>
-  !isCalled(item, name) && item.id === idUnderName(kindOfType(item.type), name);
+  !isCalled(item, name) && item.id === idUnderName(isOfKind(item.type, 'jasa'), name);
 
 /**
  * What an earlier file brought under this name, and somebody has renamed since. With another code it is something else that
@@ -122,7 +121,7 @@ function findRenamed(
   kind: Kind,
   { name, sku, barcode }: Pick<CatalogueRow, 'name' | 'sku' | 'barcode'>,
 ): Row<'items'> | null {
-  const item = findItem(database, idUnderName(kind, name));
+  const item = findItem(database, idUnderName(kind === 'jasa', name));
   const codes = item ? offeredVariants(database, item.id) : [];
   const isOther = codes.some((own) => (sku !== null && own.sku !== null) || (barcode !== null && own.barcode !== null));
   return isOther ? null : item;
@@ -136,7 +135,7 @@ interface Wanted {
   ownId: string | null;
 }
 
-function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null {
+function itemFinder(database: AppDatabase, kinds: CatalogueKinds): (wanted: Wanted) => FoundItem | null {
   const variantBy = (column: 'id' | 'sku' | 'barcode', code: string | null): FoundItem | null =>
     database.selectOne(
       `SELECT i.id, i.name, i.item_type AS type, i.archived, v.id AS variantId, v.name AS variantName FROM item_variants v JOIN items i ON i.id = v.item_id
@@ -159,7 +158,7 @@ function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null
     // What was entered twice has a hidden twin.
     const shown = ofName.filter(({ archived }) => archived === 0);
     const named = shown.length > 0 ? shown : ofName;
-    const ofKind = named.filter(({ item_type: type }) => kind === null || type === itemTypeOf[kind]);
+    const ofKind = named.filter(({ item_type: type }) => kind === null || isOfKind(type, kind));
     const byCodes = own ?? bySku ?? byBarcode;
     const getsName = byCodes && !isCalled(byCodes, name) && (own !== null || !wasRenamed(byCodes, name));
     // In our own export, what is known has an ID: a copied row without one makes nothing else of it.
@@ -168,9 +167,12 @@ function itemFinder(database: AppDatabase): (wanted: Wanted) => FoundItem | null
       throw new CellProblem(`nama "${name}" sudah dipakai produk lain`);
     }
     const found = byCodes ?? itemNamed(ofKind.length > 0 ? ofKind : named);
-    if (found && (kindOfType(found.type) === undefined || (kind !== null && kindOfType(found.type) !== kind))) {
-      const stored = kindOfType(found.type) ?? 'paket atau barang tanpa stok';
-      throw new CellProblem(`"${found.name}" sudah ada sebagai ${stored}. Pakai nama atau kode lain`);
+    const stored = found && kindOfType(kinds, found.type);
+    if (found && (!stored || (kind !== null && !isOfKind(found.type, kind)))) {
+      if (!stored && kinds.choices.menu) throw new CellProblem('Jenis menu tidak dikenal');
+      throw new CellProblem(
+        `"${found.name}" sudah ada sebagai ${stored ?? 'paket atau barang tanpa stok'}. Pakai nama atau kode lain`,
+      );
     }
     return found;
   };

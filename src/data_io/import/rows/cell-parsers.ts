@@ -160,7 +160,7 @@ export function parsePhone(cell: Cell): string {
   return refuse(`nomor HP tidak valid${isLong ? '' : ' (terlalu pendek)'}: ${text}`);
 }
 
-type Choices<Choice extends string> = Readonly<Record<Choice, readonly string[]>>;
+type Choices<Choice extends string> = Readonly<Partial<Record<Choice, readonly string[]>>>;
 
 /** The choice that goes by this name. */
 export function findChoice<Choice extends string>(text: string, choices: Choices<Choice>): Choice | null {
@@ -170,7 +170,7 @@ export function findChoice<Choice extends string>(text: string, choices: Choices
       .trim()
       .replace(/[\s_\-./]+/g, ' ');
   const names = Object.keys(choices) as Choice[];
-  return names.find((name) => choices[name].some((alias) => plain(alias) === plain(text))) ?? null;
+  return names.find((name) => choices[name]?.some((alias) => plain(alias) === plain(text))) ?? null;
 }
 
 export const parseChoice = <Choice extends string>({ text }: Cell, choices: Choices<Choice>): Choice =>

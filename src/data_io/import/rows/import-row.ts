@@ -76,6 +76,12 @@ export class RowCells {
     return this.choice.includes(key);
   }
 
+  /** The same row as if the file hadn't these columns. */
+  without(keys: readonly string[]): RowCells {
+    const choice = this.choice.map((key) => (key !== null && keys.includes(key) ? null : key));
+    return new RowCells(this.source, choice, this.errors, this.ownId);
+  }
+
   /** The cell can't stay empty. */
   require(key: string): void {
     if (!textAt(this.source, this.choice.indexOf(key))) this.refuse(`${wordsOf(key)} wajib diisi`);
@@ -111,6 +117,19 @@ export class SeenValues {
     if (earlier === undefined) this.lines.set(key, row.line);
     else row.errors.push(`${what} sama dengan baris ${earlier}`);
   }
+}
+
+/** Tells which cells have no place with this kind of rows. What led here by its code already has it. */
+export function noteIgnored(
+  { warnings }: ImportRow,
+  cells: RowCells,
+  found: { variantId: string | null } | null,
+  kind: string,
+  keys: readonly string[],
+): void {
+  if (found?.variantId && cells.ownId === null) return;
+  const ignored = keys.filter((key) => cells.read(key, ({ text }) => text !== '0'));
+  if (ignored.length > 0) warnings.push(`diabaikan untuk ${kind}: ${ignored.join(', ').replaceAll('_', ' ')}`);
 }
 
 /** What is given of some values. */

@@ -10,11 +10,11 @@ import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
 import type { CatalogueRow } from './catalogue-importer.ts';
 import type { CatalogueNames } from './catalogue-names.ts';
 import { parseRupiah } from './cell-parsers.ts';
-import { type CheckedRow, type ImportRow, noteValue, type RowCells, SeenValues } from './import-row.ts';
+import { type CheckedRow, type ImportRow, noteIgnored, noteValue, type RowCells, SeenValues } from './import-row.ts';
 import { newImportedId } from './imported-ids.ts';
 
-/** Has no place with a service. */
-const goodsOnly = ['satuan', 'harga_modal', 'sku', 'barcode', 'stok_awal'];
+/** Has no place with what isn't counted. */
+export const goodsOnly = ['satuan', 'harga_modal', 'sku', 'barcode', 'stok_awal'];
 
 export function serviceRows(context: RequestContext, names: CatalogueNames): (row: CatalogueRow) => CheckedRow {
   const { database } = context;
@@ -36,12 +36,7 @@ export function serviceRows(context: RequestContext, names: CatalogueNames): (ro
       category && category !== names.categoryOfId(stored?.category_id ?? null) && 'kategori',
       prices !== null && notePrices(row, variants, prices) && 'harga jual',
     ].filter((field) => typeof field === 'string');
-    // What led here by its code already has it.
-    const ignored =
-      found?.variantId && cells.ownId === null
-        ? []
-        : goodsOnly.filter((key) => cells.read(key, ({ text }) => text !== '0'));
-    if (ignored.length > 0) row.warnings.push(`diabaikan untuk jasa: ${ignored.join(', ').replaceAll('_', ' ')}`);
+    noteIgnored(row, cells, found, 'jasa', goodsOnly);
     if (category?.id === null) row.warnings.push(`kategori baru "${category.name}" dibuat`);
     if (stored) row.action = changed.length > 0 ? 'update' : 'unchanged';
     const nextPrices = prices ?? storedPrices(variants);
