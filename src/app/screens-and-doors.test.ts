@@ -13,8 +13,10 @@ import { doors } from './operations.ts';
  * Where something else leads only some people to a screen, such as an answer that others don't get, it stands here.
  */
 const onlyFor: Record<string, Permission> = {
-  // Home has no figures, orders or drawer to show to others.
+  // Home has no figures, sales, orders or drawer to show to others.
   DailyMailScreen: 'reports.view',
+  SaleNotices: 'sales.view',
+  MoneyToCheck: 'sales.view',
   WorkshopNow: 'services.operate',
   DailyDrawerCard: 'sales.checkout',
   // A hook gives all ways to count, and its caller offers those that the user has.
