@@ -48,6 +48,8 @@ test.each([
 
   // The same shop on paper.
   const accounts = { cash: 0, bank: 0, proved: 0 };
+  /** What customers have transferred beyond their debts. */
+  let excess = 0;
   const debts = new Map<string, Owed>();
   let sales: Sold[] = [];
 
@@ -99,9 +101,12 @@ test.each([
     const contact = database.selectOne<{ id: string }>('SELECT id FROM utang_contacts WHERE customer_id = ?', [
       customerOf(phone),
     ]);
-    let left = pick([total, 1 + random(total)]);
+    let left = pick([total, 1 + random(total), total + 1 + random(2000)]);
     const proof = addLinkRequest(store, contact?.id ?? null, 'PROOF', { amount: left });
-    expect(await call.receivables.decideTransferProof(proof, true)).toBe(total - left);
+    const isTooMuch = left > total;
+    const rest = await call.receivables.decideTransferProof(proof, true, '', isTooMuch);
+    expect(rest).toBe(isTooMuch ? 0 : total - left);
+    excess += Math.max(0, left - total);
     accounts.proved += left;
     // Debts came in the order of their time.
     for (const debt of owed) {
@@ -173,11 +178,12 @@ test.each([
     }
     const unexplained = database.selectAll(
       `SELECT 'sale' AS what, s.id FROM sales s JOIN receivables r ON r.sale_id = s.id
-       WHERE s.status = 'COMPLETED' AND s.due_amount <> r.amount - r.paid_amount
+       WHERE s.status = 'COMPLETED' AND s.due_amount <> max(0, r.amount - r.paid_amount)
        UNION ALL SELECT 'payments', r.id FROM receivables r
        WHERE paid_amount <> (SELECT coalesce(sum(amount), 0) FROM receivable_payments WHERE receivable_id = r.id)`,
     );
     expect(unexplained).toEqual([]);
+    expect(database.selectOne('SELECT coalesce(sum(amount), 0) AS sum FROM customer_credits')).toEqual({ sum: excess });
   }
 
   const often = [sellOnCredit, sellOnCredit, takePayment, takePayment, takePayment];

@@ -60,4 +60,6 @@ export function MoneyToCheck({ count }: { count: number }) {
 
 /** "INV-20260105-0001 Tunai + QRIS Rp50.000" */
 const paymentText = ({ number, methods, amount }: PaidTwice['kept']): string =>
-  `${number} ${[...new Set(methods.map(paymentMethodLabel))].join(' + ')} ${formatRupiah(amount)}`;
+  [number, [...new Set(methods.map(paymentMethodLabel))].join(' + ') || 'belum dibayar', formatRupiah(amount)].join(
+    ' ',
+  );

@@ -173,7 +173,7 @@ function PaymentsCard({ figures, paidInAdvance }: Pick<DayClose, 'figures' | 'pa
 function PaidInAdvanceRows({ paid }: { paid: readonly PaidInAdvance[] }) {
   if (paid.length === 0) return null;
   return (
-    <Box data-testid="paid-in-advance" sx={{ my: 1 }}>
+    <Box data-testid="paid-in-advance" sx={{ mt: 1 }}>
       <Typography variant="body2" color="textSecondary">
         {paidInAdvanceTitle}
       </Typography>

@@ -71,10 +71,11 @@ export function ordersPaidTwice(context: RequestContext): PaidTwice[] {
   const { database, session } = context;
   if (!hasPermission(context, 'sales.view')) return [];
   const { sql, params } = allOf(
-    {
-      sql: "v.status = 'VOIDED' AND v.voided_at > ? AND v.void_reason LIKE ?",
-      params: [daysAgo(2), `${paidAlready} %`],
-    },
+    // A clock that stood far ahead must not keep it there for as long.
+    { sql: "v.status = 'VOIDED' AND v.voided_at > ? AND v.voided_at < ?", params: [daysAgo(2), daysAgo(-1)] },
+    { sql: 'v.void_reason LIKE ?', params: [`${paidAlready} %`] },
+    // What came from the balance went back there by itself.
+    { sql: "EXISTS (SELECT 1 FROM payments WHERE sale_id = v.id AND method <> 'STORE_CREDIT')", params: [] },
     hasPermission(context, 'sales.void') ? null : { sql: 'v.user_id = ?', params: [session.userId] },
     locationFilterSql('+v.location_id', locationScopeFor(database, session.userId, null)),
   );
