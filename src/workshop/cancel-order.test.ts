@@ -163,6 +163,8 @@ test('a cancelled visit takes back what it told its vehicle, and nothing that a 
   await cancel(twice[0]);
   await cancel(january);
   expect(vehicle()).toEqual({ odometer: 12_800, km: 15_000, advice: 'Ganti busi' });
+  await cancel(twice[1]);
+  expect(vehicle()).toEqual({ odometer: null, km: null, advice: null });
 });
 
 test('what one phone tells a vehicle of an order that another one cancels is taken back once they meet', async () => {

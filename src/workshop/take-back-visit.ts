@@ -1,13 +1,20 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { takeBackNextService } from '../service_orders/next-service.ts';
+import { workshopDetails } from '../service_orders/order-details.ts';
 import { odometerSql } from '../service_orders/order-indexes.ts';
-import type { ServiceOrder } from '../service_orders/order-records.ts';
+import { ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
 import { takeBackReading } from './vehicle-odometer.ts';
 
-/** The vehicle of a cancelled order knows again what it knew before, unless a later visit has told it something else. */
+/**
+ * The vehicle of a cancelled order knows again what it knew before, unless a later visit has told it something else. What it
+ * knew may come from a visit that was cancelled since.
+ */
 export function takeBackVisit(database: AppDatabase, order: ServiceOrder): void {
-  takeBackReading(database, order);
-  takeBackNextService(database, order);
+  const visits = ordersOfVehicle(database, workshopDetails(order).vehicleId ?? '');
+  for (const visit of visits.filter(({ status }) => status === 'CANCELLED')) {
+    takeBackReading(database, visit);
+    takeBackNextService(database, visit);
+  }
 }
 
 /** Nobody hears later than that what another phone has done. */
