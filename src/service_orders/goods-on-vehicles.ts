@@ -11,7 +11,7 @@ type ReadyOrder = Pick<ServiceOrder, 'id' | 'kind' | 'status' | 'ready_at' | 'pi
 
 /**
  * What an order needs goes on the vehicle while somebody works on it, and is there once that stands ready; the books take it
- * when its owner pays. What is owed to the owner then is put aside for them when it comes.
+ * when its owner pays. What was ordered for it follows when it comes, and is put aside where the owner has paid by then.
  */
 export function goodsOnVehicles(database: AppDatabase, locationId: string, since: string): TakenGoods[] {
   const orders = database.selectAll<ReadyOrder>(
@@ -33,23 +33,25 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
   const happened = (at: string | null) => (at && at > now ? '' : at);
   return orders.flatMap(({ id, status, ready_at, picked_up_at }) => {
     const isWorkedOn = status === 'IN_PROGRESS';
-    const readyAt = isWorkedOn ? null : (happened(ready_at) ?? '');
+    const readyAt = happened(ready_at) ?? '';
+    // Of what was fetched with earlier versions nobody may have said that it came.
+    const isAwaited = (line: OrderLine) => line.special_order === 1 && (isOwed(line) || picked_up_at === null);
     const sold = (lines.get(id)?.lines ?? []).filter((line) => !isOwed(line) || owed.includes(line));
     const packages = componentCostLines(
       database,
       sold.flatMap(({ variant_id }) => variant_id ?? []),
     );
-    return sold.flatMap((line) =>
-      (packages.get(String(line.variant_id)) ?? [{ variantId: String(line.variant_id), qtyMilli: 1000 }]).map(
-        (part) => ({
-          variantId: part.variantId,
-          qtyMilli: scaleMilli(part.qtyMilli, line.qty_milli),
-          takenAt: isOwed(line) ? happened(line.part_arrived_at) : readyAt,
-          bookedAt: happened(picked_up_at),
-          isInWork: isWorkedOn && !isOwed(line),
-        }),
-      ),
-    );
+    return sold.flatMap((line) => {
+      const hereSince = isAwaited(line) ? happened(line.part_arrived_at) : '';
+      const parts = packages.get(String(line.variant_id)) ?? [{ variantId: String(line.variant_id), qtyMilli: 1000 }];
+      return parts.map((part) => ({
+        variantId: part.variantId,
+        qtyMilli: scaleMilli(part.qtyMilli, line.qty_milli),
+        takenAt: isWorkedOn || hereSince === null ? null : (hereSince > readyAt && hereSince) || readyAt,
+        bookedAt: happened(picked_up_at),
+        isInWork: isWorkedOn && hereSince !== null,
+      }));
+    });
   });
 }
 

@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
+import { currentLocationId } from '../../core/location.ts';
+import { nowIso } from '../../core/time.ts';
+import { inWorkMilli, takenMilli } from '../../inventory/shelf-stock.ts';
+import { goodsOnVehicles } from '../../service_orders/goods-on-vehicles.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { saveWorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { lineInput } from '../../testing/test-intakes.ts';
-import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, finishNewWork, pickup } from '../../testing/test-orders.ts';
 import { addGoods, addService } from '../../testing/test-products.ts';
 import { addSupplier, delivery } from '../../testing/test-purchases.ts';
 import { expectRefusals } from '../../testing/test-sales.ts';
@@ -110,6 +114,7 @@ test('who has paid for a part that is still to come is told when it is here', as
   // What was fetched with earlier versions was often fitted without anybody saying that it came.
   const earlier = addOrder(store, { status: 'PICKED_UP' });
   addOrderLine(store, earlier, { variant_id: mirror, special_order: 1 });
+  await finishNewWork(store, order);
   await serviceOrders.pickUpOrder(order, pickup(111_000));
   const waiting = () => workshop.waitingSpecialOrderLines();
   expect(await waiting()).toMatchObject([{ id: mirrorLine, description: 'Spion', isFetched: true }]);
@@ -119,6 +124,21 @@ test('who has paid for a part that is still to come is told when it is here', as
   expect(text).toContain('Silakan datang');
   expect(await waiting()).toEqual([]);
   await expect(workshop.markSpecialPartArrived(order, mirrorLine)).rejects.toThrow();
+});
+
+test('a part that is still to come is on no vehicle, also when that stands ready', async () => {
+  const { workshop, serviceOrders } = store.call;
+  const onVehicle = () => {
+    vi.setSystemTime(Date.now() + 1000);
+    const goods = goodsOnVehicles(store.database, currentLocationId(store.database), '2026');
+    return [takenMilli(goods, pads, nowIso()), inWorkMilli(goods, pads)];
+  };
+  expect(onVehicle()).toEqual([0, 1000]);
+  await workshop.orderSpecialPart(order, line, nowhere);
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(onVehicle()).toEqual([0, 0]);
+  await workshop.markPartsFitted(order, [line]);
+  expect(onVehicle()).toEqual([1000, 0]);
 });
 
 test('only what the customer wants and has paid enough for is ordered', async () => {
