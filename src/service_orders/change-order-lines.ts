@@ -12,6 +12,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import { recallReadyWork } from './done-work.ts';
 import { approvalsOfOrders, isApprovableLine, latestApprovalsByLine, withdrawApprovals } from './line-approvals.ts';
 import { estimateTotalOfLines, lineTotal } from './line-totals.ts';
 import { changedDetails, workshopDetails } from './order-details.ts';
@@ -36,7 +37,7 @@ import { isInEstimate } from './order-statuses.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
 import { mechanicOf } from './take-on-work.ts';
-import { answerForTakenOff, lastReady } from './taken-off.ts';
+import { answerForTakenOff } from './taken-off.ts';
 
 interface NewLine {
   /** Given where two devices may add the same line: it is there once. */
@@ -69,6 +70,7 @@ export function changeOrderLines(
     requireNoItems(database, orderId);
     requireOpenOrder(order);
     const now = nowIso();
+    recallReadyWork(database, order);
     const before = serviceOrderLines(database, orderId);
     const answers = approvalsOfOrders(database, [orderId]);
     const decided = latestApprovalsByLine(answers);
@@ -76,7 +78,6 @@ export function changeOrderLines(
     const mechanicId = mechanicOf(order, before);
     const wanted = add.map((line) => ({ ...line, staffUserId: line.staffUserId ?? mechanicId }));
     const added = normalizeOrderLines(context, wanted, terms).map((line, index) => ({ ...line, id: add[index]?.id }));
-    const ready_before = lastReady(order);
     const left = new Map<string, number>();
     let isChanged = added.length > 0;
     for (const { id, ...to } of change) {
@@ -92,11 +93,7 @@ export function changeOrderLines(
         withdrawApprovals(database, id, now);
         left.set(id, lineTotal({ ...line, ...difference }));
       }
-      const isPriced = line.needs_price === 1 && difference.needs_price === 0;
-      // Who wants two where one was done hasn't got the second yet.
-      const isMore = (difference.qty_milli ?? 0) > line.qty_milli;
-      const changed = { ...difference, ...(isPriced && { ready_before }), ...(isMore && { is_done: 0 }) };
-      updateWhere(database, 'service_order_lines', changed, 'id = ?', [id]);
+      updateWhere(database, 'service_order_lines', difference, 'id = ?', [id]);
       isChanged = true;
     }
     for (const line of before.filter(({ id }) => remove.includes(id))) {
@@ -109,10 +106,7 @@ export function changeOrderLines(
       isChanged = true;
     }
     answerForTakenOff(context, order, { lines: before, left, approval, at: now });
-    const ids = insertOrderLines(database, orderId, added, now, {
-      batch_no: batchAfter(before, decided),
-      ready_before,
-    });
+    const ids = insertOrderLines(database, orderId, added, now, batchAfter(before, decided));
     if (isChanged) {
       noteChangedLines(context, getServiceOrderRow(database, orderId), before, { add, change, remove }, now);
     }
@@ -126,11 +120,11 @@ export function insertOrderLines(
   orderId: string,
   lines: readonly (OrderLineEntry & NewLine)[],
   now: string,
-  since: Partial<Pick<OrderLine, 'batch_no' | 'ready_before'>> = {},
+  batchNo = 0,
 ): string[] {
   return lines.map(({ id = uuidV7(), ...line }) => {
     const stamps = { created_at: now, updated_at: now };
-    insertRow(database, 'service_order_lines', { id, order_id: orderId, ...since, ...line, ...stamps });
+    insertRow(database, 'service_order_lines', { id, order_id: orderId, batch_no: batchNo, ...line, ...stamps });
     return id;
   });
 }

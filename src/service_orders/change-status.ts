@@ -8,7 +8,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
-import { markAgreedWorkDone } from './done-work.ts';
+import { noteReadyWork } from './done-work.ts';
 import { otherOnLift } from './lifts.ts';
 import { isAgreed, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
@@ -138,7 +138,7 @@ const readyNoticeId = ({ database }: RequestContext, orderId: string): string =>
 
 function finishWork(context: RequestContext, order: ServiceOrder, noticeId: string, now: string): ReadyNotice {
   const { database } = context;
-  markAgreedWorkDone(database, order);
+  noteReadyWork(database, order);
   const details_json = saveNextServiceAtReady(database, order, now) ?? order.details_json;
   recordServiceMaterialUsage(context, order, now);
   const { text, phone } = readyNoticeText(context, { ...order, details_json });

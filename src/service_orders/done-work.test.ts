@@ -65,18 +65,22 @@ test('work that the counter adds while the mechanic, unaware of it, finishes is 
   const counter = await devices.begin();
   const garage = await devices.join();
   const order = addOrder(counter.store, { status: 'IN_PROGRESS' });
-  addLineApproval(counter.store, addOrderLine(counter.store, order), 'APPROVED');
+  const oil = addOrderLine(counter.store, order, { description: 'Oli' });
+  for (const line of [oil, addOrderLine(counter.store, order)]) addLineApproval(counter.store, line, 'APPROVED');
   await devices.meet();
   garage.isOnline = false;
   await devices.on(counter, async ({ call }) => {
     const spray = lineInput({ description: 'Semprot rantai', unitPrice: 15_000 });
-    await call.serviceOrders.changeOrderLines(order, { add: [spray] });
+    await call.serviceOrders.changeOrderLines(order, { add: [spray], change: [{ id: oil, qtyMilli: 2000 }] });
     await call.workshop.approveEstimate(order);
   });
   await devices.on(garage, ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
   await devices.meet();
   for (const { store } of devices.all) {
     expect(getServiceOrderRow(store.database, order).status).toBe('READY');
-    expect(await store.call.serviceOrders.loadNewWork(order)).toMatchObject([{ description: 'Semprot rantai' }]);
+    expect(await store.call.serviceOrders.loadNewWork(order)).toMatchObject([
+      { description: 'Oli' },
+      { description: 'Semprot rantai' },
+    ]);
   }
 });

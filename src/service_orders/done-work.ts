@@ -9,63 +9,50 @@ import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
-type AnyOrder = Pick<ServiceOrder, 'id' | 'kind'>;
-
-/** Whoever says that an order is ready has done all that the customer had agreed to, as far as that phone had heard. */
-export function markAgreedWorkDone(database: AppDatabase, order: AnyOrder): void {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order.id));
-  const { lines } = billableServiceOrderLines(database, order);
-  markDone(
-    database,
-    lines.filter((line) => !isOnItsWay(line) && !isAwaitingApproval(order.kind, line, latest)),
-  );
-}
-
 /**
- * The same for what came later; gives what wasn't marked yet. Where an earlier version has said that the order is ready,
- * nothing of it was, and all that is billed counts as done.
+ * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Of the rest of
+ * the bill nothing is, such as a part that is still on its way.
  */
-export function markLaterWorkDone(
-  database: AppDatabase,
-  order: Pick<ServiceOrder, 'id' | 'kind' | 'status'>,
-  lines: readonly OrderLine[],
-): OrderLine[] {
-  const undone = undoneWhenReady(order, lines);
-  const isKnown = undone.length === 0 || serviceOrderLines(database, order.id).some(isDone);
-  markDone(database, isKnown ? undone : [...undone, ...billableServiceOrderLines(database, order).lines]);
-  return undone;
+export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, 'id' | 'kind'>): void {
+  if (!isWorkshopKind(order.kind)) return;
+  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order.id));
+  for (const line of billableServiceOrderLines(database, order).lines) {
+    const isLeft = isOnItsWay(line) || isAwaitingApproval(order.kind, line, latest);
+    noteDone(database, line, isLeft ? (line.done_milli ?? 0) : line.qty_milli);
+  }
 }
 
-function markDone(database: AppDatabase, lines: readonly OrderLine[]): void {
-  const ids = lines.filter((line) => !isDone(line)).map(({ id }) => id);
-  if (ids.length === 0) return;
-  const those = 'id IN (SELECT value FROM json_each(?))';
-  updateWhere(database, 'service_order_lines', { is_done: 1 }, those, [JSON.stringify(ids)]);
+/** Where an earlier version has said that the order is ready, nobody noted with what: by all that is known, with its bill. */
+export function recallReadyWork(database: AppDatabase, order: ServiceOrder): void {
+  const wasReady = order.status === 'READY' || order.ready_at !== null;
+  if (wasReady && !serviceOrderLines(database, order.id).some(wasReadyWith)) noteReadyWork(database, order);
 }
 
-const isDone = ({ is_done }: OrderLine): boolean => is_done === 1;
+const noteDone = (database: AppDatabase, { id }: OrderLine, done_milli: number): void =>
+  updateWhere(database, 'service_order_lines', { done_milli }, 'id = ?', [id]);
+
+/** The line was on the bill when the order was ready, also when its work was taken up again since. */
+export const wasReadyWith = ({ done_milli }: OrderLine): boolean => done_milli !== null;
+
+/** Who wants two where one was done hasn't got the second yet. */
+const isDone = ({ done_milli, qty_milli }: OrderLine): boolean => (done_milli ?? 0) >= qty_milli;
 
 /** Whoever hands the vehicle over is asked for it apart: nobody can fit what isn't there. */
 const isOnItsWay = ({ special_order, part_arrived_at }: OrderLine): boolean =>
   special_order === 1 && part_arrived_at === null;
 
+const isToDo = (line: OrderLine): boolean => !isDone(line) && !isOnItsWay(line);
+
 /**
  * What is on the bill and came after everything else was done: added, or agreed to, when the order stood ready, or on a phone
- * that hadn't heard of that. Nobody may have done it. Where an earlier version said that the order is ready, no line is marked,
- * and nothing is known.
+ * that hadn't heard of that. Nobody may have done it. Where an earlier version said that the order is ready, nothing is known.
  */
-export const newWorkAmong = (
-  { kind }: Pick<ServiceOrder, 'kind'>,
-  lines: readonly OrderLine[],
-  { billed }: ApprovalSummary,
-): OrderLine[] =>
-  isWorkshopKind(kind) && lines.some(isDone)
-    ? lines.filter((line) => !isDone(line) && !isOnItsWay(line) && billed.includes(line.id))
-    : [];
+export const newWorkAmong = (lines: readonly OrderLine[], { billed }: ApprovalSummary): OrderLine[] =>
+  lines.some(({ done_milli }) => done_milli) ? lines.filter((line) => isToDo(line) && billed.includes(line.id)) : [];
 
 /** Whoever notes that a customer agrees to these says whether they are still to be done: everything else is. */
 export const undoneWhenReady = ({ status }: Pick<ServiceOrder, 'status'>, lines: readonly OrderLine[]): OrderLine[] =>
-  status === 'READY' ? lines.filter((line) => !isDone(line) && !isOnItsWay(line)) : [];
+  status === 'READY' ? lines.filter(isToDo) : [];
 
 export interface NewWork {
   id: string;
@@ -78,7 +65,16 @@ export function loadNewWork(context: RequestContext, orderId: string): NewWork[]
   const order = getVisibleOrder(context, orderId);
   if (order.status !== 'READY') return [];
   const { lines, summary } = billableServiceOrderLines(database, order);
-  return newWorkAmong(order, lines, summary).map(({ id, description }) => ({ id, description }));
+  return newWorkAmong(lines, summary).map(({ id, description }) => ({ id, description }));
+}
+
+/** Of these, what came after everything else was done is done, too. Gives what that was. */
+export function markLaterWorkDone(database: AppDatabase, order: ServiceOrder, lineIds: readonly string[]): OrderLine[] {
+  recallReadyWork(database, order);
+  const lines = serviceOrderLines(database, order.id).filter(({ id }) => lineIds.includes(id));
+  const undone = undoneWhenReady(order, lines);
+  for (const line of undone) noteDone(database, line, line.qty_milli);
+  return undone;
 }
 
 /** Somebody says that work which came later is done, too: a mirror was handed over the counter. */
@@ -87,8 +83,7 @@ export function noteWorkDone(context: RequestContext, orderId: string, lineIds: 
   runInTransaction(database, () => {
     const order = getVisibleOrder(context, orderId);
     requireChangeableOrder(context, order);
-    const lines = serviceOrderLines(database, orderId).filter(({ id }) => lineIds.includes(id));
-    const done = markLaterWorkDone(database, order, lines);
+    const done = markLaterWorkDone(database, order, lineIds);
     if (done.length === 0) return;
     const names = done.map(({ description }) => description).join(', ');
     addServiceOrderEvent(context, orderId, { at: nowIso(), note: `Sudah dikerjakan: ${names}` });

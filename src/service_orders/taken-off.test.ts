@@ -65,12 +65,16 @@ test('what was never on the bill of the finished work is refused without a super
 
 test('what still waited while others had their answer is declined freely, and half of a shared line is not', async () => {
   const { call } = store;
+  const { changeServiceOrderStatus } = call.serviceOrders;
+  await changeServiceOrderStatus(order, 'IN_PROGRESS');
   addLineApproval(store, oil, 'APPROVED');
+  const tyres = addOrderLine(store, order, { description: 'Ban', unit_price: 300_000 });
+  await changeServiceOrderStatus(order, 'READY');
   await call.workshop.splitLine(order, oil, null);
   const half = store.database.selectOne<{ id: string }>(
     "SELECT id FROM service_order_lines WHERE description = 'Oli' AND id <> ?",
     [oil],
   );
-  await decide(brakes, 'DECLINED');
+  await decide(tyres, 'DECLINED');
   await expect(decide(String(half?.id), 'DECLINED')).rejects.toMatchObject(refused);
 });

@@ -7,24 +7,11 @@ import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { checkCashierDiscountLimit } from '../pos/discount-limit.ts';
 import { staffName } from '../staff/staff-names.ts';
+import { wasReadyWith } from './done-work.ts';
 import { agreedLines, approvalsOfOrders, latestApprovalsByLine } from './line-approvals.ts';
 import { estimateTotalOfLines, lineTotal } from './line-totals.ts';
 import { changedDetails } from './order-details.ts';
-import { isWorkshopKind } from './order-kinds.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder } from './order-records.ts';
-
-type Finished = Pick<ServiceOrder, 'kind' | 'status' | 'ready_at'>;
-
-/**
- * When the order was ready last, also where its work was taken up again since; null before that. A line that comes to it
- * then, or gets its price, notes this time: it was on no bill yet.
- */
-export const lastReady = ({ kind, status, ready_at }: Finished): string | null =>
-  isWorkshopKind(kind) && (status === 'READY' || ready_at !== null) ? (ready_at ?? '') : null;
-
-/** The order was ready with this line. */
-export const wasReadyWith = (order: Finished, { ready_before }: Pick<OrderLine, 'ready_before'>): boolean =>
-  lastReady(order) !== null && ready_before !== lastReady(order);
 
 /** What has left the bill by then without a supervisor's word: many small steps are a large one. */
 const takenOffShape = v.object({ takenOff: v.fallback(wholeNumber, 0) });
@@ -52,8 +39,7 @@ export function answerForTakenOff(
   const latest = latestApprovalsByLine(answers);
   const agreed = agreedLines(answers);
   const wanted = lines.filter(({ id }) => latest.get(id)?.decision !== 'DECLINED');
-  // What still waited while others had their answer was on no bill.
-  const done = wanted.filter((line) => wasReadyWith(order, line) && (answers.length === 0 || agreed.has(line.id)));
+  const done = wanted.filter(wasReadyWith);
   const lossOf = (line: OrderLine): number => Math.max(0, lineTotal(line) - (left.get(line.id) ?? lineTotal(line)));
   const lost = wanted.filter((line) => lossOf(line) > 0 && (done.includes(line) || agreed.has(line.id)));
   if (lost.length === 0) return;

@@ -125,7 +125,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
       requestedParts: requests.get(id) ?? null,
       answer: answerText({ kind, status, movedAt: moves.get(id) }, lines, latest),
       isAgreed: isAgreed(kind, lines, latest),
-      newWork: newWorkAmong(order, lines, summary).map(({ description }) => description),
+      newWork: newWorkAmong(lines, summary).map(({ description }) => description),
       isUntold: status === 'READY' && untold,
     };
   });

@@ -166,7 +166,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
     blocker,
     answer: answerText({ kind: order.kind, status: order.status, movedAt }, lines, latest),
     isAgreed: isAgreed(order.kind, lines, latest),
-    newWork: newWorkAmong(order, lines, summary).map(({ description }) => description),
+    newWork: newWorkAmong(lines, summary).map(({ description }) => description),
     canChange,
     canNoteFinding: isWorkshop && isUnpaid && (isInWork || !mayTakeMoney),
     question:

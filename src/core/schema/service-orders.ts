@@ -87,9 +87,8 @@ export const serviceOrderTables = defineTables({
       warranty_until_date: 'TEXT',
       warranty_until_km: 'INTEGER',
       item_id: 'TEXT',
-      ready_before: 'TEXT',
+      done_milli: 'INTEGER',
       part_owed: 'INTEGER NOT NULL DEFAULT false',
-      is_done: 'INTEGER NOT NULL DEFAULT false',
     },
     indexes: {
       service_order_lines_order_idx: '(order_id)',

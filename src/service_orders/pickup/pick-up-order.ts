@@ -122,7 +122,7 @@ export function pickupObstacle(
   if (order.status !== 'READY') return invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
   const blocker = pricingBlockerMessage(summary);
   if (blocker !== null) return new AppError('DECISION_PENDING', blocker);
-  const [work] = newWorkAmong(order, lines, summary);
+  const [work] = newWorkAmong(lines, summary);
   if (!work) return null;
   const text = `"${work.description}" baru ditambahkan. Tutup pembayaran ini, lalu buka lagi: apakah masih perlu dikerjakan?`;
   return new AppError('NEW_WORK', text);

@@ -8,7 +8,7 @@ import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { nowIso } from '../../core/time.ts';
 import { changeServiceOrderStatus, type StatusChangeOutcome } from '../../service_orders/change-status.ts';
-import { noteWorkDone, undoneWhenReady } from '../../service_orders/done-work.ts';
+import { noteWorkDone, recallReadyWork, undoneWhenReady } from '../../service_orders/done-work.ts';
 import {
   agreedLines,
   answerSummary,
@@ -25,7 +25,7 @@ import {
   type ServiceOrder,
   serviceOrderLines,
 } from '../../service_orders/order-records.ts';
-import { answerForTakenOff, wasReadyWith } from '../../service_orders/taken-off.ts';
+import { answerForTakenOff } from '../../service_orders/taken-off.ts';
 
 export interface LineDecision {
   lineId: string;
@@ -62,6 +62,7 @@ export function recordLineDecisions(
     const order = getServiceOrderRow(database, orderId);
     requireApprovableKind(order);
     requireChangeableOrder(context, order);
+    recallReadyWork(database, order);
     const lines = serviceOrderLines(database, orderId);
     const answers = approvalsOfOrders(database, [orderId]);
     const latest = latestApprovalsByLine(answers);
@@ -88,21 +89,21 @@ export function recordLineDecisions(
     const at = nowIso();
     answerForTakenOff(context, order, { lines, left: new Map(declined.map((id) => [id, 0])), approval, at });
     const { estimateRev } = workshopDetails(order);
-    const notes = answers.length === 0 ? [...changes, ...withoutQuestion(order, lines, changes)] : changes;
-    for (const { line, ...answer } of notes) {
+    for (const { line, decision, reason } of changes) {
       insertRow(database, 'service_order_approvals', {
         id: uuidV7(),
         order_id: orderId,
         line_id: line.id,
+        decision,
         unit_price: line.unit_price,
         qty_milli: line.qty_milli,
         channel,
         estimate_rev: estimateRev,
         decided_by_user_id: session.userId,
+        reason,
         at,
         created_at: at,
         updated_at: at,
-        ...answer,
       });
     }
     const note = answerSummary(changes.map(({ decision }) => ({ decision, channel })));
@@ -116,16 +117,6 @@ export function recordLineDecisions(
     return doAgreedWork(context, order, yes, isDone);
   });
 }
-
-/**
- * Finished work about which nobody had asked was billed like agreed work. The first answer asks for all of it, and what was
- * on the bill must stay known.
- */
-const withoutQuestion = (order: ServiceOrder, lines: readonly OrderLine[], answered: readonly { line: OrderLine }[]) =>
-  lines
-    .filter((line) => wasReadyWith(order, line) && isApprovableLine(order.kind, line))
-    .filter((line) => !answered.some((answer) => answer.line === line))
-    .map((line) => ({ line, decision: 'APPROVED', deleted_at: nowIso() }));
 
 /** What customers agree to when everything else is done has to be done before they come for the vehicle. */
 function doAgreedWork(

@@ -86,11 +86,10 @@ export function markPartsFitted(context: RequestContext, orderId: string, lineId
   const { database } = context;
   runInTransaction(database, () => {
     const order = requireWorkshopOrder(context, orderId);
-    const isFitted = ({ id }: OrderLine) => lineIds.includes(id);
-    const fitted = pendingSpecialOrderParts(context, orderId).filter(isFitted);
+    const fitted = pendingSpecialOrderParts(context, orderId).filter(({ id }) => lineIds.includes(id));
     if (fitted.length === 0) return;
     noteArrival(context, orderId, fitted, 'Part sudah dipasang');
-    markLaterWorkDone(database, order, serviceOrderLines(database, orderId).filter(isFitted));
+    markLaterWorkDone(database, order, lineIds);
   });
 }
 
