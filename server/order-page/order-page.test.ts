@@ -102,6 +102,23 @@ test('what the counter has noted meanwhile isn’t asked again, and stays', asyn
   expect((await answer([...none, ['digits', '7890']], text)).status).toBe(303);
 });
 
+test('who agrees to more work once the vehicle stands ready doesn’t come before that is done', async () => {
+  const { call, database } = counter.store;
+  await devices.on(counter, () => call.workshop.approveEstimate(order));
+  await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
+  await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  await devices.sync(counter);
+  expect((await open()).text).toContain('Silakan diambil');
+  const mirror = addOrderLine(counter.store, order, { description: 'Spion' });
+  await devices.sync(counter);
+  await answer([...yes, ['approved', mirror]]);
+  const { text } = await open();
+  expect(text).toContain('jawaban Anda sudah kami terima');
+  expect(text).toContain('Tunggu kabar bengkel');
+  await devices.sync(counter);
+  expect(getServiceOrderRow(database, order).status).toBe('READY');
+});
+
 test('a yes holds for the price that the page showed, and for whoever gave it', async () => {
   const { call } = counter.store;
   const { text } = await open();

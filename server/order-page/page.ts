@@ -3,6 +3,8 @@ import { html, raw } from 'hono/html';
 import { invitePage } from '../../src/core/config/maker-pages.ts';
 import { formatQtyMilli, formatRupiah } from '../../src/core/formats.ts';
 import { inviteSentence } from '../../src/printing/invite-texts.ts';
+import { splitLinesByApproval } from '../../src/service_orders/billable-lines.ts';
+import { newWorkAmong } from '../../src/service_orders/done-work.ts';
 import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/line-totals.ts';
 import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import { isClosed, orderStatusOnScreen } from '../../src/service_orders/order-statuses.ts';
@@ -99,19 +101,27 @@ ${invites && html`<footer>${inviteSentence}<br><a href="${invitePage}">${inviteP
 }
 
 /** What the customer does next, or can look forward to. */
-function stateTexts({ order, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): string[] {
+function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): string[] {
   if (isClosed(order.status)) return [];
   if (!isInTouch) return ['Halaman ini tidak lagi diperbarui. Hubungi bengkel untuk kabar terbaru.'];
   if (asked.length > 0) return ['Kami menunggu jawaban Anda di bawah ini.'];
-  if (order.status === 'READY') return ['Silakan diambil. Terima kasih sudah menunggu.'];
+  const isReady = order.status === 'READY';
   const newest = approvals
     .map(({ at }) => at)
     .sort()
     .at(-1);
   const isAnswered = approvals.some(({ at, channel }) => at === newest && channel === 'LINK');
-  return isAnswered
-    ? ['Terima kasih, jawaban Anda sudah kami terima.', 'Ingin mengubah jawaban? Telepon bengkel.']
-    : [];
+  const isNews = !isReady || String(newest) > String(order.ready_at);
+  const thanks = ['Terima kasih, jawaban Anda sudah kami terima.', 'Ingin mengubah jawaban? Telepon bengkel.'];
+  return [...(isAnswered && isNews ? thanks : []), ...(isReady ? [readyText(order, lines, approvals)] : [])];
+}
+
+/** Who has just agreed to something more shouldn't come before that is done. */
+function readyText(order: FoundOrder['order'], lines: readonly Line[], approvals: FoundOrder['approvals']): string {
+  const newWork = newWorkAmong(lines, splitLinesByApproval(order.kind, lines, approvals));
+  return newWork.length === 0
+    ? 'Silakan diambil. Terima kasih sudah menunggu.'
+    : 'Ada pekerjaan yang mungkin belum selesai. Tunggu kabar bengkel sebelum menjemput.';
 }
 
 /** In the shop's time, named so that nobody can mistake it. */

@@ -26,7 +26,7 @@ export function useIsWorkDone(): (work: readonly string[]) => Promise<boolean> {
   };
 }
 
-/** Before a vehicle that stands ready leaves: false when it goes back to work, for what was added or agreed to since. */
+/** Before a vehicle that stands ready leaves, or its owner is told to come: false when it goes back to work, for what was added or agreed to since. */
 export function useNewWorkCheck(): (orderId: string) => Promise<boolean> {
   const isWorkDone = useIsWorkDone();
   const { changeStatusAndNotify } = useOrderNotices();

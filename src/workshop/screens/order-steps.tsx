@@ -12,6 +12,7 @@ import { useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useAction } from '../../core/screens/use-action.ts';
+import { useNewWorkCheck } from '../../service_orders/screens/use-new-work.tsx';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
 import { usePickup } from '../../service_orders/screens/use-pickup.tsx';
 import type { OrderStep } from '../order-road.ts';
@@ -44,6 +45,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const pickUp = usePickup();
   const mayBeReady = usePartsCheck();
   const askNextService = useNextService();
+  const isAllDone = useNewWorkCheck();
 
   const finish = async () => {
     if (!(await mayBeReady(id))) return;
@@ -56,7 +58,9 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
     parts: () => showDialog(<PartRequestDialog orderId={id} />),
     resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     pickup: () => pickUp(id),
-    remind: async () => sendOrderNotice(await call.serviceOrders.sendPickupNotice(id)),
+    remind: async () => {
+      if (await isAllDone(id)) await sendOrderNotice(await call.serviceOrders.sendPickupNotice(id));
+    },
     rework: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
   };
   const take = useAction((step: OrderStep) => steps[step]());
