@@ -41,7 +41,7 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
         sx={{ borderBottom: 1, borderColor: 'divider', [veryLow]: { display: 'none' } }}
       >
         {/* What finds no room beside the title stands below it. */}
-        <Toolbar sx={{ flexWrap: 'wrap', columnGap: 0.5 }}>
+        <Toolbar sx={{ flexWrap: 'wrap', columnGap: 0.5, py: 0.5 }}>
           {leave && (
             <IconButton edge="start" aria-label="Kembali" onClick={leave}>
               <ArrowBack />
