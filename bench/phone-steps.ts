@@ -13,6 +13,8 @@ const rounds = 5;
 export interface PhoneTimes {
   /** What the steps of a day cost until the screen shows what came of them, by their names. */
   steps: Map<string, Timing>;
+  /** The same the second time, which is what a cashier feels all day. */
+  stepsAgain: Map<string, Timing>;
   backup: { longestStep: number; whole: number; bytes: number };
 }
 
@@ -29,14 +31,16 @@ export async function measureSteps(storeFile: string, past: Past): Promise<Phone
     while ((await newestBackupSize(first)) === 0) await pause(1000);
     await (await AppThreads.of(first)).rest();
 
-    const times = new Map<string, number[]>();
+    const times: StepTimes = new Map();
+    const timesAgain: StepTimes = new Map();
     for (let round = 0; round < rounds; round++) {
       await phone.kill();
       await phone.switchOn();
-      await new Day(await phone.open(), times).pass(round, past);
+      await new Day(await phone.open()).pass(round, past, times, timesAgain);
     }
     const backup = await measureBackup(phone);
-    return { steps: new Map(Array.from(times, ([name, list]) => [name, timingOf(list)])), backup };
+    const timings = (of: StepTimes) => new Map(Array.from(of, ([name, list]) => [name, timingOf(list)]));
+    return { steps: timings(times), stepsAgain: timings(timesAgain), backup };
   } finally {
     await phone.discard();
   }
@@ -69,17 +73,17 @@ async function importStore(phone: Phone): Promise<void> {
   await page.close();
 }
 
+type StepTimes = Map<string, number[]>;
+
 class Day {
   private threads: AppThreads | undefined;
+  private times: StepTimes = new Map();
 
-  constructor(
-    private readonly page: Page,
-    private readonly times: Map<string, number[]>,
-  ) {}
+  constructor(private readonly page: Page) {}
 
-  async pass(round: number, past: Past): Promise<void> {
+  async pass(round: number, past: Past, times: StepTimes, timesAgain: StepTimes): Promise<void> {
     const { page } = this;
-    const at = (id: string) => page.getByTestId(id);
+    this.times = times;
     await textSeen(page, /Siapa yang bertugas\?.*Ani/);
     this.threads = await AppThreads.of(page);
     this.note('Start to sign-in', this.threads.time());
@@ -87,6 +91,16 @@ class Day {
     for (const digit of '1234') await page.getByRole('button', { name: digit, exact: true }).click();
     await this.tap('PIN to home', page.getByRole('button', { name: 'OK' }), /Jual sparepart/);
 
+    await this.work(round, past);
+    await page.goBack();
+    this.times = timesAgain;
+    await this.work(rounds + round, past);
+  }
+
+  /** What happens at the counter, from home to a report. Each time with another vehicle. */
+  private async work(turn: number, past: Past): Promise<void> {
+    const { page } = this;
+    const at = (id: string) => page.getByTestId(id);
     await this.tap('Open the cashier', at('home-goods'), /Stok \d/);
     await this.tap('Goods into the cart', page.getByText(/^Stok \d/).first(), /Keranjang \(1\)/i);
     await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
@@ -97,7 +111,7 @@ class Day {
     await page.goBack();
 
     await this.tap('Open the check-in', at('home-entry'), /KM saat masuk/);
-    await at('plate-field').fill(`B ${1100 + round} XYA`);
+    await at('plate-field').fill(`B ${1100 + turn} XYA`);
     await page.getByText(/^Pemilik: /).waitFor();
     await at('entry-km').fill(`${1100 + past.orders}`);
     await at('complaint-Rem').click();

@@ -26,22 +26,27 @@ const past = fiveYears(Number(process.argv[2] ?? 200_000));
 const folder = mkdtempSync(join(tmpdir(), 'kovani-bench-'));
 const storeFile = join(folder, 'store.db');
 writeStoreFile(past, storeFile);
-const { steps, backup } = await measureSteps(storeFile, past).finally(() => rmSync(folder, { recursive: true }));
+const { steps, stepsAgain, backup } = await measureSteps(storeFile, past).finally(() =>
+  rmSync(folder, { recursive: true }),
+);
 
 const print = (name: string, ...cells: string[]) =>
   console.log(name.padEnd(34) + cells.map((cell) => cell.padStart(12)).join(''));
-const printTime = (name: string, ms: number, worst: number, goal?: number) => {
-  const onPhone = (slowness * ms) / 1000;
-  const verdict = goal === undefined ? '' : `${onPhone <= goal ? '' : 'OVER '}${goal}`;
-  print(name, ms.toFixed(0), worst.toFixed(0), onPhone.toFixed(2), verdict);
+const onPhone = (ms: number) => (slowness * ms) / 1000;
+const printTime = (name: string, ms: number, worst: number, goal?: number, again?: number) => {
+  const verdict = goal === undefined ? '' : `${onPhone(ms) <= goal ? '' : 'OVER '}${goal}`;
+  const secondTime = again === undefined ? '' : onPhone(again).toFixed(2);
+  print(name, ms.toFixed(0), worst.toFixed(0), onPhone(ms).toFixed(2), verdict, secondTime);
 };
 
 console.log(`
 The built app with ${past.sales.toLocaleString('en')} sales and ${past.orders.toLocaleString('en')} orders: processor time of its screen and its worker,
 until a step's result is seen. A phone takes ${slowness} times as much.
 `);
-print('', 'median, ms', 'worst, ms', 'phone, s', 'goal, s');
-for (const [name, { median, worst }] of steps) printTime(name, median, worst, goals[name] ?? usualGoal);
+print('', 'median, ms', 'worst, ms', 'phone, s', 'goal, s', 'again, s');
+for (const [name, { median, worst }] of steps) {
+  printTime(name, median, worst, goals[name] ?? usualGoal, stepsAgain.get(name)?.median);
+}
 printTime('Daily backup: longest step', backup.longestStep, backup.longestStep, backupStepGoal);
 printTime('  the whole of it', backup.whole, backup.whole);
 print('  its file, MB', (backup.bytes / 1e6).toFixed(0));

@@ -83,8 +83,9 @@ export function repointOpenRecords(
  */
 export function repointStrayRecords(database: AppDatabase): void {
   const merged = database.selectAll<{ id: string; survivorId: string; mergedAt: string }>(
-    `SELECT id, merged_into AS survivorId, updated_at AS mergedAt FROM customers
-    WHERE merged_into IN (SELECT id FROM customers WHERE merged_into IS NULL)`,
+    `SELECT merged.id, merged.merged_into AS survivorId, merged.updated_at AS mergedAt
+     FROM customers merged JOIN customers survivor ON survivor.id = merged.merged_into
+     WHERE merged.merged_into IS NOT NULL AND survivor.merged_into IS NULL`,
   );
   for (const { id, survivorId, mergedAt } of merged) {
     if (countOpenRecords(database, id, mergedAt).size > 0) repointOpenRecords(database, id, survivorId, mergedAt);

@@ -18,7 +18,7 @@ import { salesSummary } from '../finance/sales-summary.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { countJobs, type JobCounts } from '../workshop/job-counts.ts';
-import { dueServiceReminders } from '../workshop/service-reminders.ts';
+import { countDueServices } from '../workshop/service-reminders.ts';
 import { listMechanics, type MechanicWork, type WorkshopReportMechanic, workOfMechanics } from './mechanic-work.ts';
 import {
   addUp,
@@ -107,7 +107,7 @@ export function* buildWorkshopReport(context: RequestContext, period: PeriodSele
     paymentMethods: byMethod,
     lowStock: listLowStock(context),
     declinedWork,
-    serviceDue: dueServiceReminders(context, { limit: 0 }).count,
+    serviceDue: countDueServices(context.database),
     warranty: warrantyOrderReport(database, times),
     hasSeveralOutlets,
   };

@@ -109,6 +109,10 @@ export function dueServiceReminders(
   return { reminders: remindersOf(database, found, today), count: missedCount + others.length };
 }
 
+/** How many there are: it takes a look at many past visits, and home tells it each time that it opens. */
+export const countDueServices = (database: AppDatabase): number =>
+  database.remember('due services', localDateOf(nowIso()), () => dueServiceReminders({ database }, { limit: 0 }).count);
+
 function statusOf(vehicle: Scheduled, readings: readonly OdometerReading[], today: DayKey): DueStatus {
   const { next_service_date, next_service_km, odometer } = vehicle;
   const kmPerDay = estimateKmPerDay(readings);
@@ -141,6 +145,7 @@ function readingsOf(database: AppDatabase, vehicleIds: readonly string[]): Map<s
 type Told = Vehicle & { owner_name: string | null; owner_phone: string | null };
 
 function remindersOf(database: AppDatabase, ids: readonly string[], today: DayKey): ServiceReminder[] {
+  if (ids.length === 0) return [];
   const readings = readingsOf(database, ids);
   const vehicles = database.selectAll<Told>(
     `SELECT v.*, c.name AS owner_name, c.phone AS owner_phone

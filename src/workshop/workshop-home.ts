@@ -16,7 +16,7 @@ import { ordersHere } from '../service_orders/order-list.ts';
 import { ordersPaidTwice, type PaidTwice } from '../service_orders/pickup/paid-once.ts';
 import { seesSeveralOutlets } from '../staff/outlet-access.ts';
 import { countJobs, type JobCounts } from './job-counts.ts';
-import { dueServiceReminders } from './service-reminders.ts';
+import { countDueServices } from './service-reminders.ts';
 
 /** What the home menu tells of the workshop before anything is opened. */
 export interface WorkshopHome {
@@ -57,9 +57,9 @@ export function loadWorkshopHome(context: RequestContext): WorkshopHome {
 const canSeeTodayFigures = ({ systemRole, permissions }: UserSession): boolean =>
   (systemRole === 'OWNER' || systemRole === 'ADMIN') && permissions.includes('reports.view');
 
-/** Also for those who have nothing to do with orders: for them there are none. It takes a look at many past visits. */
+/** Also for those who have nothing to do with orders: for them there are none. */
 export const countDueVehicles = (context: RequestContext): number =>
-  hasPermission(context, 'services.operate') ? dueServiceReminders(context, { limit: 0 }).count : 0;
+  hasPermission(context, 'services.operate') ? countDueServices(context.database) : 0;
 
 /**
  * Counts for nobody what the home menu will tell: while a PIN is typed nobody waits for it, and after the first time it
@@ -68,7 +68,7 @@ export const countDueVehicles = (context: RequestContext): number =>
 export function* warmUpHome({ database }: AppServices): LongWork<void> {
   countJobs(database);
   yield underWay;
-  dueServiceReminders({ database }, { limit: 0 });
+  countDueServices(database);
 }
 
 function todayFigures(context: RequestContext): TodayFigures {

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { openFreshDevice } from '../../testing/test-store.ts';
 import { readMeta, writeMeta } from '../settings.ts';
 import type { AppDatabase } from './database.ts';
+import { runInTransaction } from './transaction.ts';
 
 /** The texts of all statements that SQLite holds prepared. */
 const preparedTexts = (database: AppDatabase) =>
@@ -73,4 +74,28 @@ test('a change names the tables that it reached, also by a trigger or a foreign 
   expect(changedBy(remove)).toEqual(['orders', 'lines', 'sums']);
   expect(changedBy(() => database.executeQuietly('DELETE FROM sums WHERE count = ?', [1]))).toEqual([]);
   expect(changedBy(() => database.noteChange())).toBeNull();
+});
+
+test('what takes long is worked out again when a table has changed on which it rests, or on another day', () => {
+  const { database } = openFreshDevice();
+  let times = 0;
+  const count = (day = 'Monday') =>
+    database.remember('counters', day, () => {
+      times += 1;
+      return database.selectOne('SELECT count(*) AS count FROM counters')?.count;
+    });
+  const add = (key: string) => database.execute('INSERT INTO counters (key, value) VALUES (?, 1)', [key]);
+  expect([count(), count(), times]).toEqual([0, 0, 1]);
+  writeMeta(database, 'other', 'table');
+  expect([database.watchSources(count), times]).toEqual([{ result: 0, restsOn: ['counters'] }, 1]);
+  add('a');
+  expect([count(), count('Tuesday'), times]).toEqual([1, 1, 3]);
+  expect(() =>
+    runInTransaction(database, () => {
+      add('b');
+      expect(count('Tuesday')).toBe(2);
+      throw new Error('undone');
+    }),
+  ).toThrow('undone');
+  expect(count('Tuesday')).toBe(1);
 });

@@ -28,6 +28,10 @@ export class AppDatabase {
   private readonly changedAt = new Map<string, number>();
   /** On what the answer rests that is being worked out now. */
   private sources = new Set<string>();
+  private readonly remembered = new Map<
+    string,
+    { mark: string; at: number; restsOn: readonly string[]; result: unknown }
+  >();
   /** What the statement touches that is being prepared or run. */
   private touched = noTables();
   /** SQL text to statement; the first is the least recently used. */
@@ -107,6 +111,25 @@ export class AppDatabase {
     this.sources = new Set();
     const result = read();
     return { result, restsOn: namesOf([...this.sources]) };
+  }
+
+  /**
+   * What takes long to work out is kept until a table has changed on which it rests, or the mark is another one, such as
+   * the day. Nothing is kept of an open transaction, which may be rolled back.
+   */
+  remember<Result>(name: string, mark: string, read: () => Result): Result {
+    const known = this.remembered.get(name);
+    const isKnown = known?.mark === mark && !known.restsOn.some((table) => (this.changedAt.get(table) ?? 0) > known.at);
+    if (known && isKnown) {
+      for (const table of known.restsOn) this.sources.add(table);
+      return known.result as Result;
+    }
+    const at = this.changeCount;
+    const { sources } = this;
+    const { result, restsOn } = this.watchSources(read);
+    for (const source of sources) this.sources.add(source);
+    if (restsOn && !this.isTransactionOpen()) this.remembered.set(name, { mark, at, restsOn, result });
+    return result;
   }
 
   /** The answer that is being worked out may rest on more than rows. */

@@ -4,10 +4,12 @@ import RadioButtonUnchecked from '@mui/icons-material/RadioButtonUnchecked';
 import Storefront from '@mui/icons-material/Storefront';
 import Button from '@mui/material/Button';
 import { useNavigator } from 'kovani_mobile_ui';
-import { outletLabel } from '../../core/outlets.ts';
+import { type LocationRecord, outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { useSession } from '../../core/screens/session.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
+import type { ScreenSession } from '../../core/session.ts';
 
 interface BranchFilterProps {
   /** Null for this device's outlet, "ALL" for all that the user sees, else the id of one. */
@@ -15,9 +17,15 @@ interface BranchFilterProps {
   onChange: (value: string | null) => void;
 }
 
+/** So that a title bar doesn't grow each time that its screen opens. Who signs in next may see other outlets. */
+const choicesOf = new WeakMap<ScreenSession, readonly LocationRecord[]>();
+
 /** For the title bar of lists and reports. Takes no room where there is nothing to choose. */
 export function BranchFilter({ value, onChange }: BranchFilterProps) {
-  const outlets = useRead(call.store.listBranchChoices);
+  const session = useSession();
+  const answer = useRead(call.store.listBranchChoices);
+  if (answer) choicesOf.set(session, answer);
+  const outlets = answer ?? choicesOf.get(session);
   const { showSheet } = useNavigator();
   if (!outlets?.length) return null;
 
