@@ -65,7 +65,7 @@ function bookEntry(
     category,
     ref_type: refType,
     ref_id: refId,
-    note: `${reason} ${drawer.number}`,
+    note: reason,
     location_id: drawer.location_id,
   });
 }
