@@ -40,7 +40,7 @@ test.each<[string, number, (approval: typeof supervisor | null) => Promise<unkno
   await expect(takeOff(null)).rejects.toMatchObject(refused);
   await takeOff(supervisor);
   const money = amount.toLocaleString('id-ID');
-  expect(lastNotes()).toContain(`Keluar dari tagihan: Rem Rp ${money} (disetujui Sri)`);
+  expect(lastNotes()).toContain(`Keluar dari tagihan: Rem Rp${money} (disetujui Sri)`);
 });
 
 test('a cashier takes off as much as they may discount, in however many steps', async () => {
@@ -48,7 +48,7 @@ test('a cashier takes off as much as they may discount, in however many steps', 
   await cheaper(70_000);
   await cheaper(65_000);
   await expect(cheaper(60_000)).rejects.toMatchObject(refused);
-  expect(lastNotes()).toContain('Keluar dari tagihan: Rem Rp 10.000');
+  expect(lastNotes()).toContain('Keluar dari tagihan: Rem Rp10.000');
 });
 
 test('what was never on the bill of the finished work is refused without a supervisor', async () => {

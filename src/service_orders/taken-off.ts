@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { updateWhere } from '../core/database/rows.ts';
-import { groupThousands } from '../core/formats.ts';
+import { formatRupiah } from '../core/formats.ts';
 import { readJsonObject, wholeNumber } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
@@ -50,14 +50,14 @@ export function answerForTakenOff(
     const takenOff = readJsonObject(order.details_json, takenOffShape)?.takenOff ?? 0;
     const inAll = { amount: takenOff + amount, base: takenOff + estimateTotalOfLines(done) };
     const right = checkCashierDiscountLimit(context, [inAll]);
-    const refusal = `Rp ${groupThousands(amount)} keluar dari tagihan order yang sudah selesai dikerjakan: perlu supervisor`;
+    const refusal = `${formatRupiah(amount)} keluar dari tagihan order yang sudah selesai dikerjakan: perlu supervisor`;
     approvedBy = requireSupervisorApproval(context, right, approval, refusal);
     if (right === 'sales.discount') {
       const details_json = changedDetails(order, { takenOff: inAll.amount });
       updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);
     }
   }
-  const what = lost.map((line) => `${line.description} Rp ${groupThousands(lossOf(line))}`).join(', ');
+  const what = lost.map((line) => `${line.description} ${formatRupiah(lossOf(line))}`).join(', ');
   const supervisor = approvedBy === session.userId ? '' : ` (disetujui ${staffName(database, approvedBy)})`;
   addServiceOrderEvent(context, order.id, { at, note: `Keluar dari tagihan: ${what}${supervisor}` });
 }
