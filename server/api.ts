@@ -8,7 +8,7 @@ import { joinStore, makeJoinCode } from './access/join-codes.ts';
 import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
 import { publishUnsynced } from './directory/public-outlets.ts';
-import { publishSyncedOutlets } from './directory/synced-outlets.ts';
+import { publishSyncedOutlets, takeOffMap } from './directory/synced-outlets.ts';
 import { FairShares } from './fair-shares.ts';
 import { answerError, bearerToken, callerNetwork, read, readBody, readQuery, requireLength } from './http.ts';
 import { mailStatus, sendMail } from './mail.ts';
@@ -194,6 +194,7 @@ function answerDevices(api: Api, server: ServerContext, shares: FairShares): voi
   post('/v1/devices/whatsapp/send', requests.sendMessages, sendMessages);
   postMuch('/v1/devices/public-profile', requests.publicProfile, publishUnsynced);
   postMuch('/v1/devices/public-profile/synced', requests.nothing, publishSyncedOutlets);
+  postMuch('/v1/devices/public-profile/off', requests.offMap, takeOffMap);
   get('/v1/devices/email', mailStatus);
   post('/v1/devices/email', requests.mail, sendMail);
 }

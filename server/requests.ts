@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import type { Shape } from '../src/core/json.ts';
 import type { JoinCodeRequest, JoinRequest } from '../src/core/server-api/access.ts';
-import type { PublicProfileRequest } from '../src/core/server-api/directory.ts';
+import type { OffMapRequest, PublicProfileRequest } from '../src/core/server-api/directory.ts';
 import type { MailRequest, SendMessagesRequest, WhatsAppRequest } from '../src/core/server-api/messages.ts';
 import type { PushTokenRequest } from '../src/core/server-api/push-messages.ts';
 import type { Contact, DeviceReport, ReplyRequest, TicketRequest } from '../src/core/server-api/support.ts';
@@ -162,6 +162,10 @@ export const publicProfile: Shape<PublicProfileRequest> = v.object({
     ),
     v.maxLength(1000),
   ),
+});
+
+export const offMap: Shape<OffMapRequest> = v.object({
+  locationIds: v.pipe(v.array(text(100)), v.maxLength(1000)),
 });
 
 export const mail: Shape<Omit<MailRequest, 'replyTo'>> = v.object({

@@ -76,6 +76,7 @@ const callsWith = (word: string): [call: string, body?: object][] => [
   ['POST /v1/support/tickets/:number/reopen', {}],
   ['POST /v1/devices/public-profile/synced', {}],
   ['POST /v1/devices/public-profile', publicProfileOf(word)],
+  ['POST /v1/devices/public-profile/off', { locationIds: ['l1'] }],
   ['GET /v1/devices/email'],
   ['POST /v1/devices/email', { to: 'a@example.com', subject: word, message: word, replyTo: null, fromName: word }],
 ];

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { groupBy } from '../../src/core/group-by.ts';
 import type { Row, TableName } from '../../src/core/schema/contract.ts';
-import type { PublicPrice, PublicProfileAnswer } from '../../src/core/server-api/directory.ts';
+import type { OffMapRequest, PublicPrice, PublicProfileAnswer } from '../../src/core/server-api/directory.ts';
 import { compareText } from '../../src/core/texts.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { type PublicVariant, publicPriceList } from '../../src/directory/publishing/public-prices.ts';
@@ -9,6 +9,7 @@ import { publicProfileOf } from '../../src/directory/publishing/public-profile.t
 import { activePriceChange } from '../../src/service_orders/service-price.ts';
 import type { DeviceContext } from '../context.ts';
 import { publicProfile } from '../requests.ts';
+import { changeRows } from '../sync/add-rows.ts';
 import { publishOutlets } from './public-outlets.ts';
 
 /** Publishes a store by the rows that its devices share. */
@@ -24,6 +25,15 @@ export async function publishSyncedOutlets(context: DeviceContext): Promise<Publ
   const store = v.safeParse(publicProfile, publicProfileOf(business, outlets, changedAt.at(-1) ?? '', pricesOf));
   // Devices may have synced anything. What can't be read leaves the directory as it was.
   return store.success ? publishOutlets(context, store.output) : { results: [] };
+}
+
+/** Whoever takes an outlet off the map is heard, also on a device that shares nothing any more. */
+export async function takeOffMap(context: DeviceContext, { locationIds }: OffMapRequest): Promise<PublicProfileAnswer> {
+  const { database, device } = context;
+  const outlets = locationIds.map((id) => ({ table: 'locations', id }));
+  const off = { public_listed: 0, public_listed_at: null, public_listed_by: null };
+  await database.transaction((queries) => changeRows(queries, device.storeId, outlets, off));
+  return publishSyncedOutlets(context);
 }
 
 const isThere = ({ deleted_at }: { deleted_at: string | null }): boolean => deleted_at === null;

@@ -25,7 +25,7 @@ export async function lockLog({ query }: Queries, storeId: string): Promise<LogE
 export async function readRows(
   { query }: Queries,
   storeId: string,
-  changes: readonly Change[],
+  changes: readonly Pick<Change, 'table' | 'id'>[],
 ): Promise<Map<string, KeptRow>> {
   const rows = await query<KeptRow>(
     `SELECT table_name AS "table", row_id AS id, seq, op, updated_at AS "updatedAt", data,

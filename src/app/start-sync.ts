@@ -6,6 +6,7 @@ import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { keepErased } from '../customers/erased-customers.ts';
 import { pointsSum } from '../customers/loyalty/points-sum.ts';
+import { markPublicProfileDue } from '../directory/publishing/push-state.ts';
 import { lateCosts } from '../inventory/late-costs.ts';
 import { pulledCosts } from '../inventory/pulled-costs.ts';
 import { pulledStock } from '../inventory/pulled-stock.ts';
@@ -22,6 +23,7 @@ import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
+import { isSendingAll } from '../sync/outbox.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
 import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
@@ -46,6 +48,12 @@ const storedSums: readonly StoredSum[] = [
 
 /** What follows from the changes of other devices. */
 const syncHooks: readonly SyncHook[] = [
+  {
+    // What the server has lost with its rows are its pages, too.
+    beforePush: ({ database }) => {
+      if (isSendingAll(database)) markPublicProfileDue(database);
+    },
+  },
   { beforePush: ({ database }) => correctByOwnRows(database) },
   {
     // The owner may have taken somebody's rights away, or the whole account.

@@ -10,7 +10,7 @@ import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-p
 import { mayListOutlets, requireMapProfileAccess } from './map-profile-access.ts';
 import { auditProfileChange, roughPoint } from './profile-audit.ts';
 import { consentVersion } from './public-consent.ts';
-import { markPublicProfileDue } from './publishing/push-state.ts';
+import { markOffMap, markPublicProfileDue } from './publishing/push-state.ts';
 import { requireValidProfile } from './validate-profile.ts';
 
 const addressMax = 300;
@@ -51,7 +51,8 @@ export function saveMapProfile(
       note:
         profile.listed === before.listed ? undefined : `Tampil di peta ${profile.listed ? 'dinyalakan' : 'dimatikan'}`,
     });
-    markPublicProfileDue(database);
+    if (before.listed && !profile.listed) markOffMap(database, locationId);
+    else markPublicProfileDue(database);
     return true;
   });
 }

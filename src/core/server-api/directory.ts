@@ -36,6 +36,14 @@ export interface PublicPrice {
 }
 
 /** POST /api/v1/devices/public-profile/synced publishes the store by the rows that its devices share; same answer. */
+/**
+ * POST /api/v1/devices/public-profile/off: takes outlets off the map, from a device that doesn't sync while others do. These
+ * hear of it with the shop's rows. Same answer.
+ */
+export interface OffMapRequest {
+  locationIds: string[];
+}
+
 export interface PublicProfileAnswer {
   results: PublishedOutlet[];
 }

@@ -8,10 +8,11 @@ import { insertRow } from '../../core/database/rows.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { PublicProfileRequest } from '../../core/server-api/directory.ts';
 import { type Answers, answerWith } from '../../testing/scripted-server.ts';
-import { SyncedDevices } from '../../testing/synced-devices.ts';
+import { type Device, SyncedDevices } from '../../testing/synced-devices.ts';
 import { addProduct, goods, unitId, withVariants } from '../../testing/test-products.ts';
 import { addOutlet } from '../../testing/test-staff.ts';
 import { openFreshDevice, openWorkshop, startRestored, type TestStore } from '../../testing/test-store.ts';
+import type { MapProfile } from '../map-profile.ts';
 import { buildPublicProfile } from './public-profile.ts';
 import { publishPublicProfile, publishWhenDue } from './publish-profile.ts';
 import { loadPublicProfilePushState } from './push-state.ts';
@@ -200,6 +201,64 @@ test('a phone that was left out of the sync publishes nothing of its own until a
   expect(await publishOld()).toEqual({ code: 'CLOUD' });
   await devices.on(first, ({ call }) => call.sync.disableSync());
   expect(await publishOld()).toEqual({ code: 'SENT' });
+});
+
+test('whoever takes an outlet off the map is heard, also beside others who share the store, and all hear of it', async () => {
+  const devices = new SyncedDevices();
+  const owner = await devices.begin();
+  store = owner.store;
+  const main = currentLocationId(store.database);
+  const east = addOutlet(store, 'Timur');
+  const publishOn = (phone: Device) => devices.on(phone, ({ services }) => publishWhenDue(services));
+  const save = (phone: Device, id: string, change: Partial<MapProfile>) =>
+    devices.on(phone, ({ call }) => call.directory.saveMapProfile(id, { ...listedProfile, ...change }));
+  await save(owner, main, {});
+  await save(owner, east, {});
+  const counter = await devices.join();
+  await devices.sync(owner);
+  await publishOn(owner);
+  const urls = [main, east].map((id) => new URL(String(state().outlets[id]?.url)).pathname);
+  const visits = () => Promise.all(urls.map(async (url) => (await createPages(serverDatabase).request(url)).status));
+  expect(await visits()).toEqual([200, 200]);
+
+  // Who has never published anything.
+  await devices.sync(counter);
+  await save(counter, main, { listed: false });
+  await devices.sync(counter);
+  await publishOn(counter);
+  expect(await visits()).toEqual([404, 200]);
+
+  await devices.on(owner, ({ call }) => call.sync.disableSync());
+  await save(counter, main, {});
+  await devices.sync(counter);
+  await publishOn(counter);
+  // Has not heard of that, and takes off another.
+  await devices.on(owner, ({ database }) =>
+    database.execute('UPDATE locations SET public_listed = 0 WHERE id = ?', [main]),
+  );
+  await save(owner, east, { listed: false });
+  await publishOn(owner);
+  expect(await visits()).toEqual([200, 404]);
+  await devices.sync(counter);
+  expect(counter.store.database.selectAll('SELECT id FROM locations WHERE public_listed = 1')).toEqual([{ id: main }]);
+});
+
+test('a page that the server has lost is back when sync was off and on again', async () => {
+  const devices = new SyncedDevices();
+  const phone = await devices.begin();
+  store = phone.store;
+  outletId = currentLocationId(store.database);
+  await devices.on(phone, () => list());
+  await devices.sync(phone);
+  const publishIt = () => devices.on(phone, ({ services }) => publishWhenDue(services));
+  await publishIt();
+  const slug = String(state().outlets[outletId]?.url?.split('/').at(-1));
+  await serverDatabase.query('DELETE FROM public_outlets WHERE key = $1', [slug.split('-').at(-1)]);
+  await devices.on(phone, ({ call }) => call.sync.disableSync());
+  await devices.on(phone, ({ call }) => call.sync.enableSync('H1', true));
+  await devices.sync(phone);
+  await publishIt();
+  expect(await findOutletPage(serverDatabase, slug)).not.toBeNull();
 });
 
 test.each([

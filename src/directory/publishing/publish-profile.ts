@@ -1,13 +1,14 @@
 import * as v from 'valibot';
 import { askServer } from '../../core/api-client.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
-import { AppError, errorText } from '../../core/errors.ts';
+import { AppError, errorText, hasCode } from '../../core/errors.ts';
 import { filledText, listOf, orNull, readJson } from '../../core/json.ts';
 import type { ServerAccess } from '../../core/server-access.ts';
+import type { OffMapRequest, PublicProfileRequest } from '../../core/server-api/directory.ts';
 import type { AppServices } from '../../core/services.ts';
 import { loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
 import { isRecent, nowIso } from '../../core/time.ts';
-import { pendingOutboxCount } from '../../sync/outbox.ts';
+import { isSendingAll, pendingOutboxCount } from '../../sync/outbox.ts';
 import { withServerToken } from '../../sync/server-token.ts';
 import { buildPublicProfile } from './public-profile.ts';
 import { loadPublicProfilePushState, type PublicProfilePushState, updatePublicProfilePushState } from './push-state.ts';
@@ -61,13 +62,21 @@ async function publish(services: AppServices, force: boolean): Promise<PublicPro
   const profile = buildPublicProfile(database);
   if (!profile) return { code: 'NO_STORE' };
   const isListed = hasListedOutlet(profile);
+  const isOff = (id: string) => !profile.outlets.some(({ locationId, listed }) => listed && locationId === id);
+  // A shop that the server doesn't know was never on the map.
+  const takenOff = serverAccess.apiToken() === null ? [] : state.takenOff.filter(isOff);
   // An outlet that was listed is taken off the directory by one more push.
-  if (!isListed && !hasListedOutlet(readJson(state.sentBody, sentShape))) return { code: 'NOT_LISTED' };
+  const wasListed = takenOff.length > 0 || hasListedOutlet(readJson(state.sentBody, sentShape));
+  if (!isListed && !wasListed) {
+    if (state.due) updatePublicProfilePushState(database, { due: false });
+    return { code: 'NOT_LISTED' };
+  }
   const body = JSON.stringify(profile);
   const hasChanged = body !== state.sentBody;
   // Of a store that devices share, the server publishes what they have sent: this one's changes have to be there first.
-  if (isSynced && hasChanged && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
-  const isNews = hasChanged || (isListed && !isRecent(state.lastHeartbeatAt, heartbeat));
+  const isAhead = isSynced && (hasChanged || isSendingAll(database));
+  if (isAhead && pendingOutboxCount(database) > 0) return { code: 'CLOUD' };
+  const isNews = hasChanged || takenOff.length > 0 || (isListed && !isRecent(state.lastHeartbeatAt, heartbeat));
   if (!force && !isNews) return { code: 'UNCHANGED' };
   const mayTry = !isRecent(state.failedAt, waitAfter(state.failures));
   if (!force && !mayTry) return { code: 'WAIT' };
@@ -76,8 +85,7 @@ async function publish(services: AppServices, force: boolean): Promise<PublicPro
   try {
     const outlets = isSynced
       ? await tellDirectory(serverAccess, '/synced', {})
-      : // A shop that shares its data with no other device has no place on the server until now.
-        await withServerToken(services, () => tellDirectory(serverAccess, '', profile));
+      : await publishAlone(services, profile, takenOff);
     const now = nowIso();
     updatePublicProfilePushState(database, {
       sentBody: body,
@@ -87,6 +95,7 @@ async function publish(services: AppServices, force: boolean): Promise<PublicPro
       lastError: null,
       failures: 0,
       outlets,
+      takenOff: loadPublicProfilePushState(database).takenOff.filter((id) => !state.takenOff.includes(id)),
       ...(isSynced && { cloud: true }),
     });
     return { code: isSynced ? 'CLOUD' : 'SENT' };
@@ -100,6 +109,22 @@ async function publish(services: AppServices, force: boolean): Promise<PublicPro
     const failures = state.failures + 1;
     updatePublicProfilePushState(database, { failedAt: nowIso(), lastError: code, failures });
     return { code: code === 'STORE_DELETED' ? 'STOPPED' : 'FAILED', detail: code };
+  }
+}
+
+/** For a shop that shares its data with no other device. It has no place on the server until now. */
+async function publishAlone(
+  services: AppServices,
+  profile: PublicProfileRequest,
+  takenOff: string[],
+): Promise<PublicProfilePushState['outlets']> {
+  const { serverAccess } = services;
+  try {
+    return await withServerToken(services, () => tellDirectory(serverAccess, '', profile));
+  } catch (error) {
+    // Other devices share the store after all, and say what stands on the map. What was taken off here isn't theirs to keep.
+    if (!hasCode(error, 'USE_SYNC') || takenOff.length === 0) throw error;
+    return tellDirectory(serverAccess, '/off', { locationIds: takenOff } satisfies OffMapRequest);
   }
 }
 
@@ -131,7 +156,7 @@ const answerShape = v.object({
 /** Gives how the outlets stand in the directory from now on. */
 async function tellDirectory(
   server: ServerAccess,
-  what: '' | '/synced',
+  what: '' | '/synced' | '/off',
   json: object,
 ): Promise<PublicProfilePushState['outlets']> {
   const path = `/api/v1/devices/public-profile${what}`;

@@ -28,6 +28,8 @@ const stateShape = v.object({
   failures: v.fallback(v.number(), 0),
   /** A change waits to be published. */
   due: v.fallback(v.boolean(), false),
+  /** The outlets that somebody took off the map here, until the server has heard it. */
+  takenOff: v.fallback(listOf(v.string()), []),
   outlets: v.fallback(v.record(v.string(), outletShape), {}),
 });
 
@@ -45,4 +47,10 @@ export function updatePublicProfilePushState(database: AppDatabase, change: Part
 /** For whoever has changed what the public sees: the next minute publishes it. */
 export function markPublicProfileDue(database: AppDatabase): void {
   if (!loadPublicProfilePushState(database).due) updatePublicProfilePushState(database, { due: true });
+}
+
+/** The same for who takes an outlet off the map: that is told even where another phone has put it there. */
+export function markOffMap(database: AppDatabase, locationId: string): void {
+  const { takenOff } = loadPublicProfilePushState(database);
+  updatePublicProfilePushState(database, { due: true, takenOff: [...new Set([...takenOff, locationId])] });
 }
