@@ -1,7 +1,9 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
 import { correctByOwnRows, countedDrawers, countedShifts } from '../cash/late-cash.ts';
 import { promotionUses } from '../catalog/promotion-uses.ts';
+import type { AppDatabase } from '../core/database/database.ts';
 import { dropDoubledPairs } from '../core/database/pairs.ts';
+import { hasTable } from '../core/database/rows.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { keepErased } from '../customers/erased-customers.ts';
@@ -46,6 +48,10 @@ const storedSums: readonly StoredSum[] = [
   countedShifts,
 ];
 
+/** Whoever rents vehicles out has them without orders, and a laundry orders without them. */
+const hasVisits = (database: AppDatabase): boolean =>
+  hasTable(database, 'vehicles') && hasTable(database, 'service_orders');
+
 /** What follows from the changes of other devices. */
 const syncHooks: readonly SyncHook[] = [
   {
@@ -76,6 +82,7 @@ const syncHooks: readonly SyncHook[] = [
   },
   {
     afterPull: ({ database }, changed) => {
+      if (!hasVisits(database)) return;
       if (changed.has('vehicles') || changed.has('service_orders')) keepVehiclesWithOrders(database);
     },
   },
@@ -84,7 +91,7 @@ const syncHooks: readonly SyncHook[] = [
       const { database, session } = services;
       if (!session || changed.size === 0) return;
       const context = { database, session, services };
-      keepOnePayment(context);
+      if (hasTable(database, 'service_orders')) keepOnePayment(context);
       settleVoidedSales(context);
       undoSurplusReturns(context);
     },
@@ -92,13 +99,13 @@ const syncHooks: readonly SyncHook[] = [
   {
     // Before all is here, an answer may only seem outdated.
     afterPull: ({ database }, _, isWhole) => {
-      if (isWhole) withdrawOutdatedAnswers(database);
+      if (isWhole && hasTable(database, 'service_order_approvals')) withdrawOutdatedAnswers(database);
     },
   },
   {
     // Before all is here, the last visit may be missing.
     afterPull: ({ database }, _, isWhole) => {
-      if (isWhole) takeBackCancelledVisits(database);
+      if (isWhole && hasVisits(database)) takeBackCancelledVisits(database);
     },
   },
   {

@@ -8,12 +8,14 @@ import { stockTotalsSchema } from '../catalog/stock-totals.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { bringIndexesAndTriggers, isBroughtUpToDate } from '../core/database/indexes-and-triggers.ts';
 import { doubledPairsUpgrade } from '../core/database/pairs.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { loadDeviceIdentity, loadDeviceInfo } from '../core/device.ts';
 import { ErrorLog } from '../core/diagnostics/error-log.ts';
 import { draftsSchema } from '../core/drafts.ts';
 import { kosManagerUpgrade } from '../core/other-trades/kos-manager.ts';
 import { addMissingRoles, roleUpgrades } from '../core/role-upgrades.ts';
+import type { TableName } from '../core/schema/contract.ts';
 import { ServerAccess } from '../core/server-access.ts';
 import type { AppServices } from '../core/services.ts';
 import { isJoining } from '../core/sync-settings.ts';
@@ -31,7 +33,7 @@ import { overpaidDebtsUpgrade } from '../receivables/overpaid-debts.ts';
 import { receivableIndexes } from '../receivables/receivable-indexes.ts';
 import { saleIndexes } from '../sales/sale-indexes.ts';
 import { goodsOnVehicles } from '../service_orders/goods-on-vehicles.ts';
-import { orderIndexes } from '../service_orders/order-indexes.ts';
+import { approvalIndexes, orderIndexes } from '../service_orders/order-indexes.ts';
 import { workshopPaymentUpgrade } from '../service_orders/other-trades/laundry-payment.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
@@ -65,19 +67,25 @@ const deviceSchema = [
   accountSumsSchema,
   drawerCheckpointsSchema,
   customerIndexes,
-  purchasingIndexes,
   receivableIndexes,
   saleIndexes,
-  orderIndexes,
-  vehicleIndexes,
 ].join('');
+
+/** The rest of it, by a table that not every build has. */
+const deviceSchemaOf: { readonly [Table in TableName]?: string } = {
+  payables: purchasingIndexes,
+  service_orders: orderIndexes,
+  service_order_approvals: approvalIndexes,
+  vehicles: vehicleIndexes,
+};
 
 /** What the first start of a build still has to do once the store has all its tables and columns. */
 export function bringSchema(database: AppDatabase): void {
   if (isBroughtUpToDate(database)) return;
   runInTransaction(database, () => {
+    const ofBuild = Object.entries(deviceSchemaOf).map(([table, schema]) => (hasTable(database, table) ? schema : ''));
     const ofSync = [laterTimesSchema, deletedRowsSchema, partChangesSchema].map((schema) => schema(database.contract));
-    bringIndexesAndTriggers(database, deviceSchema + ofSync.join(''));
+    bringIndexesAndTriggers(database, [deviceSchema, ...ofBuild, ...ofSync].join(''));
     moveExtrasIntoColumns(database);
   });
 }

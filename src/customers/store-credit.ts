@@ -1,6 +1,6 @@
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { hasRow, insertRow } from '../core/database/rows.ts';
+import { hasRow, hasTable, insertRow } from '../core/database/rows.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
@@ -90,10 +90,12 @@ export function creditBookedOn(
 /** What may be spent at the counter: deposits for work in progress lie in the balance but are already promised. */
 export function freeCreditBalance(database: AppDatabase, customerId: string): number {
   const customerIds = mergedCustomerIds(database, customerId);
+  const balance = creditBookedOn(database, customerIds);
+  if (!hasTable(database, 'service_orders')) return Math.max(0, balance);
   const deposits = database.selectOne<{ total: number }>(
     `SELECT coalesce(sum(deposit_amount), 0) AS total FROM service_orders
      WHERE customer_id IN (SELECT value FROM json_each(?)) AND ${unfinishedOrder} AND prepaid_sale_id IS NULL`,
     [JSON.stringify(customerIds)],
   );
-  return Math.max(0, creditBookedOn(database, customerIds) - (deposits?.total ?? 0));
+  return Math.max(0, balance - (deposits?.total ?? 0));
 }

@@ -1,3 +1,4 @@
+import { hasTable } from '../core/database/rows.ts';
 import type { Upgrade } from '../core/upgrades.ts';
 import { type StoredSum, selectOf } from '../sync/stored-sums.ts';
 import { movesLaterStock, replayMovements } from './average-cost.ts';
@@ -15,7 +16,7 @@ const otherEnd = `(SELECT json_array(variant_id, iif(location_id = to_location_i
 export const pulledStock: StoredSum = {
   find: (database, rows, moment) =>
     (moment === 'before'
-      ? [place, otherEnd]
+      ? [place, ...(hasTable(database, 'stock_transfers') ? [otherEnd] : [])]
       : [`iif(keeps_balance = 1 OR ${movesLaterStock}, ${place}, NULL)`]
     ).flatMap((text) => selectOf(database, 'stock_movements', rows.get('stock_movements'), text)),
   recount(database, places) {

@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { findRow } from '../core/database/rows.ts';
+import { findRow, hasTable } from '../core/database/rows.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import { isOpenStore, type LocationRecord, openStores } from '../core/outlets.ts';
@@ -53,6 +53,7 @@ export function requireDestination(database: AppDatabase, locationId: string): R
 }
 
 export const hasOpenTransfers = (database: AppDatabase): boolean =>
+  hasTable(database, 'stock_transfers') &&
   database.selectOne(
     "SELECT 1 FROM stock_transfers WHERE status IN ('DRAFT', 'SENT') AND ? IN (from_location_id, to_location_id) LIMIT 1",
     [currentLocationId(database)],

@@ -2,6 +2,7 @@ import { firstCashReason } from '../cash/drawer-chain.ts';
 import { isCountDifference } from '../cash/drawer-summary.ts';
 import { type LocationScope, locationFilterSql, locationScopeFor } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DayKey } from '../core/dates.ts';
 import { customPeriod, type PeriodTimes, periodTimes } from '../core/periods.ts';
@@ -127,6 +128,7 @@ function expenseFigures(database: AppDatabase, times: PeriodTimes, scope: Locati
 }
 
 function orderFigures(database: AppDatabase, times: PeriodTimes, scope: LocationScope): OrderFigures {
+  if (!hasTable(database, 'service_orders')) return { ordersIn: 0, ordersPickedUp: 0 };
   const count = (column: string): number => {
     const { sql, params } = within(column, times, '+location_id', scope);
     const counted = `SELECT count(*) AS count FROM service_orders WHERE ${sql} AND +status <> 'CANCELLED'`;

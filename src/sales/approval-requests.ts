@@ -1,6 +1,6 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { hasTable, insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -51,6 +51,7 @@ export function decideApprovalRequests(
   status: 'APPROVED' | 'REJECTED',
   decidedBy: string,
 ): void {
+  if (!hasTable(database, 'approval_requests')) return;
   updateWhere(
     database,
     'approval_requests',

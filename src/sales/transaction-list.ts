@@ -1,4 +1,5 @@
 import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { type PeriodSelection, periodTimes } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -64,7 +65,7 @@ export function loadTransactions(context: RequestContext, wanted: TransactionSea
        s.refunded_total AS refundedTotal, coalesce(c.name, u.name) AS name,
        (SELECT group_concat(method) FROM payments WHERE sale_id = s.id) AS methods,
        s.status <> 'VOIDED' AND EXISTS (SELECT 1 FROM payments WHERE sale_id = s.id AND ${isToCheck}) AS needsCheck,
-       ${isVoidRequestedSql} AS isVoidRequested
+       ${hasTable(database, 'approval_requests') ? isVoidRequestedSql : 'false'} AS isVoidRequested
      FROM sales s LEFT JOIN users u ON u.id = s.user_id LEFT JOIN customers c ON c.id = s.customer_id
      WHERE ${sql} ORDER BY s.at DESC, s.rowid DESC LIMIT ?`,
     // With the last match found, there is no need to look through the rest of the period.

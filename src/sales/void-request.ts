@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
@@ -56,7 +57,7 @@ export function findVoidRequest(
   database: AppDatabase,
   { id, status, refunded_total: refundedTotal }: Row<'sales'>,
 ): VoidRequest | null {
-  if (status !== 'COMPLETED' || refundedTotal > 0) return null;
+  if (status !== 'COMPLETED' || refundedTotal > 0 || !hasTable(database, 'approval_requests')) return null;
   const request = database.selectOne<Omit<VoidRequest, 'reason'> & { payload: string | null }>(
     `SELECT u.name AS requestedBy, r.status = 'REJECTED' AS isDeclined, r.payload_json AS payload
      FROM approval_requests r LEFT JOIN users u ON u.id = r.requested_by
@@ -69,6 +70,6 @@ export function findVoidRequest(
   return { ...found, reason: readJson(payload, v.object({ reason: v.string() }))?.reason ?? '' };
 }
 
-/** The same for a list: whether the sale "s" waits for the owner. */
+/** The same for a list, where there are such requests: whether the sale "s" waits for the owner. */
 export const isVoidRequestedSql = `s.status = 'COMPLETED' AND s.refunded_total = 0 AND EXISTS (
   SELECT 1 FROM approval_requests WHERE status = 'PENDING' AND ref_type = 'sale' AND ref_id = s.id)`;

@@ -33,12 +33,16 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_any_kind_idx ON service_orders (status);
   CREATE INDEX IF NOT EXISTS service_orders_sale_idx ON service_orders (sale_id) WHERE sale_id IS NOT NULL;
   CREATE INDEX IF NOT EXISTS service_orders_prepaid_idx ON service_orders (prepaid_sale_id) WHERE prepaid_sale_id IS NOT NULL;
-  CREATE INDEX IF NOT EXISTS service_order_declined_idx ON service_order_approvals (order_id, line_id) WHERE decision = 'DECLINED';
   CREATE INDEX IF NOT EXISTS service_order_lines_ordered_part_idx ON service_order_lines (variant_id) WHERE special_order = 1 AND part_arrived_at IS NULL;
   CREATE INDEX IF NOT EXISTS service_order_lines_owed_part_idx ON service_order_lines (order_id, part_arrived_at) WHERE part_owed = 1;
-  CREATE INDEX IF NOT EXISTS service_order_approvals_link_idx ON service_order_approvals (at) WHERE channel = 'LINK';
   CREATE INDEX IF NOT EXISTS service_orders_odometer_idx ON service_orders (json_extract(details_json, '$.vehicleId'), received_at, ${odometerSql}) WHERE ${showedOdometerSql};
   CREATE INDEX IF NOT EXISTS sales_of_orders_idx ON sales (at) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
   CREATE INDEX IF NOT EXISTS sales_by_order_idx ON sales (service_order_id) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
   ${textIndexSchema(orderTexts)}
+`;
+
+/** Let an order find what its customer declined, and the home menu the answers that came through a link. */
+export const approvalIndexes = `
+  CREATE INDEX IF NOT EXISTS service_order_declined_idx ON service_order_approvals (order_id, line_id) WHERE decision = 'DECLINED';
+  CREATE INDEX IF NOT EXISTS service_order_approvals_link_idx ON service_order_approvals (at) WHERE channel = 'LINK';
 `;

@@ -1,6 +1,6 @@
 import type { SaleHook } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
+import { hasTable, updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -8,14 +8,15 @@ import { claimedGoodsObstacle } from './claimed-goods.ts';
 import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
 
 /** An order whose payment was voided is ready to be picked up and paid again. What is claimed doesn't come back. */
-export const serviceOrdersHook: SaleHook = { returnObstacle: claimedGoodsObstacle, afterSaleVoided: reopenOrders };
+export const serviceOrdersHook: SaleHook = {
+  returnObstacle: (database, ...returned) =>
+    hasTable(database, 'service_orders') ? claimedGoodsObstacle(database, ...returned) : null,
+  afterSaleVoided: (context, sale, _items, at) => {
+    if (hasTable(context.database, 'service_orders')) reopenOrders(context, sale, at);
+  },
+};
 
-function reopenOrders(
-  context: RequestContext,
-  { id: saleId }: Row<'sales'>,
-  _items: readonly Row<'sale_items'>[],
-  at: string,
-): void {
+function reopenOrders(context: RequestContext, { id: saleId }: Row<'sales'>, at: string): void {
   const { database } = context;
   const reopened = { status: 'READY', sale_id: null, picked_up_at: null };
 

@@ -6,6 +6,7 @@ import { readSetting } from '../core/settings.ts';
 import { runUpgrades } from '../core/upgrades.ts';
 import { openFreshDevice, type TestStore, testPin, testPinHash } from '../testing/test-store.ts';
 import { createStore, type NewOwner, type NewStore } from './create-store.ts';
+import { planPreset } from './preset-plan.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -87,6 +88,33 @@ test('a new store has all that a workshop starts with', () => {
   expect(column('SELECT user_id, action, entity FROM audit_logs')).toEqual([
     `${ownerId} SETUP_INITIALIZE business_profile`,
   ]);
+});
+
+test.each([
+  [
+    'LAUNDRY',
+    'ptg psg m2',
+    'purchasing',
+    'laundry.payment laundry.trips',
+    'Bawa struk ini saat mengambil cucian. Periksa',
+  ],
+  ['KOS', 'bln kwh m3', 'inventory purchasing promotions', '', 'Simpan struk ini sebagai bukti pembayaran sewa.'],
+  ['BAKERY', '', '', '', 'Terima kasih atas kunjungan Anda'],
+])('a store of the kind "%s" begins with what it needs', (businessType, units, modulesOff, settings, footer) => {
+  create({}, { businessType });
+  const texts = (sql: string) => column(sql).join(' ');
+  expect(texts('SELECT code FROM units ORDER BY rowid')).toBe(`pcs kg g l lsn box pak ${units}`.trim());
+  expect(texts('SELECT key FROM module_flags WHERE enabled = 0 ORDER BY rowid')).toBe(modulesOff);
+  expect(texts("SELECT key FROM settings WHERE key LIKE 'laundry.%' ORDER BY key")).toBe(settings);
+  expect(texts('SELECT business_type, receipt_footer FROM business_profile')).toContain(`${businessType} ${footer}`);
+});
+
+test('a preset adds no unit or category that the store has, and there is none for a business that nobody knows', () => {
+  const present = { units: [{ code: ' SET ' }], categories: ['ban & AKI '] };
+  const { addUnits, addCategories } = planPreset('WORKSHOP', present);
+  expect(addUnits.map(({ code }) => code)).toEqual(['btl']);
+  expect(addCategories).toEqual(['Oli & pelumas', 'Sparepart motor', 'Sparepart mobil', 'Jasa servis']);
+  expect(() => planPreset('BAKERY', present)).toThrow('Jenis usaha tidak dikenal');
 });
 
 test.each<[Partial<NewOwner>, Partial<NewStore>, string]>([

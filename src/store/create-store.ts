@@ -1,7 +1,7 @@
 import { validateOptionalPhone, validatePinFormat, validateUsername } from '../core/account-checks.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { allPermissions, fixedRoleIds, rolePresets, type SystemRole } from '../core/config/roles.ts';
-import { newStore, toggleableModules, workshopPreset } from '../core/config/store-presets.ts';
+import { newStore, toggleableModules } from '../core/config/store-presets.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
@@ -9,13 +9,17 @@ import { AppError, validationError } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { markRolesCurrent } from '../core/role-upgrades.ts';
-import { hasBusinessProfile, writeSetting } from '../core/settings.ts';
+import { hasBusinessProfile, hasSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
+import { businessPreset } from './other-trades/business-presets.ts';
+import { planPreset } from './preset-plan.ts';
 
 export interface NewStore {
   name: string;
   address: string | null;
   phone: string | null;
+  /** That of this build when missing. */
+  businessType?: string;
 }
 
 export interface NewOwner {
@@ -37,6 +41,8 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
   const username = validateUsername(owner.username);
   validatePinFormat(owner.pin);
   const ownerPhone = validateOptionalPhone(owner.phone);
+  const { businessType = appIdentity.businessType } = store;
+  const plan = businessPreset(businessType) && planPreset(businessType, newStore);
 
   return runInTransaction(database, () => {
     if (hasBusinessProfile(database)) throw new AppError('ALREADY_SETUP', 'Aplikasi sudah dikonfigurasi');
@@ -46,7 +52,7 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       name,
       address: store.address,
       phone: store.phone,
-      businessType: appIdentity.businessType,
+      businessType,
       taxRateBps: 0,
       taxInclusive: true,
       receiptFooter: null,
@@ -59,8 +65,8 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       business_type: profile.businessType,
       tax_rate_bps: profile.taxRateBps,
       tax_inclusive: profile.taxInclusive,
-      receipt_footer: workshopPreset.receiptFooter,
-      allow_negative_stock: workshopPreset.allowNegativeStock,
+      receipt_footer: plan?.profile.receiptFooter ?? newStore.receiptFooter,
+      allow_negative_stock: plan?.profile.allowNegativeStock,
       ...stamps,
     });
     insertRow(database, 'locations', {
@@ -81,17 +87,20 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
       phone: ownerPhone,
       ...stamps,
     });
-    for (const unit of [...newStore.units, ...workshopPreset.units]) {
+    for (const unit of [...newStore.units, ...(plan?.addUnits ?? [])]) {
       insertRow(database, 'units', { id: uuidV7(), ...unit, ...stamps });
     }
-    for (const name of [...newStore.categories, ...workshopPreset.categories]) {
+    for (const name of [...newStore.categories, ...(plan?.addCategories ?? [])]) {
       insertRow(database, 'categories', { id: uuidV7(), name, ...stamps });
     }
     for (const account of newStore.cashAccounts) {
       insertRow(database, 'cash_accounts', { id: uuidV7(), ...account, is_default: true, ...stamps });
     }
-    for (const key of toggleableModules) {
-      insertRow(database, 'module_flags', { key, enabled: true, updated_at: now });
+    for (const flag of plan?.moduleFlags ?? toggleableModules.map((key) => ({ key, enabled: true }))) {
+      insertRow(database, 'module_flags', { ...flag, updated_at: now });
+    }
+    for (const [key, value] of Object.entries(plan?.settings ?? {})) {
+      if (!hasSetting(database, key)) writeSetting(database, key, value, now);
     }
     writeSetting(database, 'permissions.known', allPermissions, now);
     writeAuditLog(database, ownerId, 'SETUP_INITIALIZE', 'business_profile', { after: profile });

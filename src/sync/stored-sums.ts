@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
 
@@ -32,7 +33,9 @@ export function columnSums<Name extends TableName>(
     WHERE id IN (SELECT value FROM json_each(?)) AND (${sums.map(([column, sum]) => `${column} IS NOT ${sum}`).join(' OR ')})`;
   return {
     find: (database, rows) =>
-      owners.flatMap(([entries, ids]) => ids.flatMap((id) => selectOf(database, entries, rows.get(entries), id))),
+      hasTable(database, table)
+        ? owners.flatMap(([entries, ids]) => ids.flatMap((id) => selectOf(database, entries, rows.get(entries), id)))
+        : [],
     recount: (database, ids) => database.execute(recountSql, [JSON.stringify(ids)]),
   };
 }

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { askServer } from '../core/api-client.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { findRow, updateWhere } from '../core/database/rows.ts';
+import { findRow, hasTable, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, hasCode } from '../core/errors.ts';
 import { filledText, listOf, orNull } from '../core/json.ts';
@@ -65,6 +65,7 @@ const hasWaited = ({ created_at }: OutgoingMessage): boolean => Date.now() - Dat
  * the index of vehicles.
  */
 function dropOutdatedMessages(database: AppDatabase): void {
+  if (!hasTable(database, 'service_orders')) return;
   database.execute(
     `DELETE FROM outgoing_messages AS message WHERE status IN ('PENDING', 'FAILED') AND (
        EXISTS (SELECT 1 FROM service_orders WHERE id = ref_id AND (status = 'CANCELLED' OR picked_up_at > message.created_at

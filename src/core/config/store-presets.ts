@@ -1,9 +1,16 @@
 /** The module switches that a store may turn on and off. */
 export const toggleableModules = ['inventory', 'customers', 'purchasing', 'finance', 'promotions'] as const;
 
+export interface NewUnit {
+  name: string;
+  code: string;
+  fractional: boolean;
+}
+
 /** What every new store starts with, whatever its business. */
 export const newStore = {
   locationName: 'Toko Utama',
+  receiptFooter: 'Terima kasih atas kunjungan Anda',
   units: [
     { name: 'Pcs', code: 'pcs', fractional: false },
     { name: 'Kilogram', code: 'kg', fractional: true },
@@ -12,7 +19,7 @@ export const newStore = {
     { name: 'Lusin', code: 'lsn', fractional: false },
     { name: 'Box', code: 'box', fractional: false },
     { name: 'Pack', code: 'pak', fractional: false },
-  ],
+  ] satisfies NewUnit[],
   categories: ['Umum'],
   cashAccounts: [
     { name: 'Laci Kasir', type: 'CASH_DRAWER' },
@@ -20,8 +27,26 @@ export const newStore = {
   ],
 };
 
-/** What a workshop gets on top. */
+/** What a store gets on top for its kind of business. */
+export interface BusinessPreset {
+  label: string;
+  summary: string;
+  modulesOff?: readonly (typeof toggleableModules)[number][];
+  suggestedAddons?: readonly { key: string; reason: string }[];
+  units: readonly NewUnit[];
+  categories: readonly string[];
+  allowNegativeStock?: boolean;
+  receiptFooter?: string;
+  /** Whether the store fetches and brings what its customers leave there. */
+  tripService?: 'NONE' | 'DELIVERY' | 'PICKUP' | 'BOTH';
+  /** When customers pay for what they leave there. */
+  laundryPayment?: 'UPFRONT' | 'DEPOSIT' | 'AT_PICKUP';
+}
+
 export const workshopPreset = {
+  label: 'Bengkel',
+  summary: 'Servis kendaraan dengan data plat nomor, mekanik, dan penjualan suku cadang.',
+  suggestedAddons: [{ key: 'workshop', reason: 'order servis kendaraan, estimasi, dan mekanik' }],
   units: [
     { name: 'Set', code: 'set', fractional: false },
     { name: 'Botol', code: 'btl', fractional: false },
@@ -29,4 +54,4 @@ export const workshopPreset = {
   categories: ['Oli & pelumas', 'Sparepart motor', 'Sparepart mobil', 'Ban & aki', 'Jasa servis'],
   allowNegativeStock: true,
   receiptFooter: 'Garansi servis 7 hari untuk keluhan yang sama. Simpan struk ini.',
-};
+} satisfies BusinessPreset;

@@ -75,6 +75,7 @@ export const workshopPayment: LaundryPaymentOption = { mode: 'AT_PICKUP', revenu
 export const workshopPaymentUpgrade: Upgrade = {
   key: 'upgrade_workshop_payment',
   needsStore: true,
+  businessType: 'WORKSHOP',
   run: (database) => {
     if (!hasSetting(database, settingKey)) writeSetting(database, settingKey, workshopPayment);
   },
