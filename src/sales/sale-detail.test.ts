@@ -11,12 +11,13 @@ import { refundDetails } from './transaction-text.ts';
 let store: TestStore;
 let sale: TestSale;
 beforeEach(async () => {
+  vi.setSystemTime(new Date(2026, 4, 9, 8, 5));
   store = openWorkshop();
   const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
   sale = await sell(store, [[oil, 2_000]], { customerId: addCustomer(store, 'Budi'), payments: [] });
 });
 
-const today = { period: selectPeriodPreset('today'), branch: 'ALL', limit: 9 };
+const today = () => ({ period: selectPeriodPreset('today'), branch: 'ALL', limit: 9 });
 const detail = () => store.call.sales.loadSaleDetail(sale.saleId) as Promise<SaleDetail>;
 
 test('a sale says what can still be done to it, and why it can no longer be voided', async () => {
@@ -59,7 +60,7 @@ test('money that nobody has seen arrive can be checked off', async () => {
   const oil = (database.selectOne('SELECT id FROM item_variants') as { id: string }).id;
   const payments = [{ method: 'TRANSFER', amount: 50_000, verificationStatus: 'PENDING' }] as const;
   sale = await sell(store, [[oil, 1_000]], { payments });
-  const listed = async () => (await call.sales.loadTransactions({ ...today, search: sale.number })).transactions;
+  const listed = async () => (await call.sales.loadTransactions({ ...today(), search: sale.number })).transactions;
   const [payment] = (await detail()).paymentsToCheck;
   expect([payment, ...(await listed())]).toMatchObject([{ method: 'TRANSFER', amount: 50_000 }, { needsCheck: true }]);
   await call.sales.markPaymentReceived(String(payment?.id));
@@ -68,11 +69,9 @@ test('money that nobody has seen arrive can be checked off', async () => {
 });
 
 test('returns are listed with all that was taken back', async () => {
-  vi.setSystemTime(new Date(2026, 4, 9, 8, 5));
   store.database.execute('UPDATE receivables SET paid_amount = 60000');
   const first = await takeBack(store, sale, { 0: 500 });
   await takeBack(store, sale, { 0: 1_500 }, { restock: false });
-  vi.useRealTimers();
   const { refunds } = await detail();
   expect(refunds[0]).toMatchObject({ id: first.refundId, number: first.number, total: 25_000 });
   expect(refunds.map(refundDetails)).toEqual([
