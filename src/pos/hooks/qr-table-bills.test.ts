@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import type { QuoteRequest } from '../../catalog/pricing/quote.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { addGoods } from '../../testing/test-products.ts';
 import { sell } from '../../testing/test-sales.ts';
@@ -94,8 +93,7 @@ test('guests pay in rounds, each with its part of the service charge, until noth
   cook('soup-2', soup, 'Pedas · QR Q-1');
 
   const pay = async (...keys: string[]) => {
-    const cart = openTableCart(store.context, 'table') as QuoteRequest;
-    const lines = cart.lines.filter(({ key }) => keys.includes(key));
+    const lines = openTableCart(store.context, 'table').lines.filter(({ key }) => keys.includes(key));
     await sell(store, [], { lines });
     database.execute('UPDATE fnb_order_items SET sale_id = 1 WHERE id IN (SELECT value FROM json_each(?))', [
       JSON.stringify(keys),
@@ -117,4 +115,5 @@ test('guests pay in rounds, each with its part of the service charge, until noth
     total: 20_000 + 33_000,
     lines: [{ id: 'guest-soup', qtyMilli: 2_000, paid: true }, { id: 'guest-rice' }],
   });
+  expect(() => openTableCart(store.context, 'table')).toThrow('Tidak ada item yang belum dibayar pada bill ini');
 });

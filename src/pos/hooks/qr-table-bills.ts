@@ -4,11 +4,12 @@ import { quoteCart } from '../../catalog/pricing/quote-cart.ts';
 import type { PostedSale, SaleHook } from '../../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable, updateWhere } from '../../core/database/rows.ts';
+import { runInTransaction } from '../../core/database/transaction.ts';
 import { readJson, readList } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { type BillRound, type StoredBill, tableBill, tableBillShape, withoutVoidedReceipt } from './table-bill.ts';
-import { guestItemLinks, guestOrdersOf, openTableCart } from './table-orders.ts';
+import { guestItemLinks, guestOrdersOf, isUnpaidSql, openTableCart } from './table-orders.ts';
 import { billRound } from './table-round.ts';
 
 /** Guests who order by the code on their table see on their phones what was paid, and what is still open. */
@@ -78,10 +79,17 @@ function openRound(
   { open }: StoredBill,
   unpaid: ReadonlyMap<string, string>,
 ): BillRound | null {
-  if (orderId === null || unpaid.size === 0) return null;
+  const { database } = context;
+  const isOpen = database.selectOne(
+    `SELECT 1 FROM fnb_order_items WHERE id IN (SELECT value FROM json_each(?)) AND ${isUnpaidSql}`,
+    [JSON.stringify([...unpaid.keys()])],
+  );
+  if (orderId === null || !isOpen) return null;
   try {
-    const cart = openTableCart(context, orderId);
-    return cart && billRound(cart, quoteCart(context, cart), unpaid, false);
+    return runInTransaction(database, () => {
+      const cart = openTableCart(context, orderId);
+      return billRound(cart, quoteCart(context, cart), unpaid, false);
+    });
   } catch {
     const left = new Set(unpaid.values());
     return open && { ...open, lines: open.lines.filter(({ id }) => left.has(id)) };

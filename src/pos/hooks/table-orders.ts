@@ -4,13 +4,14 @@ import type { QuoteRequest, SaleLineInput } from '../../catalog/pricing/quote.ts
 import { quoteCart } from '../../catalog/pricing/quote-cart.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { findRow, hasRow } from '../../core/database/rows.ts';
+import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { roundHalfAwayFromZero } from '../../core/formats.ts';
 import { groupBy } from '../../core/group-by.ts';
-import { orNull, readList } from '../../core/json.ts';
+import { readList } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { readSetting, writeSetting } from '../../core/settings.ts';
 import { sumOf } from '../../core/sum-of.ts';
+import { loadFoodSettings, saveServiceChargeVariant } from './food-settings.ts';
 import { serviceChargeKey } from './table-round.ts';
 
 type KitchenItem = Row<'fnb_order_items'>;
@@ -65,15 +66,18 @@ const signatureOf = ({ variant_id, uom_id, modifiers_json }: KitchenItem): strin
 
 const optionShape = v.object({ optionId: v.string(), priceDelta: v.fallback(v.number(), 0) });
 
-/** What is still to be paid of a table's order, as a cart with its service charge; null when that is nothing. */
-export function openTableCart(context: RequestContext, orderId: string): QuoteRequest | null {
+/** SQL for what the kitchen has of an order and nobody has paid. */
+export const isUnpaidSql = "status <> 'VOID' AND sale_id IS NULL";
+
+/** What is still to be paid of a table's order, as a cart with its service charge. */
+export function openTableCart(context: RequestContext, orderId: string): QuoteRequest {
   const { database } = context;
-  const order = findRow(database, 'fnb_orders', orderId);
+  const order = findRow(database, 'fnb_orders', orderId) ?? fail(notFoundError('Pesanan'));
   const items = database.selectAll<KitchenItem>(
-    "SELECT * FROM fnb_order_items WHERE order_id = ? AND status <> 'VOID' AND sale_id IS NULL ORDER BY created_at, rowid",
+    `SELECT * FROM fnb_order_items WHERE order_id = ? AND ${isUnpaidSql} ORDER BY created_at, rowid`,
     [orderId],
   );
-  if (!order || items.length === 0) return null;
+  if (items.length === 0) throw invalidError('Tidak ada item yang belum dibayar pada bill ini');
   const lines = items.map((item) => openLine(database, item));
   const { customer_id: customerId, service_charge_bps: bps } = order;
   const net = bps > 0 ? sumOf(quoteCart(context, { lines, customerId }).lines.map((line) => line.net)) : 0;
@@ -107,16 +111,13 @@ function openLine(database: AppDatabase, item: KitchenItem): SaleLineInput {
   };
 }
 
-const foodShape = v.looseObject({ serviceChargeVariantId: orNull(v.string()) });
-
 function serviceChargeVariantId(database: AppDatabase): string {
-  const settings = readSetting(database, 'fnb', foodShape);
-  const { serviceChargeVariantId: id } = settings;
+  const { serviceChargeVariantId: id } = loadFoodSettings(database);
   if (id && hasRow(database, 'item_variants', id)) return id;
   const made = insertHiddenVariant(database, {
     name: 'Biaya layanan (service charge)',
     sku: 'SYS-SERVICE-CHARGE',
   });
-  writeSetting(database, 'fnb', { ...settings, serviceChargeVariantId: made });
+  saveServiceChargeVariant(database, made);
   return made;
 }
