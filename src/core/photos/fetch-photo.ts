@@ -13,8 +13,10 @@ export async function fetchPhoto<Table extends PhotoTable>(
 ): Promise<Uint8Array> {
   const { photoFiles, serverAccess } = context.services;
   const photo =
-    context.database.selectOne<Row<Table>>(`SELECT * FROM ${kind.table} WHERE id = ? AND deleted_at IS NULL`, [id]) ??
-    fail(notFoundError('Foto'));
+    context.database.selectOne<Row<Table> & { serverPath: string }>(
+      `SELECT *, ${kind.serverPath} AS serverPath FROM ${kind.table} WHERE id = ? AND deleted_at IS NULL`,
+      [id],
+    ) ?? fail(notFoundError('Foto'));
   kind.requireAccess(context, photo);
   const stored = await readStoredPhoto(photoFiles, id);
   if (stored) return stored;
@@ -25,7 +27,7 @@ export async function fetchPhoto<Table extends PhotoTable>(
       'Foto ada di server. Nyalakan sinkronisasi dan sambungkan HP ke internet untuk melihatnya.',
     );
   }
-  const fetched = await fetchSentPhoto(serverAccess, kind.serverPath, id);
+  const fetched = await fetchSentPhoto(serverAccess, photo.serverPath, id);
   await storePhoto(photoFiles, id, fetched);
   return fetched;
 }

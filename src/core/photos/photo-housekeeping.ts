@@ -38,17 +38,23 @@ async function deleteExpired({ database, photoFiles }: AppServices, { table, kep
   for (const { id } of deleted) await deleteStoredPhoto(photoFiles, id);
 }
 
+interface SentPhoto {
+  id: string;
+  /** Where the server keeps it. */
+  path: string;
+}
+
 async function deleteServerCopies(
   { database, serverAccess }: AppServices,
   { table, serverPath }: PhotoKind,
 ): Promise<void> {
-  const leftOver = database.selectAll<{ id: string }>(
-    `SELECT id FROM ${table} WHERE uploaded_at IS NOT NULL AND deleted_at IS NOT NULL ORDER BY updated_at LIMIT ?`,
+  const leftOver = database.selectAll<SentPhoto>(
+    `SELECT id, ${serverPath} AS path FROM ${table} WHERE uploaded_at IS NOT NULL AND deleted_at IS NOT NULL ORDER BY updated_at LIMIT ?`,
     [mostPerRun],
   );
-  for (const { id } of leftOver) {
+  for (const { id, path } of leftOver) {
     try {
-      await deleteSentPhoto(serverAccess, serverPath, id);
+      await deleteSentPhoto(serverAccess, path, id);
     } catch (error) {
       if (!hasCode(error, 'PHOTO_NOT_FOUND')) throw error;
     }
@@ -69,12 +75,12 @@ const finalRefusals = [
 
 async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promise<void> {
   const { database, photoFiles, serverAccess } = services;
-  const { table, serverPath, refusedKey } = kind;
-  for (const id of await waitingPhotoIds(services, kind)) {
+  const { table, refusedKey } = kind;
+  for (const { id, path } of await waitingPhotos(services, kind)) {
     const photo = await readStoredPhoto(photoFiles, id).catch(() => null);
     if (!photo) continue;
     try {
-      const uploadedAt = await sendPhoto(serverAccess, serverPath, id, photo);
+      const uploadedAt = await sendPhoto(serverAccess, path, id, photo);
       updateWhere(database, table, { uploaded_at: uploadedAt }, 'id = ?', [id]);
       notePhotoRoom(database, false);
     } catch (error) {
@@ -86,12 +92,12 @@ async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promis
 }
 
 /** A row that has yet to be synced stays back: the server must know it before its photo comes. */
-async function waitingPhotoIds(
+async function waitingPhotos(
   { database, photoFiles }: AppServices,
-  { table, mayBeSent, keptUntil, refusedKey }: PhotoKind,
-): Promise<string[]> {
-  const rows = database.selectAll<{ id: string }>(
-    `SELECT id FROM ${table}
+  { table, serverPath, mayBeSent, keptUntil, refusedKey }: PhotoKind,
+): Promise<SentPhoto[]> {
+  const rows = database.selectAll<SentPhoto>(
+    `SELECT id, ${serverPath} AS path FROM ${table}
      WHERE uploaded_at IS NULL AND deleted_at IS NULL AND (${mayBeSent}) AND (${keptUntil} <= ?) IS NOT TRUE
        AND NOT EXISTS (SELECT 1 FROM sync_outbox WHERE table_name = '${table}' AND row_id = ${table}.id)
        AND id NOT IN (SELECT value FROM json_each(?))
@@ -101,5 +107,5 @@ async function waitingPhotoIds(
   // Asked for every minute: the files are only looked through when something waits.
   if (rows.length === 0) return [];
   const stored = new Set(await storedPhotoIds(photoFiles));
-  return rows.flatMap(({ id }) => (stored.has(id) ? [id] : [])).slice(0, mostPerRun);
+  return rows.filter(({ id }) => stored.has(id)).slice(0, mostPerRun);
 }

@@ -20,7 +20,7 @@ export type PhotoTable = { [Name in TableName]: Row<Name> extends PhotoColumns ?
  */
 export interface PhotoKind<Table extends PhotoTable = PhotoTable> {
   table: Table;
-  /** Where the server keeps them, each under its id. */
+  /** SQL for where the server keeps a row's photo, under its id. */
   serverPath: string;
   /** SQL for which rows have a photo that may go to the server. */
   mayBeSent: string;

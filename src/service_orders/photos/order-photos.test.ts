@@ -91,6 +91,34 @@ test('laundries show their customers what came out clean', async () => {
   await store.call.serviceOrders.addOrderPhoto(orderId, photo, { stage: 'DONE' });
   await store.call.serviceOrders.addOrderPhoto(orderId, photo);
   expect(photos().map(({ show_on_link }) => show_on_link)).toEqual([1, 0]);
+
+  workAs(store, addStaff(store, 'Joko', 'PETUGAS'));
+  const [first] = photos();
+  await expect(store.call.serviceOrders.deleteOrderPhoto(String(first?.id))).rejects.toMatchObject({
+    code: 'FORBIDDEN',
+  });
+});
+
+test('the server keeps photos of laundry apart from those of vehicles', async () => {
+  for (const kind of ['LAUNDRY', 'WORKSHOP']) {
+    await store.call.serviceOrders.addOrderPhoto(addOrder(store, { kind }), photo);
+  }
+  writeSetting(store.database, 'server.access', { token: 'secret' });
+  updateSyncSettings(store.database, { enabled: true });
+  const asked: string[] = [];
+  store.server.answer = async (address, { method }) => {
+    asked.push(`${method} ${new URL(address).pathname.replace('/api/v1', '')}`);
+    return method === 'GET' ? new Response(photo) : Response.json({});
+  };
+  await sendNewPhotos(store.services, [orderPhotoKind]);
+  store.photoFiles.files.clear();
+  const [shirt, car] = photos().map(({ id }) => id);
+  await store.call.serviceOrders.fetchOrderPhoto(String(shirt));
+  expect(asked).toEqual([
+    `PUT /photos/laundry/${shirt}`,
+    `PUT /workshop/photos/${car}`,
+    `GET /photos/laundry/${shirt}`,
+  ]);
 });
 
 test('half a year later only the photos that somebody wants to keep, and that are nowhere else, are still here', async () => {

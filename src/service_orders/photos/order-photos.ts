@@ -1,3 +1,4 @@
+import { requirePermission } from '../../core/access.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../../core/errors.ts';
@@ -77,7 +78,9 @@ export async function deleteOrderPhoto(context: RequestContext, photoId: string)
       'SELECT order_id FROM service_order_photos WHERE id = ? AND deleted_at IS NULL',
       [photoId],
     ) ?? fail(notFoundError('Foto'));
-  requireNotInTransfer(context, getServiceOrderRow(database, photo.order_id));
+  const order = getServiceOrderRow(database, photo.order_id);
+  if (order.kind === 'LAUNDRY') requirePermission(context, 'services.manage');
+  requireNotInTransfer(context, order);
   await deletePhoto(services, orderPhotoKind, photoId, () => {
     addServiceOrderEvent(context, photo.order_id, { at: nowIso(), note: 'Foto dihapus' });
   });

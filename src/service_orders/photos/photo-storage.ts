@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { askServer } from '../../core/api-client.ts';
 import { isPhotoRoomFull } from '../../core/photos/photo-room.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { orderPhotoKind } from './order-photo-kind.ts';
+import { workshopPhotos } from './order-photo-kind.ts';
 
 export interface PhotoStorage {
   /** What all photos take on this device. */
@@ -35,4 +35,4 @@ export type PhotoUsage = v.InferOutput<typeof usageShape>;
 
 /** What the store's photos take on the server. */
 export const fetchPhotoUsage = ({ services }: RequestContext): Promise<PhotoUsage> =>
-  askServer(services.serverAccess, { method: 'GET', path: `${orderPhotoKind.serverPath}/usage` }, usageShape);
+  askServer(services.serverAccess, { method: 'GET', path: `${workshopPhotos}/usage` }, usageShape);
