@@ -27,51 +27,87 @@ export const treatmentStageLabels = {
   DONE: 'Siap',
 } as const;
 
-/** What a laundry looks for on each of them. */
-const builtInConditions = {
+/** What a laundry looks for on each of them, and what the customer accepts with it. */
+const conditionTexts = {
   SHOE: {
-    SOLE_LOOSE: 'Sol lepas / menganga',
-    TORN: 'Sobek / bolong',
-    STAIN: 'Noda membandel',
-    YELLOWED: 'Menguning (midsole/sol)',
-    ODOR: 'Bau',
-    PEELING: 'Cat / kulit mengelupas',
-    COLOR_BLEED: 'Warna rawan luntur (suede, kulit warna)',
-    SCRATCH: 'Lecet / tergores',
-    MOLD: 'Jamur',
-    PARTS_MISSING: 'Tali / insole tidak dibawa / hilang',
-    DEFORMED: 'Bentuk berubah / penyok',
+    SOLE_LOOSE: ['Sol lepas / menganga', 'Sol bisa lepas seluruhnya saat dicuci. Pengeleman ulang dihitung terpisah.'],
+    TORN: ['Sobek / bolong', 'Sobekan bisa melebar saat disikat dan dikeringkan.'],
+    STAIN: ['Noda membandel', 'Noda mungkin hanya memudar dan tidak hilang seluruhnya.'],
+    YELLOWED: ['Menguning (midsole/sol)', 'Warna kuning mungkin tidak kembali putih seperti baru.'],
+    ODOR: ['Bau', 'Bau yang sudah meresap bisa masih tersisa setelah dicuci.'],
+    PEELING: ['Cat / kulit mengelupas', 'Bagian yang mengelupas bisa bertambah luas saat dibersihkan.'],
+    COLOR_BLEED: [
+      'Warna rawan luntur (suede, kulit warna)',
+      'Warna bisa memudar, atau luntur ke bagian lain, walau dicuci dengan hati-hati.',
+    ],
+    SCRATCH: ['Lecet / tergores', 'Lecet dan goresan tetap terlihat setelah dicuci.'],
+    MOLD: ['Jamur', 'Bekas jamur bisa tetap terlihat, dan jamur bisa tumbuh lagi di tempat lembap.'],
+    PARTS_MISSING: [
+      'Tali / insole tidak dibawa / hilang',
+      'Sepatu kembali tanpa bagian yang memang tidak ada saat diterima.',
+    ],
+    DEFORMED: ['Bentuk berubah / penyok', 'Bentuk mungkin tidak kembali seperti semula.'],
   },
   BAG: {
-    ZIPPER_BROKEN: 'Resleting / kancing rusak',
-    STRAP_BROKEN: 'Tali / pegangan rusak',
-    PEELING: 'Kulit mengelupas',
-    MOLD: 'Jamur',
-    STAIN: 'Noda membandel',
-    COLOR_BLEED: 'Warna rawan luntur',
-    ACCESSORY_REMOVED: 'Aksesori dilepas',
+    ZIPPER_BROKEN: ['Resleting / kancing rusak', 'Resleting atau kancing yang rusak bisa lepas saat dicuci.'],
+    STRAP_BROKEN: ['Tali / pegangan rusak', 'Tali atau pegangan yang rapuh bisa putus saat dicuci.'],
+    PEELING: ['Kulit mengelupas', 'Kulit yang mengelupas bisa bertambah luas saat dibersihkan.'],
+    MOLD: ['Jamur', 'Bekas jamur bisa tetap terlihat, dan jamur bisa tumbuh lagi di tempat lembap.'],
+    STAIN: ['Noda membandel', 'Noda mungkin hanya memudar dan tidak hilang seluruhnya.'],
+    COLOR_BLEED: ['Warna rawan luntur', 'Warna bisa memudar, atau luntur ke lapisan dalam dan bagian lain.'],
+    ACCESSORY_REMOVED: [
+      'Aksesori dilepas',
+      'Aksesori yang dilepas disimpan pelanggan. Bekas pemasangannya bisa terlihat.',
+    ],
   },
   HELMET: {
-    VISOR_SCRATCH: 'Kaca / visor tergores atau retak',
-    FOAM_FLAT: 'Busa kempes',
-    STRAP_BROKEN: 'Tali / kunci rusak',
-    PEELING: 'Stiker / cat mengelupas',
-    ODOR: 'Bau',
-    SHELL_CRACK: 'Cangkang retak',
+    VISOR_SCRATCH: ['Kaca / visor tergores atau retak', 'Goresan tetap terlihat, dan retakan bisa bertambah panjang.'],
+    FOAM_FLAT: ['Busa kempes', 'Busa yang kempes tidak mengembang lagi setelah dicuci.'],
+    STRAP_BROKEN: ['Tali / kunci rusak', 'Tali atau kunci yang rusak tidak diperbaiki dan bisa lepas saat dicuci.'],
+    PEELING: ['Stiker / cat mengelupas', 'Stiker atau cat yang mengelupas bisa lepas saat dibersihkan.'],
+    ODOR: ['Bau', 'Bau yang sudah meresap ke busa bisa masih tersisa.'],
+    SHELL_CRACK: ['Cangkang retak', 'Retakan tidak diperbaiki. Helm yang retak tidak lagi melindungi kepala.'],
   },
-  CAP: { DEFORMED: 'Bentuk / brim berubah', COLOR_BLEED: 'Luntur', SWEAT_STAIN: 'Noda keringat' },
+  CAP: {
+    DEFORMED: ['Bentuk / brim berubah', 'Bentuk topi mungkin tidak kembali seperti semula.'],
+    COLOR_BLEED: ['Luntur', 'Warna bisa memudar, atau luntur ke bordir dan bagian lain.'],
+    SWEAT_STAIN: ['Noda keringat', 'Noda keringat yang lama mungkin tidak hilang seluruhnya.'],
+  },
   GARMENT: {
-    BUTTON_LOOSE: 'Kancing / payet lepas',
-    STAIN: 'Noda',
-    TORN: 'Sobek / bolong',
-    COLOR_BLEED: 'Luntur',
-    YELLOWED: 'Menguning',
-    ZIPPER_BROKEN: 'Resleting rusak',
+    BUTTON_LOOSE: ['Kancing / payet lepas', 'Kancing atau payet yang longgar bisa lepas dan hilang saat dicuci.'],
+    STAIN: ['Noda', 'Noda mungkin hanya memudar dan tidak hilang seluruhnya.'],
+    TORN: ['Sobek / bolong', 'Sobekan bisa melebar saat dicuci.'],
+    COLOR_BLEED: ['Luntur', 'Warna bisa memudar, atau luntur ke bagian yang lebih terang.'],
+    YELLOWED: ['Menguning', 'Kain yang menguning mungkin tidak kembali putih.'],
+    ZIPPER_BROKEN: ['Resleting rusak', 'Resleting yang rusak tidak diperbaiki dan bisa lepas saat dicuci.'],
   },
-  BEDDING: { STAIN: 'Noda', TORN: 'Sobek / jahitan lepas', ODOR: 'Bau', LUMPY: 'Isian menggumpal' },
-  CARPET: { STAIN: 'Noda', ODOR: 'Bau', EDGE_DAMAGED: 'Pinggiran rusak', COLOR_BLEED: 'Luntur' },
-  OTHER: { STAIN: 'Noda', TORN: 'Sobek / rusak', COLOR_BLEED: 'Warna rawan luntur' },
-} as const satisfies Record<ItemType, Record<string, string>>;
+  BEDDING: {
+    STAIN: ['Noda', 'Noda mungkin hanya memudar dan tidak hilang seluruhnya.'],
+    TORN: ['Sobek / jahitan lepas', 'Sobekan bisa melebar, dan isiannya bisa keluar saat dicuci.'],
+    ODOR: ['Bau', 'Bau yang sudah meresap ke isian bisa masih tersisa.'],
+    LUMPY: ['Isian menggumpal', 'Isian yang menggumpal mungkin tidak kembali rata.'],
+  },
+  CARPET: {
+    STAIN: ['Noda', 'Noda mungkin hanya memudar dan tidak hilang seluruhnya.'],
+    ODOR: ['Bau', 'Bau yang sudah meresap ke dasar karpet bisa masih tersisa.'],
+    EDGE_DAMAGED: ['Pinggiran rusak', 'Pinggiran yang rusak bisa terurai lebih panjang saat dicuci.'],
+    COLOR_BLEED: ['Luntur', 'Warna bisa memudar, atau luntur ke motif yang lebih terang.'],
+  },
+  OTHER: {
+    STAIN: ['Noda', 'Noda mungkin hanya memudar dan tidak hilang seluruhnya.'],
+    TORN: ['Sobek / rusak', 'Bagian yang sobek atau rusak bisa bertambah parah saat dicuci.'],
+    COLOR_BLEED: ['Warna rawan luntur', 'Warna bisa memudar, atau luntur ke bagian lain.'],
+  },
+} as const satisfies Record<ItemType, Record<string, readonly [label: string, risk: string]>>;
+
+interface ConditionCheck {
+  key: string;
+  label: string;
+  risk: string;
+}
+
+export const builtInConditions = (type: ItemType): ConditionCheck[] =>
+  Object.entries(conditionTexts[type]).map(([key, [label, risk]]) => ({ key, label, risk }));
 
 const clipped = (most: number) =>
   v.pipe(
@@ -107,7 +143,7 @@ const isBuiltInCheck = (key: string): boolean => {
   const [type, check, ...rest] = key.split('.');
   return (
     rest.length === 0 &&
-    itemTypes.some((known) => known === type && Object.hasOwn(builtInConditions[known], check ?? ''))
+    itemTypes.some((known) => known === type && builtInConditions(known).some(({ key }) => key === check))
   );
 };
 
@@ -164,7 +200,7 @@ const itemCareShape = v.object({
   approvalGate: v.fallback(v.picklist(['RISK_ONLY', 'ALL', 'OFF']), 'RISK_ONLY'),
   linkPhotos: unlessOff,
   linkApproval: unlessOff,
-  customChecks: entriesOf((type) => Object.hasOwn(builtInConditions, type), customChecks),
+  customChecks: entriesOf((type) => Object.hasOwn(itemTypeLabels, type), customChecks),
   /** What the customer accepts with a condition, by kind of thing and condition: "SHOE.STAIN". */
   riskTexts: entriesOf(isBuiltInCheck, clipped(300)),
   treatments: entriesOf(isShortKey, stages),

@@ -1,14 +1,17 @@
 import { expect, test } from 'vitest';
 import { insertRow } from '../../core/database/rows.ts';
-import { writeSetting } from '../../core/settings.ts';
+import { appIdentity } from '../../core/identity.ts';
+import { writeMeta, writeSetting } from '../../core/settings.ts';
+import { updateSyncSettings } from '../../core/sync-settings.ts';
+import { answerWith } from '../../testing/scripted-server.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
-import { addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
 import { addService } from '../../testing/test-products.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop } from '../../testing/test-store.ts';
 import { addTables } from '../../testing/test-tables.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../order-records.ts';
-import { itemCareConfig } from './item-care.ts';
+import { builtInConditions, itemCareConfig, itemTypeLabels } from './item-care.ts';
 import { laundryCatalogSettings } from './laundry-catalog.ts';
 import {
   type LaundryPaymentOption,
@@ -152,4 +155,28 @@ test('older workshops are told once when their customers pay, and keep what they
   writeSetting(database, 'laundry.payment', { mode: 'UPFRONT', revenueAt: 'PICKUP' });
   workshopPaymentUpgrade.run(database);
   expect(laundryPayment(database).mode).toBe('UPFRONT');
+});
+
+test('each condition says what the customer accepts with it', () => {
+  const conditions = (Object.keys(itemTypeLabels) as (keyof typeof itemTypeLabels)[]).flatMap(builtInConditions);
+  expect(conditions).toHaveLength(44);
+  expect(conditions.every(({ risk }) => risk.length > 20 && risk.length <= 300)).toBe(true);
+});
+
+test('who pays with a package of laundry does so alone', async () => {
+  const store = openWorkshop();
+  addTables(store, 'laundry_packages', 'laundry_quota_txns');
+  const { database } = store;
+  const [customer_id, stamps] = [addCustomer(store, 'Siti'), { created_at: '', updated_at: '' }];
+  const names = { name: '', quota_milli: 1, sale_variant_id: '', service_variant_ids_json: '[]' };
+  insertRow(database, 'laundry_packages', { id: 'p', ...names, ...stamps });
+  const grant = { id: 'g', package_id: 'p', kind: 'GRANT', qty_milli: 1000, expires_at: '2999', at: '' };
+  insertRow(database, 'laundry_quota_txns', { ...grant, customer_id, ...stamps });
+  writeMeta(database, 'registered_app_version', appIdentity.version);
+  updateSyncSettings(database, { enabled: true, deviceId: 'd1', deviceCode: 'H1' });
+  const asked = answerWith(store, { claims: () => ({ granted: false, deviceCode: 'H2' }) });
+  const id = addOrder(store, { kind: 'LAUNDRY', customer_id, status: 'READY' });
+  const refused = 'Kuota paket pelanggan ini sedang dipakai di perangkat H2. Coba lagi sebentar.';
+  await expect(store.call.serviceOrders.pickUpOrder(id, { ...pickup(0), useQuota: true })).rejects.toThrow(refused);
+  expect(asked).toMatchObject([{ json: { key: `laundry_quota:${customer_id}` } }]);
 });
