@@ -267,6 +267,7 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'cancelWorkshopOrder',
       'changeWorkshopDetails',
       'claimableLines',
+      'createProductClaim',
       'createWarrantyClaim',
       'dueServiceReminders',
       'findingsToEstimate',

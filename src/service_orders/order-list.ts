@@ -37,7 +37,7 @@ export interface ServiceOrderListItem {
   /** Masked for who may not see customers' contacts. */
   customerPhone: string | null;
   locationName: string | null;
-  /** Of a claim, what is wrong with the work stands as its complaint. */
+  /** Of a claim, what is wrong stands as its complaint, and a product without a vehicle in the place of the plate. */
   details: WorkshopOrderDetails;
 }
 
@@ -46,6 +46,7 @@ type ListedRow = ServiceOrder & {
   customer_phone: string | null;
   location_name: string | null;
   problem: string | null;
+  product: string;
 };
 
 /** The workshop's orders, warranty claims among them. What is promised first comes first, and else what is newest. */
@@ -104,7 +105,8 @@ export function selectListItems(
   return context.database
     .selectAll<ListedRow>(
       `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
-         json_extract(o.details_json, '$.problem') AS problem
+         json_extract(o.details_json, '$.problem') AS problem,
+         concat_ws(' · ', o.details_json ->> 'productName', o.details_json ->> 'serial') AS product
        FROM service_orders o JOIN customers c ON c.id = o.customer_id LEFT JOIN locations l ON l.id = o.location_id
        WHERE ${where}`,
       params,
@@ -193,6 +195,10 @@ function listItem(context: RequestContext, row: ListedRow, now: string): Service
     customerName: row.customer_name,
     customerPhone: shownPhone(context, row.customer_phone),
     locationName: row.location_name,
-    details: { ...details, complaint: details.complaint || (row.problem ?? '') },
+    details: {
+      ...details,
+      plate: details.plate || row.product,
+      complaint: details.complaint || (row.problem ?? ''),
+    },
   };
 }

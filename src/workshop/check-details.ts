@@ -6,7 +6,7 @@ import { highestKm } from './odometer.ts';
 
 type Check<Value> = (value: Value, field: string) => Value;
 
-const optionalText =
+export const optionalText =
   (most: number, label: string): Check<string | null> =>
   (value, field) => {
     const text = trimOrNull(value);
@@ -14,7 +14,7 @@ const optionalText =
     return text;
   };
 
-const optionalWhole =
+export const optionalWhole =
   (least: number, most: number, label: string): Check<number | null> =>
   (value, field) => {
     if (value !== null && (value < least || value > most)) throw invalidError(`${label} tidak valid`, field);

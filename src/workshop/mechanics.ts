@@ -19,11 +19,11 @@ export const workshopMechanics = ({ database }: RequestContext): AssignableStaff
     )
     .map(({ id, name, systemRole, roleName }) => ({ id, name: `${name} · ${positionLabel(systemRole, roleName)}` }));
 
-/** "B 1234 XYZ (WO-1)" of each vehicle on which somebody still has work to do. */
+/** "B 1234 XYZ (WO-1)" of each order on which somebody still has work to do. */
 export const unfinishedWorkOf = ({ database }: RequestContext, userId: string): string[] =>
   database
     .selectAll<{ name: string }>(
-      `SELECT o.details_json ->> '$.plate' || ' (' || o.number || ')' AS name FROM service_orders o
+      `SELECT trim(coalesce(o.details_json ->> '$.plate', '') || ' (' || o.number || ')') AS name FROM service_orders o
        WHERE o.status IN ${statusesSql(unfinishedStatuses)} AND (o.assignee_user_id = ?1 OR EXISTS (
          SELECT 1 FROM service_order_lines l WHERE l.order_id = o.id AND l.staff_user_id = ?1 AND NOT ${isDeclinedSql}))
        ORDER BY o.received_at`,

@@ -57,7 +57,7 @@ import { loadStampCard, saveStampCard } from './stamp-card-settings.ts';
 import { postVehicleIntake } from './vehicle-intake.ts';
 import { lastOdometer } from './vehicle-odometer.ts';
 import { claimableLines } from './warranty/claimable-lines.ts';
-import { createWarrantyClaim } from './warranty/create-claim.ts';
+import { createProductClaim, createWarrantyClaim } from './warranty/create-claim.ts';
 import { loadWorkOrder } from './work-order.ts';
 import { countDueVehicles, loadWorkshopHome } from './workshop-home.ts';
 import { setWorkshopMode } from './workshop-mode.ts';
@@ -73,6 +73,7 @@ export const operations = {
     cancelWorkshopOrder,
     changeWorkshopDetails,
     claimableLines,
+    createProductClaim,
     createWarrantyClaim,
     dueServiceReminders,
     findingsToEstimate,

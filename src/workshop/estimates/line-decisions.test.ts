@@ -5,6 +5,7 @@ import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orde
 import { expectRefusals, storedData } from '../../testing/test-sales.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../../testing/test-store.ts';
+import type { AnswerChannel, LineDecision } from './line-decisions.ts';
 
 let store: TestStore;
 let order: string;
@@ -111,4 +112,14 @@ test('nothing is decided about what has no price, costs nothing or is settled', 
     ['INVALID', '"Oli" tidak perlu persetujuan (gratis / garansi)', () => set({ unit_price: 1 })],
   ]);
   await expect(record([], 'IN_STORE')).rejects.toMatchObject({ message: 'Pilih item yang diputuskan' });
+  const known = { lineId: oil, decision: 'APPROVED' } as const;
+  const before = storedData(store);
+  for (const [decision, channel, message] of [
+    [known, 'LINK', 'Persetujuan lewat tautan dicatat oleh server'],
+    [known, 'FAX', 'Cara persetujuan tidak valid'],
+    [{ ...known, decision: 'MAYBE' }, 'PHONE', 'Keputusan tidak valid'],
+  ] as const) {
+    await expect(record([decision as LineDecision], channel as AnswerChannel)).rejects.toThrow(message);
+  }
+  expect(storedData(store)).toEqual(before);
 });

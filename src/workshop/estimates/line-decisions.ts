@@ -57,6 +57,7 @@ export function recordLineDecisions(
 ): StatusChangeOutcome | null {
   requireCashierRight(context, 'Mencatat persetujuan pelanggan');
   if (decisions.length === 0) throw invalidError('Pilih item yang diputuskan');
+  requireKnown(channel, decisions);
   const { database, session } = context;
   return runInTransaction(database, () => {
     const order = getServiceOrderRow(database, orderId);
@@ -116,6 +117,15 @@ export function recordLineDecisions(
     const yes = changes.filter(({ decision }) => decision === 'APPROVED').map(({ line }) => line);
     return doAgreedWork(context, order, yes, isDone);
   });
+}
+
+/** The types say so too, but what is stored here is sent to all devices. */
+function requireKnown(channel: string, decisions: readonly LineDecision[]): void {
+  if (channel === 'LINK') throw invalidError('Persetujuan lewat tautan dicatat oleh server');
+  if (!['IN_STORE', 'PHONE'].includes(channel)) throw invalidError('Cara persetujuan tidak valid');
+  if (decisions.some(({ decision }) => !['APPROVED', 'DECLINED'].includes(decision))) {
+    throw invalidError('Keputusan tidak valid');
+  }
 }
 
 /** What customers agree to when everything else is done has to be done before they come for the vehicle. */

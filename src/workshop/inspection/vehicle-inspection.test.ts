@@ -95,11 +95,12 @@ test('what does not fit is refused as a whole', async () => {
   const set = (change: Parameters<typeof addOrder>[1]) =>
     updateWhere(store.database, 'service_orders', change ?? {}, 'id = ?', [order]);
   set({ status: 'PICKED_UP', kind: 'LAUNDRY' });
-  const bad = entry('chain_cvt', 'OK', 'x'.repeat(301));
+  const bad = entry('chain_cvt', 'X' as 'OK', 'x'.repeat(301));
   await expectRefusals(store, () => grade(entry('ac'), bad), [
     ['INVALID', 'Hanya untuk order bengkel', () => set({ kind: 'WORKSHOP' })],
     ['INVALID', 'Order yang sudah diambil atau dibatalkan tidak dapat diubah', () => set({ status: 'RECEIVED' })],
     ['INVALID', 'Titik inspeksi tidak dikenal: chain_cvt', () => Object.assign(bad, { pointKey: 'fuel' })],
+    ['INVALID', 'Nilai inspeksi tidak valid', () => Object.assign(bad, { grade: 'OK' })],
     ['INVALID', 'Catatan maksimal 300 karakter', () => Object.assign(bad, { note: 'x'.repeat(300) })],
   ]);
   await grade(bad);

@@ -13,7 +13,13 @@ import { workshopSettings } from '../../store/workshop-settings.ts';
 import { findingLine } from '../record-finding.ts';
 import { requireWorkshopOrder } from '../workshop-order.ts';
 import { checkRowId, type InspectionCheck, serviceOrderChecks } from './inspection-checks.ts';
-import { findingLineDescription, type InspectionGrade, inspectionSummary, isFinding } from './inspection-grades.ts';
+import {
+  findingLineDescription,
+  type InspectionGrade,
+  inspectionGrades,
+  inspectionSummary,
+  isFinding,
+} from './inspection-grades.ts';
 import { type InspectionTemplate, inspectionTemplateOf, inspectionTemplatePoints } from './inspection-points.ts';
 
 export interface InspectionView {
@@ -88,6 +94,7 @@ export function saveInspectionGrades(
     for (const { pointKey, grade, note: typedNote } of entries) {
       const point = points.find(({ key }) => key === pointKey);
       if (!point) throw invalidError(`Titik inspeksi tidak dikenal: ${pointKey}`);
+      if (!Object.hasOwn(inspectionGrades, grade)) throw invalidError('Nilai inspeksi tidak valid');
       const note = trimOrNull(typedNote);
       if ((note?.length ?? 0) > 300) throw invalidError('Catatan maksimal 300 karakter', 'note');
       const id = checkRowId(orderId, pointKey);

@@ -10,6 +10,7 @@ import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../../ser
 import { getVehicle } from '../../service_orders/vehicles/vehicle-records.ts';
 import { insertServiceOrder } from '../create-order.ts';
 import { plainLine } from '../picked-line.ts';
+import { type ClaimDetails, checkClaim } from './check-claim.ts';
 import { claimBlocker } from './claimable-lines.ts';
 
 export interface WarrantyClaim {
@@ -23,6 +24,19 @@ export interface WarrantyClaim {
   odometerReset?: string | null;
 }
 
+const noClaim: Omit<ClaimDetails, 'problem'> = {
+  serial: null,
+  productName: null,
+  variantId: null,
+  purchaseDate: null,
+  saleNumber: null,
+  saleId: null,
+  vehicleId: null,
+  plate: null,
+  claimLineIds: [],
+  odometer: null,
+};
+
 /** The vehicle comes back with work that is under warranty: an order that does the same again, for nothing. */
 export function createWarrantyClaim(
   context: RequestContext,
@@ -30,11 +44,8 @@ export function createWarrantyClaim(
 ): Pick<ServiceOrder, 'id' | 'number'> {
   const { vehicleId, odometer, odometerReset = null } = claim;
   const lineIds = [...new Set(claim.lineIds)];
-  const problem = claim.problem.trim();
   if (lineIds.length === 0) throw invalidError('Pilih item yang diklaim');
-  if (lineIds.length > 100) throw invalidError('Item klaim tidak valid');
-  if (problem.length < 3) throw invalidError('Keluhan / kerusakan wajib diisi', 'problem');
-  if (problem.length > 1000) throw invalidError('Keluhan / kerusakan maksimal 1000 karakter', 'problem');
+  const details = checkClaim({ ...noClaim, vehicleId, odometer, problem: claim.problem, claimLineIds: lineIds });
   const { database } = context;
   return runInTransaction(database, () => {
     const { plate, type: vehicleType, customer_id } = getVehicle(database, vehicleId);
@@ -45,14 +56,11 @@ export function createWarrantyClaim(
       kind: 'WARRANTY',
       customerId: customer_id ?? order.customer_id,
       details: {
+        ...details,
         saleNumber: sale?.number ?? null,
         saleId: order.sale_id,
-        problem,
-        vehicleId,
         plate,
         vehicleType,
-        claimLineIds: lineIds,
-        odometer,
         odometerReset,
       },
       lines: lines.map(({ variant_id, description, qty_milli }) => ({
@@ -64,6 +72,27 @@ export function createWarrantyClaim(
       })),
       trusted: true,
     });
+    return { id, number };
+  });
+}
+
+export interface ProductClaim
+  extends Pick<ClaimDetails, 'problem'>,
+    Partial<Pick<ClaimDetails, 'serial' | 'productName' | 'variantId' | 'purchaseDate' | 'saleNumber' | 'saleId'>> {
+  customerId: string;
+}
+
+/** A customer brings back a product, without the vehicle that it was for: an order that mends or replaces it for nothing. */
+export function createProductClaim(
+  context: RequestContext,
+  { customerId, ...claim }: ProductClaim,
+): Pick<ServiceOrder, 'id' | 'number'> {
+  const details = { ...checkClaim({ ...noClaim, ...claim }) };
+  const { serial, productName, variantId } = details;
+  const product = { ...plainLine, variantId, description: productName ?? `Nomor seri ${serial}`, unitPrice: 0 };
+  return runInTransaction(context.database, () => {
+    const order = { id: uuidV7(), kind: 'WARRANTY', customerId, details, lines: [product], trusted: true } as const;
+    const { id, number } = insertServiceOrder(context, order);
     return { id, number };
   });
 }

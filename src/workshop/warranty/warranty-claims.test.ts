@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { updateWhere } from '../../core/database/rows.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
 import { workshopDetails } from '../../service_orders/order-details.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
@@ -7,8 +8,10 @@ import { lineInput } from '../../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
 import { addService } from '../../testing/test-products.ts';
 import { expectRefusals } from '../../testing/test-sales.ts';
+import { addStaff } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addVehicle } from '../../testing/test-vehicles.ts';
+import { unfinishedWorkOf } from '../mechanics.ts';
 import { warrantyBlockReason } from './claimable-lines.ts';
 import type { WarrantyClaim } from './create-claim.ts';
 
@@ -60,6 +63,31 @@ test('work under warranty comes back as an order that costs nothing', async () =
     { description: 'Las', unit_price: 0 },
     { description: 'Servis rem', variant_id: brakes, unit_price: 0, qty_milli: 2000 },
   ]);
+});
+
+test('a product comes back without its vehicle, and lists show its name', async () => {
+  const { call } = store;
+  const claim = { customerId: addCustomer(store, 'Budi'), problem: 'Tidak menyimpan arus' };
+  await expect(call.workshop.createProductClaim(claim)).rejects.toThrow('Isi nomor seri atau nama produk yang diklaim');
+  const long = { ...claim, serial: 'x'.repeat(81) };
+  await expect(call.workshop.createProductClaim(long)).rejects.toThrow('Nomor seri maksimal 80 karakter');
+  const mechanic = addStaff(store, 'Joko', 'PETUGAS');
+  const { id } = await call.workshop.createProductClaim({ ...claim, productName: ' Aki GS ', serial: 'SN-7' });
+  expect(await call.workshop.loadServiceOrder(id)).toMatchObject({
+    kind: 'WARRANTY',
+    details: { plate: 'Aki GS · SN-7', vehicleId: null, complaint: 'Tidak menyimpan arus' },
+  });
+  expect(serviceOrderLines(store.database, id)).toMatchObject([{ description: 'Aki GS', unit_price: 0 }]);
+  await call.workshop.loadWorkOrder(id);
+  await call.workshop.loadKeyTag(id);
+  await call.workshop.loadJobCard(id);
+  const assigned = { assignee_user_id: mechanic };
+  updateWhere(store.database, 'service_orders', assigned, 'id = ?', [id]);
+  expect(unfinishedWorkOf(store.context, mechanic)).toEqual(['(WRN-20260301-0001)']);
+  await call.serviceOrders.changeServiceOrderStatus(id, 'IN_PROGRESS');
+  await call.serviceOrders.changeServiceOrderStatus(id, 'READY');
+  await call.serviceOrders.pickUpOrder(id, pickup(0));
+  expect((await call.workshop.loadServiceOrder(id)).status).toBe('PICKED_UP');
 });
 
 test('what is sold on a claim costs and is good for as much as on any order of such a vehicle', async () => {
