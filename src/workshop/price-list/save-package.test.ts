@@ -49,6 +49,14 @@ test('two people change the same package, and each changes only what they touche
   ]);
 });
 
+test('what is named twice comes along in both quantities', async () => {
+  await save([part(oil, 1000), part(filter), part(oil, 2000)]);
+  expect((await store.call.workshop.loadServicePackage(service)).parts).toMatchObject([
+    { name: 'Oli', qtyMilli: 3000 },
+    { name: 'Filter', qtyMilli: 1000 },
+  ]);
+});
+
 test('a fixed price is noted without settling anything else about the workshop', async () => {
   writeSetting(store.database, 'workshop', { fixedPricePackages: ['other'] });
   await save([part(oil)], { isFixedPrice: true });

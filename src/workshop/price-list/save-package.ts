@@ -62,8 +62,12 @@ export function savePackageParts(
     const before = storedParts(database, packageVariantId);
     const quantities = new Map(before.map(({ part_variant_id, qty_milli }) => [part_variant_id, qty_milli]));
     for (const variantId of removed) quantities.delete(variantId);
-    for (const { variantId, qtyMilli } of parts) {
-      if (qtyMilli < 1) throw invalidError('Jumlah harus lebih dari 0');
+    // What is named twice comes along in both quantities.
+    const named = new Map<string, number>();
+    for (const { variantId, qtyMilli: given } of parts) {
+      if (given < 1) throw invalidError('Jumlah harus lebih dari 0');
+      const qtyMilli = given + (named.get(variantId) ?? 0);
+      named.set(variantId, qtyMilli);
       const { name, isService, isInPieces } = requireGoods(database, variantId);
       if (isService) throw invalidError(`${name} adalah jasa — isi paket hanya part / barang`);
       const isTyped = quantities.get(variantId) !== qtyMilli;
