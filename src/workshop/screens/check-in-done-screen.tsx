@@ -77,9 +77,10 @@ function PaperButtons({ orderId, phone }: { orderId: string; phone: string | nul
   const keyTag = usePrintOrShare(call.workshop.loadKeyTag);
   const checkLink = useTrackLinkCheck(orderId);
   const chat = useAction(async () => {
-    if ((await checkLink()) === undefined) return;
+    // On paper the link may wait for the next sync.
+    if ((phone !== null || !canPrint) && (await checkLink()) === undefined) return;
     const { text } = await call.workshop.loadWorkOrder(orderId);
-    if (phone === null || !(await openLink(whatsAppLink(phone, text)))) await workOrder.share(orderId);
+    if (phone === null || !(await openLink(whatsAppLink(phone, text)))) await workOrder.run(orderId);
   });
   return (
     <>
