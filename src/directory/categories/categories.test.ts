@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { categoryGroups, categoryLabel, hasClassTypes, typeEntryByCode } from './categories.ts';
+import { categoryGroups, categoryLabel, groupEntryByCode, hasClassTypes, typeEntryByCode } from './categories.ts';
 
 test('each group has its types in their order', () => {
   const counts = categoryGroups.map(({ code, types }) => [code, types.length]);
@@ -21,7 +21,10 @@ test('each group has its types in their order', () => {
     inap: 5,
     lainnya: 1,
   });
-  expect(typeEntryByCode('inap.villa')).toMatchObject({ group: 'inap', label: 'Vila' });
+  expect(typeEntryByCode('inap.villa')).toMatchObject({ group: 'inap', label: 'Vila', icon: 'villa', order: 3 });
+  expect(typeEntryByCode('sehat.apotek')).toMatchObject({ needsPermit: true, seoSlug: 'apotek' });
+  expect(typeEntryByCode('kendaraan.cuci-kendaraan')?.seoTitle).toBe('Cuci motor & mobil');
+  expect(groupEntryByCode('belajar')).toMatchObject({ order: 11, seoSlug: 'pendidikan', icon: 'school' });
 });
 
 test.each([

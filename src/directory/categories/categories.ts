@@ -1,29 +1,47 @@
 import { businessTypes } from './business-types.ts';
 
-export interface TypeEntry {
-  /** "makan.kafe" */
+/** What groups and types have in common. */
+interface CategoryEntry {
+  /** "makan", or "makan.kafe" */
   code: string;
-  group: string;
   label: string;
-  keywords: readonly string[];
+  /** Its name in the Material set. */
+  icon: string;
+  /** Its place in lists, from 1 on. */
+  order: number;
+  seoSlug: string;
+  seoTitle?: string;
 }
 
-export interface GroupEntry {
-  code: string;
-  label: string;
+export interface TypeEntry extends CategoryEntry {
+  group: string;
+  keywords: readonly string[];
+  /** Nobody may run such a business without one. */
+  needsPermit?: boolean;
+}
+
+export interface GroupEntry extends CategoryEntry {
   types: readonly TypeEntry[];
 }
 
-export const categoryGroups: readonly GroupEntry[] = Object.entries(businessTypes).map(([group, { label, types }]) => ({
-  code: group,
-  label,
-  types: Object.entries(types).map(([slug, [typeLabel, ...keywords]]) => ({
-    code: `${group}.${slug}`,
-    group,
-    label: typeLabel,
-    keywords,
-  })),
-}));
+export const categoryGroups: readonly GroupEntry[] = Object.entries(businessTypes).map(
+  ([group, { types, typeTitles, needPermit, ...texts }], index) => ({
+    ...texts,
+    code: group,
+    order: index + 1,
+    types: Object.entries(types).map(([slug, [icon, label, ...keywords]], place) => ({
+      code: `${group}.${slug}`,
+      group,
+      label,
+      icon,
+      order: place + 1,
+      keywords,
+      seoSlug: slug,
+      ...(typeTitles?.[slug] && { seoTitle: typeTitles[slug] }),
+      ...(needPermit?.includes(slug) && { needsPermit: true }),
+    })),
+  }),
+);
 
 const groups = new Map(categoryGroups.map((group) => [group.code, group]));
 const types = new Map(categoryGroups.flatMap((group) => group.types.map((type) => [type.code, type])));

@@ -10,23 +10,25 @@ import { someOf } from './stored-values.ts';
 
 type CategoryPreset = Pick<MapProfile, 'group' | 'types' | 'extraTypes'>;
 
-const lodgingTypes = {
-  ROOM: ['inap.homestay-hotel'],
-  UNIT: ['inap.villa'],
-  BED: ['inap.hostel'],
-  PITCH: ['inap.perkemahan-glamping'],
+/** How guests are put up. */
+const lodgingModes = {
+  ROOM: { label: 'Per kamar', type: 'inap.homestay-hotel' },
+  UNIT: { label: 'Per unit utuh', type: 'inap.villa' },
+  BED: { label: 'Per kasur', type: 'inap.hostel' },
+  PITCH: { label: 'Per kavling', type: 'inap.perkemahan-glamping' },
 };
 
-const rentalTypes = {
-  MOTOR: ['kendaraan.sewa-kendaraan'],
-  CAR: ['kendaraan.sewa-kendaraan'],
-  CAR_DRIVER: ['kendaraan.sewa-kendaraan'],
-  CAMERA: ['acara.sewa-kamera'],
-  CAMPING: ['acara.sewa-alat-camping'],
-  PARTY: ['acara.sewa-alat-pesta'],
-  ATTIRE: ['acara.sewa-baju'],
-  BABY: ['rumah-tangga.sewa-perlengkapan-bayi'],
-  RV: ['kendaraan.sewa-kendaraan'],
+/** What can be rented. */
+const rentalSegments = {
+  MOTOR: { label: 'Motor', type: 'kendaraan.sewa-kendaraan' },
+  CAR: { label: 'Mobil lepas kunci', type: 'kendaraan.sewa-kendaraan' },
+  CAR_DRIVER: { label: 'Mobil dengan sopir', type: 'kendaraan.sewa-kendaraan' },
+  CAMERA: { label: 'Kamera & elektronik', type: 'acara.sewa-kamera' },
+  CAMPING: { label: 'Alat camping & outdoor', type: 'acara.sewa-alat-camping' },
+  PARTY: { label: 'Alat pesta', type: 'acara.sewa-alat-pesta' },
+  ATTIRE: { label: 'Baju adat, kebaya & jas', type: 'acara.sewa-baju' },
+  BABY: { label: 'Perlengkapan bayi', type: 'rumah-tangga.sewa-perlengkapan-bayi' },
+  RV: { label: 'RV & campervan', type: 'kendaraan.sewa-kendaraan' },
 };
 
 const petTypes: Readonly<Record<PetService, readonly string[]>> = {
@@ -52,16 +54,18 @@ const careTypes: Readonly<Record<CareService, readonly string[]>> = {
   MEN: ['cakep.barbershop'],
 };
 
-const lodgingShape = v.object({ modes: someOf(Object.keys(lodgingTypes) as (keyof typeof lodgingTypes)[]) });
-const rentalShape = v.object({ segments: someOf(Object.keys(rentalTypes) as (keyof typeof rentalTypes)[]) });
+const lodgingShape = v.object({ modes: someOf(Object.keys(lodgingModes) as (keyof typeof lodgingModes)[]) });
+const rentalShape = v.object({ segments: someOf(Object.keys(rentalSegments) as (keyof typeof rentalSegments)[]) });
 
 /** What trades that do several things are on the map, by what each shop has set up; null where that says nothing. */
 export function categoryPreset(database: AppDatabase, businessType: string | null): CategoryPreset | null {
   switch (businessType) {
     case 'LODGING':
-      return presetOf(readSetting(database, 'lodging', lodgingShape).modes.flatMap((mode) => lodgingTypes[mode]));
+      return presetOf(readSetting(database, 'lodging', lodgingShape).modes.map((mode) => lodgingModes[mode].type));
     case 'RENTAL':
-      return presetOf(readSetting(database, 'rental', rentalShape).segments.flatMap((segment) => rentalTypes[segment]));
+      return presetOf(
+        readSetting(database, 'rental', rentalShape).segments.map((segment) => rentalSegments[segment].type),
+      );
     case 'PET':
       return presetOf(readPetSetting(database).serviceTypes.flatMap((service) => petTypes[service]));
     case 'SALON':
