@@ -5,7 +5,7 @@ import { etag } from 'hono/etag';
 import type { Shape } from '../src/core/json.ts';
 import type { TrackingConfigAnswer } from '../src/core/server-api/public.ts';
 import { joinStore, makeJoinCode } from './access/join-codes.ts';
-import { isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
+import { findDeviceId, isStoreKnown, openStore, renewToken, requireDevice } from './access/tokens.ts';
 import type { DeviceContext, ServerContext } from './context.ts';
 import { publishUnsynced } from './directory/public-outlets.ts';
 import { publishSyncedOutlets, takeOffMap } from './directory/synced-outlets.ts';
@@ -19,6 +19,7 @@ import { Refusal } from './refusal.ts';
 import { listCountries, searchAbroad } from './regions/places-abroad.ts';
 import { listVillages } from './regions/villages.ts';
 import * as requests from './requests.ts';
+import { isProven, withRoom } from './room.ts';
 import { keepContacts } from './support/contacts.ts';
 import { keepDeviceReport } from './support/device-reports.ts';
 import {
@@ -43,7 +44,7 @@ type ApiEnvironment = { Variables: { device: DeviceContext; support: SupportCont
 type Api = Hono<ApiEnvironment>;
 
 /** All that devices can ask, in the words of `src/core/server-api`. */
-export function createApi(server: ServerContext): Api {
+export function createApi(server: ServerContext, shares = new FairShares()): Api {
   const api: Api = new Hono<ApiEnvironment>().basePath('/api');
   api.onError(answerError);
   api.use(requireLength);
@@ -57,6 +58,12 @@ export function createApi(server: ServerContext): Api {
     context.json<TrackingConfigAnswer>({ publicBaseUrl: server.settings.publicUrl }),
   );
 
+  // Nobody types so fast.
+  const seekers = new RateLimit(100, 60);
+  api.use('/geo/*', async (context, next) => {
+    seekers.count(callerNetwork(context));
+    await shares.take(context, null, next);
+  });
   api.get('/geo/v1/areas/:id/subareas', async (context) => context.json(await listVillages(context.req.param('id'))));
   api.get('/geo/v1/countries', async (context) => context.json(await listCountries()));
   api.get('/geo/v1/search', async (context) => {
@@ -64,7 +71,6 @@ export function createApi(server: ServerContext): Api {
     return context.json(await searchAbroad(country, q));
   });
 
-  const shares = new FairShares(server);
   letDevicesIn(api, server);
   answerReporters(api, server, shares);
   answerDevices(api, server, shares);
@@ -74,18 +80,26 @@ export function createApi(server: ServerContext): Api {
 /** For who has no token yet, or one that has run out. If somebody guesses join codes, then here. */
 function letDevicesIn(api: Api, { database }: ServerContext): void {
   const strangers = new RateLimit(30, 600);
-  api.use('/v1/access/*', limitBody(0.01), async (context, next) => {
+  api.use('/v1/access/*', limitBody(0.01));
+  api.post('/v1/access/token', async (context) => {
+    const token = bearerToken(context);
+    // Who guesses codes may have the address of a whole mobile network. A phone is known by its token.
+    strangers.count((await findDeviceId(database, token)) ?? callerNetwork(context));
+    return context.json(await renewToken(database, token));
+  });
+  api.use('/v1/access/*', async (context, next) => {
     strangers.count(callerNetwork(context));
     await next();
   });
-  api.post('/v1/access/store', async (context) => context.json(await openStore(database)));
+  api.post('/v1/access/store', async (context) => context.json(await openStore(database, callerNetwork(context))));
   const storeId = (context: Context) => read(context.req.param('id'), requests.storeId);
   api.get('/v1/access/store/:id', async (context) => context.json(await isStoreKnown(database, storeId(context))));
-  api.post('/v1/access/store/:id', async (context) => context.json(await openStore(database, storeId(context))));
+  api.post('/v1/access/store/:id', async (context) =>
+    context.json(await openStore(database, callerNetwork(context), storeId(context))),
+  );
   api.post('/v1/access/join', async (context) =>
     context.json(await joinStore(database, await readBody(context, requests.join), bearerToken(context))),
   );
-  api.post('/v1/access/token', async (context) => context.json(await renewToken(database, bearerToken(context))));
 }
 
 /** Whoever needs help may have no token. */
@@ -100,7 +114,9 @@ function answerReporters(api: Api, server: ServerContext, shares: FairShares): v
     const installKey = context.req.header('x-kovani-install') ?? '';
     const support = await requireInstall(server, installKey, bearerToken(context));
     context.set('support', support);
-    await shares.take(context, support.device, next);
+    // Also a store that gets no more room can say so.
+    const shop = isProven(support.device) ? support.device : null;
+    await shares.take(context, support.device, (bytes) => withRoom(server, shop, bytes, next));
   });
   api.use(tickets, etag());
   api.get(tickets, async (context) =>
@@ -150,10 +166,12 @@ function answerDevices(api: Api, server: ServerContext, shares: FairShares): voi
     api.post(path, limitBody(0.5), answering(shape, answer));
 
   // What brings or takes much has its turn.
-  const fairly: MiddlewareHandler<ApiEnvironment> = (context, next) =>
-    shares.take(context, context.var.device.device, next);
+  const fairly: MiddlewareHandler<ApiEnvironment> = (context, next) => {
+    const { device } = context.var.device;
+    return shares.take(context, device, (bytes) => withRoom(server, device, bytes, next));
+  };
   const postMuch = <Request>(path: string, shape: Shape<Request>, answer: Answer<Request>) =>
-    api.post(path, limitBody(32), fairly, answering(shape, answer));
+    api.post(path, limitBody(8), fairly, answering(shape, answer));
 
   post('/v1/sync/join-codes', requests.joinCode, makeJoinCode);
   post('/v1/sync/register', requests.register, registerDevice);

@@ -2,11 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { Hono } from 'hono';
 import { expect, test } from 'vitest';
 import { FairShares } from './fair-shares.ts';
-import { readSettings } from './settings.ts';
-import { database } from './testing/test-database.ts';
 
 test('who has kept the server busy lets others go first, but needn’t wait when there is nobody else', async () => {
-  const shares = new FairShares({ database, settings: readSettings({}) });
+  const shares = new FairShares();
   const order: string[] = [];
   const server = new Hono()
     .use((context, next) => shares.take(context, null, next))
@@ -23,4 +21,23 @@ test('who has kept the server busy lets others go first, but needn’t wait when
   await ask('modest1');
   await Promise.all([ask('greedy3'), ask('modest2').then(() => ask('modest3'))]);
   expect(order).toEqual(['greedy1', 'greedy2', 'modest1', 'modest2', 'modest3', 'greedy3']);
+});
+
+test('whoever sends little gets in, however many strangers have sent much that never ends', async () => {
+  const shares = new FairShares();
+  const server = new Hono()
+    .onError((error, context) => context.text(error.message, 429))
+    .post('/', (context) => shares.take(context, null, async () => undefined).then(() => context.text('taken')));
+  const send = async (address: string, body: BodyInit) => {
+    const request = { method: 'POST', body, duplex: 'half', headers: { 'x-forwarded-for': address } };
+    const connection = { incoming: { socket: { remoteAddress: '127.0.0.1' } } };
+    return (await server.request('/', request, connection)).text();
+  };
+  const megabytes = new Uint8Array(2_000_000);
+  const refused = Array.from({ length: 25 }, (_, network) => {
+    const endless = new ReadableStream({ pull: (body) => body.enqueue(megabytes) });
+    return send(`203.0.113.${network}`, endless);
+  });
+  expect(await send('198.51.100.1', 'a sale')).toBe('taken');
+  expect(new Set(await Promise.all(refused))).toEqual(new Set(['Server sedang sibuk. Coba lagi sebentar lagi.']));
 });

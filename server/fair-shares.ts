@@ -1,66 +1,83 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Context, Next } from 'hono';
-import type { Device, ServerContext } from './context.ts';
+import type { Context } from 'hono';
+import type { Device } from './context.ts';
 import { callerNetwork } from './http.ts';
 import { Refusal } from './refusal.ts';
-import { isProven, withRoom } from './room.ts';
+import { isProven } from './room.ts';
 
 const mostBytes = 64 * 1024 * 1024;
 /** What a request takes besides its body. */
 const leastBytes = 500_000;
+/** More than a phone sends at once, but for photos. */
+const manyBytes = 2_000_000;
 
-interface Guest {
-  /** Of the requests that are here now. */
+/** What is here of somebody's requests, and the room that they share with others. */
+interface Share {
   bytes: number;
-  /** The end of the last one. */
+  most: number;
+  within: Share | null;
+}
+
+interface Guest extends Share {
+  /** The end of the last one that waits or is answered. */
   line: Promise<unknown>;
   /** When its share of the time will have made up for what was done for it. */
   evenAt: number;
 }
 
 /**
- * Keeps somebody who wants very much from taking the memory, the time and the disk of all others. Each guest has one request
- * answered after the other and, while others ask too, gets a quarter of the time. A guest is a device of a shop; those that
- * the server hardly knows are one guest for each address. Each server process protects itself, so it counts for itself.
+ * Keeps somebody who wants very much from taking the memory and the time of all others. Each guest has one request answered
+ * after the other and, while others ask too, gets a quarter of the time. A guest is a device of a shop; those that the server
+ * hardly knows are one guest for each address. Each server process protects itself, so it counts for itself.
  */
 export class FairShares {
   private readonly guests = new Map<string, Guest>();
+  /** Whoever has one network may have a thousand: all strangers share some memory, and take turns with what is large. */
+  private readonly strangers: Guest = newGuest(2 * mostBytes, null);
   private latest: Guest | null = null;
   /** When a guest last came after another one. */
   private sharedAt = Number.NEGATIVE_INFINITY;
 
-  constructor(private readonly server: ServerContext) {}
-
-  async take(context: Context, device: Device | null, next: Next): Promise<void> {
-    const { req } = context;
-    const guest = this.welcome(isProven(device) ? device.id : callerNetwork(context));
-    const taken = Math.max(Number(req.header('content-length') ?? 0), leastBytes);
-    if (guest.bytes > 0 && guest.bytes + taken > mostBytes) {
-      throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Server sedang sibuk. Coba lagi sebentar lagi.');
-    }
-    guest.bytes += taken;
+  /** The answer learns how many bytes the request has brought. */
+  async take(context: Context, device: Device | null, answer: (bytes: number) => Promise<void>): Promise<void> {
+    const network = callerNetwork(context);
+    const guest = isProven(device) ? this.find(device.id, null) : this.find(network, this.strangers);
+    // Neighbours behind one address wait for one request of each other, not for all.
+    const own = device && guest.within ? this.find(`${device.id} ${network}`, guest) : guest;
+    this.noteVisit(guest);
+    let taken = 0;
+    const hold = (bytes: number) => {
+      takeRoom(own, bytes);
+      taken += bytes;
+    };
     try {
       // Before its turn: a slow line keeps nobody waiting.
-      const { byteLength } = await req.arrayBuffer();
-      const answer = () => (byteLength > 0 ? withRoom(this.server, device, byteLength, next) : next());
-      const turn = guest.line.then(() => this.giveTurn(guest, byteLength, answer));
-      guest.line = turn.catch(() => undefined);
-      await turn;
+      const bytes = await receive(context, hold);
+      hold(leastBytes);
+      const isLarge = guest.within !== null && bytes > manyBytes;
+      const work = () => (isLarge ? inLine(this.strangers, () => answer(bytes)) : answer(bytes));
+      const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, work));
+      await (own === guest ? turn() : inLine(own, turn));
     } finally {
-      guest.bytes -= taken;
+      takeRoom(own, -taken);
     }
   }
 
-  private welcome(who: string): Guest {
-    const now = performance.now();
+  private find(name: string, within: Share | null): Guest {
+    const known = this.guests.get(name);
+    if (known) return known;
     if (this.guests.size > 10_000) {
-      for (const [name, { bytes, evenAt }] of this.guests) if (bytes === 0 && evenAt < now) this.guests.delete(name);
+      const now = performance.now();
+      for (const [other, { bytes, evenAt }] of this.guests) if (bytes === 0 && evenAt < now) this.guests.delete(other);
     }
-    const guest = this.guests.get(who) ?? { bytes: 0, line: Promise.resolve(), evenAt: 0 };
-    this.guests.set(who, guest);
-    if (this.latest !== null && this.latest !== guest) this.sharedAt = now;
-    this.latest = guest;
+    const guest = newGuest(mostBytes, within);
+    this.guests.set(name, guest);
     return guest;
+  }
+
+  private noteVisit(guest: Guest): void {
+    if (this.latest !== null && this.latest !== guest) this.sharedAt = performance.now();
+    this.latest = guest;
   }
 
   private async giveTurn(guest: Guest, bytes: number, answer: () => Promise<void>): Promise<void> {
@@ -77,4 +94,38 @@ export class FairShares {
       guest.evenAt = Math.max(guest.evenAt, start) + 4 * taken;
     }
   }
+}
+
+const newGuest = (most: number, within: Share | null): Guest => {
+  return { bytes: 0, most, within, line: Promise.resolve(), evenAt: 0 };
+};
+
+/** Nobody gets more than is then left for all others. So who wants little finds room, however much they take. */
+function takeRoom(share: Share, bytes: number): void {
+  const { within } = share;
+  const left = within ? within.most - within.bytes - bytes : share.most;
+  if (bytes > 0 && share.bytes + bytes > Math.min(share.most, left)) {
+    throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Server sedang sibuk. Coba lagi sebentar lagi.');
+  }
+  if (within) takeRoom(within, bytes);
+  share.bytes += bytes;
+}
+
+/** Reads what a request brings. What it has only announced takes no room. */
+async function receive({ req }: Context, hold: (bytes: number) => void): Promise<number> {
+  if (!req.raw.body) return 0;
+  const chunks: Uint8Array[] = [];
+  for await (const chunk of req.raw.body.values({ preventCancel: true })) {
+    hold(chunk.byteLength);
+    chunks.push(chunk);
+  }
+  const body = Buffer.concat(chunks);
+  req.raw = new Request(req.raw, { body });
+  return body.length;
+}
+
+function inLine<Result>(guest: Guest, work: () => Promise<Result>): Promise<Result> {
+  const turn = guest.line.then(work);
+  guest.line = turn.catch(() => undefined);
+  return turn;
 }

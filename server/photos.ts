@@ -3,6 +3,7 @@ import { daysAgo, nowIso } from '../src/core/time.ts';
 import { closedStatuses, statusesSql } from '../src/service_orders/order-statuses.ts';
 import type { Device, DeviceContext } from './context.ts';
 import { Refusal } from './refusal.ts';
+import { writeCounted } from './room.ts';
 
 const mostBytes = 8 * 1024 * 1024;
 /** Some ten thousand photos, more than a busy workshop takes in the months that it keeps them. */
@@ -49,9 +50,10 @@ export async function storePhoto(
     throw new Refusal(409, 'PHOTO_QUOTA_FULL', 'Ruang foto toko di server sudah penuh.');
   }
   const uploadedAt = nowIso();
-  await context.database.query(
+  await writeCounted(
+    context.database,
     `INSERT INTO photos (store_id, kind, id, type, photo, bytes, uploaded_at) VALUES ($1, $2, $3, $4, $5, $6, $7)
-     ON CONFLICT (store_id, kind, id) DO NOTHING`,
+     ON CONFLICT (store_id, kind, id) DO NOTHING RETURNING bytes`,
     [context.device.storeId, kind, id, type, photo, photo.length, uploadedAt],
   );
   return { uploadedAt };
@@ -59,14 +61,16 @@ export async function storePhoto(
 
 /** Photos of payments are deleted by the devices; those of an order go some time after it, unless the workshop keeps them. */
 async function removeOldPhotos({ database, device }: DeviceContext): Promise<void> {
-  await database.query(
+  await writeCounted(
+    database,
     `DELETE FROM photos USING changes taken, changes done
      WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2
        AND taken.store_id = $1 AND taken.table_name = 'service_order_photos' AND taken.row_id = photos.id
        AND done.store_id = $1 AND done.table_name = 'service_orders' AND done.row_id = taken.data->>'order_id'
        AND done.data->>'status' IN ${statusesSql(closedStatuses)}
        AND coalesce(done.data->>'picked_up_at', done.data->>'updated_at') < $2
-       AND coalesce(done.data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'`,
+       AND coalesce(done.data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'
+     RETURNING -photos.bytes AS bytes`,
     [device.storeId, daysAgo(keptDays)],
   );
 }
@@ -90,8 +94,9 @@ export async function readPhoto(
 }
 
 export async function deletePhoto({ database, device }: DeviceContext, { kind, id }: PhotoName): Promise<void> {
-  const deleted = await database.query(
-    'DELETE FROM photos WHERE store_id = $1 AND kind = $2 AND id = $3 RETURNING id',
+  const deleted = await writeCounted(
+    database,
+    'DELETE FROM photos WHERE store_id = $1 AND kind = $2 AND id = $3 RETURNING -bytes AS bytes',
     [device.storeId, kind, id],
   );
   if (deleted.length === 0) refuseMissing();

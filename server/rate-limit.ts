@@ -17,9 +17,11 @@ export class RateLimit {
   ) {}
 
   count(who: string): void {
-    if (Date.now() >= this.end) {
+    // The time of day may be set back.
+    const now = performance.now();
+    if (now >= this.end) {
       this.counts.clear();
-      this.end = Date.now() + this.seconds * 1000;
+      this.end = now + this.seconds * 1000;
     }
     const count = (this.counts.get(who) ?? 0) + 1;
     if (count > this.most) throw new Refusal(429, ...this.refusal);

@@ -1,10 +1,13 @@
 import { daysAgo } from '../src/core/time.ts';
 import type { Device, ServerContext } from './context.ts';
+import type { Queries } from './database/database.ts';
 import { Refusal } from './refusal.ts';
 
-/** Anybody can open a store. One that has lasted for a month is a shop. */
+/** Anybody can open a store. One that has lasted for so long is a shop. */
+const provenDays = 30;
+
 export const isProven = (device: Device | null): device is Device =>
-  device !== null && device.storeSince <= daysAgo(30);
+  device !== null && device.storeSince <= daysAgo(provenDays);
 
 export const serverIsFull = () =>
   new Refusal(507, 'SERVER_FULL', 'Ruang server sedang penuh. Data tetap aman di HP ini dan dikirim lagi nanti.');
@@ -19,20 +22,52 @@ let expectedBytes = 0;
  * belongs to those that have been here for long.
  */
 export async function withRoom<Result>(
-  { disk }: ServerContext,
+  { database, disk }: ServerContext,
   device: Device | null,
   bytes: number,
   write: () => Promise<Result>,
 ): Promise<Result> {
-  if (!disk) return write();
+  if (!disk || bytes === 0) return write();
   expectedBytes += copies * bytes;
   try {
     const { bavail, blocks, bsize } = await disk();
+    const diskBytes = blocks * bsize;
     const freeBytes = bavail * bsize - expectedBytes;
-    const isNearlyFull = freeBytes < (blocks * bsize) / 10;
-    if (freeBytes < reservedBytes || (isNearlyFull && !isProven(device))) throw serverIsFull();
+    if (freeBytes < reservedBytes) throw serverIsFull();
+    if (!isProven(device)) {
+      if (freeBytes < diskBytes / 10) throw serverIsFull();
+      if (device && !(await hasRoomForYoung(database, device, diskBytes))) throw serverIsFull();
+    }
     return await write();
   } finally {
     expectedBytes -= copies * bytes;
   }
 }
+
+/** The first sync of a shop with five busy years takes 2 GB, and photos. */
+const leastOfNetwork = 3_000_000_000;
+
+/** Young stores have a third of the disk together, and those that one network has opened a quarter of that. */
+async function hasRoomForYoung({ query }: Queries, device: Device, diskBytes: number): Promise<boolean> {
+  const [taken] = await query<{ all: number; network: number }>(
+    `SELECT coalesce(sum(bytes), 0)::bigint AS "all",
+       coalesce(sum(bytes) FILTER (WHERE opened_by = (SELECT opened_by FROM stores WHERE id = $2)), 0)::bigint AS network
+     FROM stores WHERE created_at > $1`,
+    [daysAgo(provenDays), device.storeId],
+  );
+  return !taken || (taken.all < diskBytes / 3 && taken.network < Math.max(diskBytes / 12, leastOfNetwork));
+}
+
+/**
+ * Writes what a store ($1) keeps besides its log. The statement returns how many `bytes` more each row takes, and they are
+ * counted with it.
+ */
+export const writeCounted = ({ query }: Queries, sql: string, values: readonly unknown[]): Promise<object[]> =>
+  query(
+    `WITH written AS (${sql}), counted AS (
+       UPDATE stores SET bytes = greatest(bytes + (SELECT sum(bytes) FROM written), 0)
+       WHERE id = $1 AND EXISTS (SELECT 1 FROM written)
+     )
+     SELECT bytes FROM written`,
+    values,
+  );

@@ -3,6 +3,7 @@ import type { DeviceReport } from '../src/core/server-api/support.ts';
 import { createApi } from './api.ts';
 import { photoPaths } from './photos.ts';
 import { readSettings } from './settings.ts';
+import { listStores, removeStore } from './store-list.ts';
 import { publicProfileOf } from './testing/public-profile.ts';
 import { subscriptionTo } from './testing/subscription.ts';
 import { database } from './testing/test-database.ts';
@@ -119,6 +120,17 @@ test.each(callsWith('lain'))('%s neither reads nor changes another store', async
   expect(before).toContain('rahasia');
   expect(await make(call, ours)).not.toContain('rahasia');
   expect(await theirRows()).toBe(before);
+});
+
+test('a store that is removed leaves only its problem reports, and all others as they were', async () => {
+  const [storeId = '', ourId = ''] = [theirs, ours].map(({ token }) => token.split('.')[0]);
+  const sizes = async () => (await listStores(database)).filter(({ id }) => id === storeId || id === ourId);
+  const [ourStore, theirStore] = (await sizes()).sort((a) => (a.id === ourId ? -1 : 1));
+  expect(theirStore?.bytes).toBeGreaterThan(1000);
+  expect(await removeStore(database, storeId)).toBe(true);
+  expect(await sizes()).toEqual([ourStore]);
+  expect((await theirRows()).match(/"store_id"/g)).toHaveLength(1);
+  expect(await removeStore(database, storeId)).toBe(false);
 });
 
 test('no call is left out', () => {

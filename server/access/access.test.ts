@@ -77,6 +77,7 @@ test('with the code on paper a new phone gets the store back when no other is le
 
 test('who guesses codes is slowed down, and nobody else', async () => {
   const server = startServer();
+  const neighbour = await openStore(server);
   const guess = async (address: string) => {
     const headers = { 'x-forwarded-for': `made-up, ${address}` };
     const request = { method: 'POST', headers, body: '{"code":"AAAA-AAAA"}', timeoutSeconds: 1 };
@@ -85,4 +86,7 @@ test('who guesses codes is slowed down, and nobody else', async () => {
   const answers: number[] = [];
   for (let tries = 0; tries < 31; tries++) answers.push(await guess('203.0.113.1'));
   expect([answers.indexOf(429), await guess('203.0.113.2')]).toEqual([30, 403]);
+  // A mobile network has one address for many.
+  const renewed = await neighbour.send('POST', 'access/token', undefined, { 'x-forwarded-for': '203.0.113.1' });
+  expect(renewed.status).toBe(200);
 });

@@ -20,11 +20,11 @@ export const isStoreKnown = async ({ query }: Queries, storeId: string): Promise
 });
 
 /** Opens a new store, or one that this server has lost, under its former id. */
-export const openStore = (database: Database, storeId: string = randomUUID()): Promise<TokenAnswer> =>
+export const openStore = (database: Database, network: string, storeId: string = randomUUID()): Promise<TokenAnswer> =>
   database.transaction(async (queries) => {
     const opened = await queries.query(
-      'INSERT INTO stores (id, created_at) VALUES ($1, $2) ON CONFLICT (id) DO NOTHING RETURNING id',
-      [storeId, nowIso()],
+      'INSERT INTO stores (id, created_at, opened_by) VALUES ($1, $2, $3) ON CONFLICT (id) DO NOTHING RETURNING id',
+      [storeId, nowIso(), hashOf(network)],
     );
     if (opened.length === 0) {
       throw new Refusal(409, 'STORE_EXISTS', 'Toko ini sudah dibuka lagi dari HP lain. Masuk dengan kode dari HP itu.');
@@ -57,6 +57,14 @@ async function issueToken({ query }: Queries, storeId: string, deviceId: string)
 export async function renewToken(database: Database, token: string): Promise<TokenAnswer> {
   const { device, isGood } = await findToken(database, token);
   return isGood ? { token } : issueToken(database, device.storeId, device.id);
+}
+
+/** The device to which a token was given, however old that is. */
+export async function findDeviceId({ query }: Queries, token: string): Promise<string | null> {
+  const [found] = await query<{ id: string }>('SELECT device_id AS id FROM tokens WHERE store_id = $1 AND hash = $2', [
+    ...[token.split('.')[0], hashOf(token)],
+  ]);
+  return found?.id ?? null;
 }
 
 export async function requireDevice(database: Database, token: string): Promise<Device> {

@@ -14,8 +14,10 @@ const statements = [
     newest bigint NOT NULL DEFAULT 0,
     created_at text NOT NULL
   )`,
-  // What its rows take; those from before that was kept don't count.
+  // What it keeps here; what it had before that was counted is left out.
   'ALTER TABLE stores ADD COLUMN IF NOT EXISTS bytes bigint NOT NULL DEFAULT 0',
+  // From which network, as a hash: one stranger may open many.
+  'ALTER TABLE stores ADD COLUMN IF NOT EXISTS opened_by text',
   `CREATE TABLE IF NOT EXISTS devices (
     store_id text, id text,
     code text, name text, role text, location_id text, app_version text,

@@ -1,6 +1,6 @@
 import type { Row } from '../../src/core/schema/contract.ts';
 import type {
-  PublicOutlet,
+  PublicPrice,
   PublicProfileAnswer,
   PublicProfileRequest,
   PublishedOutlet,
@@ -10,22 +10,23 @@ import { type MapProfile, mapProfileFromRow } from '../../src/directory/map-prof
 import { publicDisplayName } from '../../src/directory/outlet-summary.ts';
 import { foldDiacritics } from '../../src/directory/regions/fold-text.ts';
 import { validateMapProfile } from '../../src/directory/validate-profile.ts';
+import { parseOpeningHours } from '../../src/store/opening-hours.ts';
 import { hashOf } from '../access/tokens.ts';
 import type { DeviceContext } from '../context.ts';
 import type { Database } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
+import { writeCounted } from '../room.ts';
 import { hasSyncingDevice, silentDays } from '../sync/devices.ts';
 
-type ListedOutlet = Extract<PublicOutlet, { listed: true }>;
-
-/** What an outlet's page is made of. */
+/** What an outlet's page is made of, and nothing else: each visit reads all of it. */
 export interface OutletPage {
   title: string;
   profile: MapProfile;
   address: string | null;
   phone: string | null;
   openingHoursJson: string | null;
-  prices: ListedOutlet['prices'];
+  /** Of the variants only the first: the page says no more than that there are some. */
+  prices: Omit<PublicPrice, 'itemId'>[];
 }
 
 /**
@@ -50,7 +51,8 @@ export async function publishOutlets(
 ): Promise<PublicProfileAnswer> {
   const outlets = store.outlets.filter((outlet) => outlet.listed);
   const severalOutlets = store.business.severalOutlets ?? outlets.length > 1;
-  const pages: { key: string; page: OutletPage }[] = [];
+  const usualHours = readHours(JSON.stringify(store.business.openingHours) ?? null);
+  const pages = new Map<string, OutletPage>();
   const results = outlets.map((outlet): PublishedOutlet => {
     const { locationId } = outlet;
     // Devices send the columns as they have them.
@@ -65,24 +67,38 @@ export async function publishOutlets(
       profile,
       address: row.address,
       phone: row.phone,
-      openingHoursJson: row.opening_hours_json ?? JSON.stringify(store.business.openingHours ?? null),
-      prices: outlet.prices,
+      openingHoursJson: readHours(row.opening_hours_json ?? usualHours),
+      prices: outlet.prices.map(({ name, unit, price, variants }) => {
+        return { name, unit, price, variants: variants.slice(0, 1) };
+      }),
     };
     const key = hashOf(`${device.storeId}/${locationId}`).slice(0, 12);
-    pages.push({ key, page });
+    pages.set(key, page);
     const citySlug = slugOf(profile.city?.name ?? '');
     return { locationId, state: 'LISTED', citySlug, slug: `${slugOf(page.title)}-${key}`, warnings: [] };
   });
-  await database.transaction(async ({ query }) => {
-    await query('DELETE FROM public_outlets WHERE store_id = $1', [device.storeId]);
-    for (const { key, page } of pages) {
-      await query('INSERT INTO public_outlets (key, store_id, page, heard_at) VALUES ($1, $2, $3, $4)', [
-        ...[key, device.storeId, page, nowIso()],
-      ]);
-    }
-  });
+  // One by one, as others wait for each statement.
+  for (const [key, page] of pages) {
+    await writeCounted(
+      database,
+      `INSERT INTO public_outlets (store_id, key, page, heard_at) VALUES ($1, $2, $3, $4)
+       ON CONFLICT (key) DO UPDATE SET page = excluded.page, heard_at = excluded.heard_at
+         WHERE public_outlets.store_id = excluded.store_id
+       RETURNING octet_length(page::text)
+         - coalesce((SELECT octet_length(page::text) FROM public_outlets known WHERE known.key = $2), 0) AS bytes`,
+      [device.storeId, key, page, nowIso()],
+    );
+  }
+  await writeCounted(
+    database,
+    `DELETE FROM public_outlets WHERE store_id = $1 AND key <> ALL($2::text[])
+     RETURNING -octet_length(page::text) AS bytes`,
+    [device.storeId, [...pages.keys()]],
+  );
   return { results };
 }
+
+const readHours = (json: string | null): string => JSON.stringify(parseOpeningHours(json));
 
 /** "Kota Bandung" as "kota-bandung" */
 const slugOf = (name: string): string =>

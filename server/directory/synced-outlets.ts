@@ -39,7 +39,7 @@ export async function takeOffMap(context: DeviceContext, { locationIds }: OffMap
 const isThere = ({ deleted_at }: { deleted_at: string | null }): boolean => deleted_at === null;
 const byId = (a: { id: string }, b: { id: string }): number => compareText(a.id, b.id);
 
-/** A table's rows, or those that have one of the values in a column. Nobody's page needs more than 10 MB of them. */
+/** A table's rows, or those that have one of the values in a column. Nobody's page needs more than 3 MB of them. */
 async function syncedRows<Name extends TableName>(
   { database, device }: DeviceContext,
   table: Name,
@@ -50,7 +50,7 @@ async function syncedRows<Name extends TableName>(
     `SELECT data FROM (
        SELECT data, sum(coalesce(bytes, 1000)) OVER (ORDER BY row_id) AS size FROM changes
        WHERE store_id = $1 AND table_name = $2 AND op = 'UPSERT' AND ($3::text IS NULL OR data->>$3 = ANY($4::text[]))
-     ) found WHERE size < 10000000`,
+     ) found WHERE size < 3000000`,
     [device.storeId, table, column, values],
   );
   return rows.map(({ data }) => data);

@@ -28,27 +28,38 @@ export interface FoundOrder {
 
 interface LogEntry {
   table: TableName;
-  data: object;
+  /** Null for what a page has no room for. */
+  data: object | null;
 }
 
-/** No shop's order has so many lines, decisions and photos. Who sends more must not keep the server busy with them. */
+/**
+ * A line takes 1 kB, as does a decision. No shop's order comes near to this, with its photos, its customer and the shop. Who
+ * sends more must not keep the server busy with it.
+ */
 const mostEntries = 800;
+const mostBytes = 400_000;
 
+/** First the shop and the customer, then what belongs to the order: all of it, or nothing. */
 const readEntries = `
-  SELECT table_name AS "table", data FROM changes WHERE store_id = $1 AND data->>'order_id' = $2
-    AND table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')
-    AND (table_name <> 'service_order_photos'
-      OR EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = 'workshop' AND id = row_id))
-    AND coalesce(bytes, 0) < 10000
-  LIMIT ${mostEntries + 1}`;
-
-const readRelated = `
-  (SELECT table_name AS "table", data FROM changes
-   WHERE store_id = $1 AND table_name = 'business_profile' AND data IS NOT NULL LIMIT 1)
-  UNION ALL
-  SELECT in_table, data FROM unnest($2::text[], $3::text[]) AS named (in_table, id), LATERAL (
-    SELECT data FROM changes WHERE store_id = $1 AND table_name = in_table AND row_id = named.id LIMIT 1
-  ) found WHERE data IS NOT NULL`;
+  SELECT table_name AS "table", CASE WHEN upto <= ${mostBytes} AND entries <= ${mostEntries} THEN data END AS data FROM (
+    SELECT *, $5 + sum(coalesce(bytes, 0)) OVER (ORDER BY is_own) AS upto, count(*) OVER (PARTITION BY is_own) AS entries
+    FROM (
+      (SELECT false AS is_own, table_name, row_id, data, bytes FROM changes
+       WHERE store_id = $1 AND table_name = 'business_profile' AND data IS NOT NULL LIMIT 1)
+      UNION ALL
+      SELECT false, found.* FROM unnest($3::text[], $4::text[]) AS named (in_table, id), LATERAL (
+        SELECT table_name, row_id, data, bytes FROM changes
+        WHERE store_id = $1 AND table_name = in_table AND row_id = named.id LIMIT 1
+      ) found WHERE data IS NOT NULL
+      UNION ALL
+      (SELECT true, table_name, row_id, data, bytes FROM changes
+       WHERE store_id = $1 AND data->>'order_id' = $2
+         AND table_name IN ('service_order_lines', 'service_order_approvals', 'service_order_photos')
+       LIMIT ${mostEntries + 1})
+    ) found
+  ) sized
+  WHERE table_name <> 'service_order_photos'
+    OR EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = 'workshop' AND id = row_id)`;
 
 /**
  * Null for a code that leads to no order. A shop that has turned sync on anew has left its old store here: the newest counts.
@@ -57,8 +68,8 @@ const readRelated = `
  */
 export async function findOrder(queries: Queries, trackCode: string): Promise<FoundOrder | null> {
   const { query } = queries;
-  const [found] = await query<{ storeId: string; order: FoundOrder['order'] }>(
-    `SELECT store_id AS "storeId", data AS order FROM (
+  const [found] = await query<{ storeId: string; order: FoundOrder['order']; bytes: number }>(
+    `SELECT store_id AS "storeId", data AS order, coalesce(bytes, 0) AS bytes FROM (
        SELECT * FROM changes WHERE table_name = 'service_orders' AND data->>'track_code' = $1 ORDER BY seq DESC LIMIT 1
      ) newest WHERE NOT EXISTS (
        SELECT 1 FROM changes WHERE table_name = 'service_orders' AND data->>'track_code' = $1 AND row_id <> newest.row_id
@@ -66,22 +77,19 @@ export async function findOrder(queries: Queries, trackCode: string): Promise<Fo
     [trackCode],
   );
   if (!found) return null;
-  const { storeId, order } = found;
+  const { storeId, order, bytes } = found;
   const named: [table: TableName, id: string | null][] = [
     ['customers', order.customer_id],
     ['locations', order.location_id],
     ['settings', 'workshop'],
     ['settings', 'invite'],
   ];
-  const own = await query<LogEntry>(readEntries, [storeId, order.id]);
-  const isTooLong = own.length > mostEntries;
-  const related = await query<LogEntry>(readRelated, [
-    storeId,
-    named.map(([table]) => table),
-    named.map(([, id]) => id),
+  const entries = await query<LogEntry>(readEntries, [
+    ...[storeId, order.id],
+    ...[named.map(([table]) => table), named.map(([, id]) => id), bytes],
   ]);
   const rowsOf = <Name extends TableName>(name: Name) =>
-    [...(isTooLong ? [] : own), ...related].filter(({ table }) => table === name).map(({ data }) => data as Row<Name>);
+    entries.flatMap(({ table, data }) => (table === name && data ? [data as Row<Name>] : []));
   const live = <Kept extends { deleted_at: string | null }>(rows: Kept[]) =>
     rows.filter(({ deleted_at }) => !deleted_at);
   const setting = (key: string) => rowsOf('settings').find((row) => row.key === key)?.value_json;
@@ -93,7 +101,7 @@ export async function findOrder(queries: Queries, trackCode: string): Promise<Fo
     storeId,
     isInTouch: await hasSyncingDevice(queries, storeId),
     order,
-    isTooLong,
+    isTooLong: entries.some(({ data }) => !data),
     lines: rowsOf('service_order_lines').sort((a, b) => (a.created_at + a.id < b.created_at + b.id ? -1 : 1)),
     approvals: live(rowsOf('service_order_approvals')),
     photos: photosOnLink ? live(rowsOf('service_order_photos')).filter(isShown) : [],

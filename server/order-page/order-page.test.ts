@@ -244,14 +244,23 @@ test('a link shows the shop’s newest store, but nothing that a stranger puts u
 
 test('an order that nobody could read says so, and asks nothing', async () => {
   const device = new TestDevice(startServer(), counter.store.services.serverAccess.apiToken() ?? '');
-  const changes = Array.from({ length: 799 }, (_, line) => ({
-    ...{ table: 'service_order_lines', id: `l${line}`, op: 'UPSERT', updatedAt: '2026-01-01T00:00:00.000Z' },
-    data: { id: `l${line}`, order_id: order },
-  }));
-  await device.ask('POST', 'sync/push', { changes });
-  const { text } = await open();
-  expect(text).toContain('terlalu panjang');
-  expect(text).not.toMatch(/<form|Oli/);
+  const addLines = (length: number, description: string) => {
+    const changes = Array.from({ length }, (_, line) => ({
+      ...{ table: 'service_order_lines', id: `l${line}`, op: 'UPSERT', updatedAt: '2026-01-01T00:00:00.000Z' },
+      data: { id: `l${line}`, order_id: order, description },
+    }));
+    return device.ask('POST', 'sync/push', { changes });
+  };
+  for (const [lines, description] of [
+    [2, '<'.repeat(600_000)],
+    [799, ''],
+  ] as const) {
+    await addLines(lines, description);
+    const { text } = await open();
+    expect(text).toContain('terlalu panjang');
+    expect(text).toContain('Bengkel Maju');
+    expect(text).not.toMatch(/<form|Oli/);
+  }
 });
 
 test('prices without their tax are called so', async () => {

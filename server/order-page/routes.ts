@@ -2,6 +2,7 @@ import { type Context, Hono } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { compress } from 'hono/compress';
 import type { ServerContext } from '../context.ts';
+import { FairShares } from '../fair-shares.ts';
 import { answerError, callerAddress, callerNetwork } from '../http.ts';
 import { readPhoto } from '../photos.ts';
 import { RateLimit } from '../rate-limit.ts';
@@ -11,7 +12,7 @@ import { findOrder } from './find-order.ts';
 import { contentSecurityPolicy, messagePage, orderPage } from './page.ts';
 
 /** The pages on which a shop's customers follow their orders and answer estimates. The code in the address opens one. */
-export function createOrderPages(server: ServerContext): Hono {
+export function createOrderPages(server: ServerContext, shares = new FairShares()): Hono {
   const pages = new Hono().basePath('/c');
   const visitors = new RateLimit(100, 10);
   pages.use(compress(), async (context, next) => {
@@ -21,7 +22,7 @@ export function createOrderPages(server: ServerContext): Hono {
     context.header('X-Content-Type-Options', 'nosniff');
     context.header('X-Robots-Tag', 'noindex');
     visitors.count(callerNetwork(context));
-    await next();
+    await shares.take(context, null, next);
   });
   pages.onError((error, context) => {
     if (error instanceof Refusal) return context.html(messagePage(error.message), error.status);
@@ -35,7 +36,9 @@ export function createOrderPages(server: ServerContext): Hono {
     if (!found)
       throw new Refusal(404, 'NOT_FOUND', 'Order ini tidak ditemukan. Periksa tautannya, atau hubungi bengkel.');
     const page = orderPage(found, trackCode, refused && { message: refused.error.message, answer: refused.answer });
-    return context.html(page, refused?.error.status ?? 200);
+    // As bytes, so that whoever asks for long pages has them made in their own time.
+    const headers = { 'Content-Type': 'text/html; charset=UTF-8' };
+    return context.body(new TextEncoder().encode(`${page}`), refused?.error.status ?? 200, headers);
   };
 
   pages.get('/:code', (context) => show(context));

@@ -44,4 +44,6 @@ test('an outlet abroad finds its country, and there its city with all that the m
   expect(singapore).toMatchObject({ name: 'Singapore', level: 'CITY', region: { name: 'Singapura' } });
   expect(await labels('springfield illinois', 'US')).toEqual(['Springfield, Illinois']);
   expect(await find('constructor', 'constructor')).toEqual([]);
+  // Nobody types so fast, and each search keeps the server busy.
+  await expect(Promise.all(Array.from({ length: 100 }, () => find('s', 'SG')))).rejects.toThrow('TOO_MANY_REQUESTS');
 });

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 import { contact as contactShape } from '../requests.ts';
+import { writeCounted } from '../room.ts';
 import { requireRegistered } from '../sync/devices.ts';
 
 /**
@@ -18,12 +19,17 @@ export async function keepContacts(
     if (read.success) return read.output;
     throw new Refusal(400, 'VALIDATION_ERROR', `contacts[${index}]`);
   });
-  await database.query(
+  await writeCounted(
+    database,
     `INSERT INTO contacts (store_id, kind, id, updated_at, contact)
      SELECT $1, c->>'kind', c->>'localId', c->>'updatedAt', c FROM json_array_elements($2::text::json) c
      WHERE (SELECT count(*) FROM contacts WHERE store_id = $1) < 500000
      ON CONFLICT (store_id, kind, id) DO UPDATE SET updated_at = excluded.updated_at, contact = excluded.contact
-       WHERE contacts.updated_at <= excluded.updated_at`,
+       WHERE contacts.updated_at <= excluded.updated_at
+     RETURNING octet_length(contact::text) - coalesce((
+       SELECT octet_length(contact::text) FROM contacts known
+       WHERE known.store_id = $1 AND known.kind = contacts.kind AND known.id = contacts.id
+     ), 0) AS bytes`,
     [device.storeId, JSON.stringify(known)],
   );
 }

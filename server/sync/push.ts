@@ -10,8 +10,8 @@ import { takeChange } from './logged-row.ts';
 import { type KeptRow, keyOf, lockLog, readRows, withSize, writeRows } from './store-log.ts';
 
 const mostBytesOfRow = 1_000_000;
-/** Three times what a store has after five very busy years: 200,000 sales and 100,000 check-ins of some 6.5 kB. */
-const quotaBytes = 6_000_000_000;
+/** Three times what a store has after five very busy years: 200,000 sales and 100,000 check-ins of some 6.5 kB. And its photos. */
+const quotaBytes = 8_000_000_000;
 
 const isStorable = (change: unknown): change is Change => v.is(storableChange, change);
 
@@ -33,7 +33,40 @@ export async function push(
     .filter((change) => !isStorable(change))
     .map((change) => ({ table: String((change as Change | null)?.table), reason: 'INVALID' }));
 
+  let { ownMark } = sent;
+  for (const portion of portionsOf(changes)) {
+    const answer = await takePortion({ database, device }, portion, ownMark);
+    ownMark = answer.ownMark;
+    ignored.push(...answer.ignored);
+  }
+  return { ownMark, ignored };
+}
+
+/** Phones send less at once. The other shops wait for each transaction. */
+const bytesOfPortion = 1_000_000;
+
+function portionsOf(changes: readonly Change[]): Change[][] {
+  const portions: Change[][] = [[]];
+  let size = 0;
+  for (const change of changes) {
+    const bytes = JSON.stringify(change).length;
+    if (size > 0 && size + bytes > bytesOfPortion) {
+      portions.push([]);
+      size = 0;
+    }
+    size += bytes;
+    portions.at(-1)?.push(change);
+  }
+  return portions;
+}
+
+function takePortion(
+  { database, device }: Pick<DeviceContext, 'database' | 'device'>,
+  changes: readonly Change[],
+  sentMark: number | null,
+): Promise<PushAnswer> {
   return database.transaction(async (queries) => {
+    const ignored: PushAnswer['ignored'] = [];
     const { storeId, id: deviceId } = device;
     const end = await lockLog(queries, storeId);
     const knownMark = await readOwnMark(queries, device);
@@ -69,7 +102,7 @@ export async function push(
       ...[storeId, deviceId, ownMark, nowIso()],
     ]);
     // A mark from before a lost answer or a restored backup stays: what came after it has to be pulled.
-    return { ownMark: (sent.ownMark ?? 0) === knownMark ? ownMark : sent.ownMark, ignored };
+    return { ownMark: (sentMark ?? 0) === knownMark ? ownMark : sentMark, ignored };
   });
 }
 

@@ -103,9 +103,9 @@ test('one device can’t keep the server busy for all others', async () => {
   await expect(push(first, Array(5001).fill(customer('a')))).rejects.toThrow('VALIDATION');
   const millions = `{"changes":[[${'{},'.repeat(500_000)}{}]]}`;
   expect((await first.send('POST', 'sync/push', new TextEncoder().encode(millions))).status).toBe(400);
-  const large = { 'content-length': '30000000' };
-  const answers = await Promise.all([1, 2, 3].map(() => first.send('POST', 'sync/push', { changes: [] }, large)));
-  expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 429]);
+  const large = new TextEncoder().encode('{"changes":[]}'.padEnd(7_000_000));
+  const answers = await Promise.all([1, 2, 3, 4, 5].map(() => first.send('POST', 'sync/push', large)));
+  expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 200, 200, 429]);
 });
 
 test('a row over a megabyte is left out, also when it grows piece by piece, and a page ends after two', async () => {
@@ -133,7 +133,7 @@ test('a row over a megabyte is left out, also when it grows piece by piece, and 
 
 test('a store that has taken all of its room keeps what it has, and can still be read', async () => {
   await push(first, [customer('a')]);
-  const almostFull = 'UPDATE stores SET bytes = 5999999900 WHERE id = $1';
+  const almostFull = 'UPDATE stores SET bytes = 7999999900 WHERE id = $1';
   await database.query(almostFull, [first.token.split('.')[0]]);
   await expect(push(first, [customer('b')])).rejects.toThrow('STORE_FULL');
   expect(idsOf(await pull(second, 'cursor=0&limit=500'))).toEqual(['a']);

@@ -159,7 +159,7 @@ test('where devices share the store, the server publishes what they sync', async
   insertRow(store.database, 'price_changes', {
     id: 'c',
     variant_id: mobil,
-    price: 40_000,
+    price: 12_000,
     starts_at: '2026',
     ...stamps,
   });
@@ -175,8 +175,12 @@ test('where devices share the store, the server publishes what they sync', async
   expect([due, cloud, outlets[outletId]?.state]).toEqual([false, true, 'LISTED']);
   const slug = outlets[outletId]?.url?.split('/').at(-1) as string;
   const { prices } = (await findOutletPage(serverDatabase, slug)) ?? {};
-  expect(prices).toEqual(publicOutlets().flatMap((outlet) => (outlet.listed ? outlet.prices : [])));
-  expect(prices).toMatchObject([{ name: 'Cuci', price: 15_000, variants: [{}, { price: 40_000 }] }, { unit: 'Botol' }]);
+  const known = publicOutlets().flatMap((outlet) => (outlet.listed ? outlet.prices : []));
+  // The page shows no variant by itself.
+  expect(prices).toEqual(
+    known.map(({ itemId: _, variants, ...price }) => ({ ...price, variants: variants.slice(0, 1) })),
+  );
+  expect(prices).toMatchObject([{ name: 'Cuci', price: 12_000, variants: [{ price: 15_000 }] }, { unit: 'Botol' }]);
 
   // That the shop is still there is said also while a sale waits to be sent.
   devices.time += 8 * 24 * hour;

@@ -1,0 +1,40 @@
+import type { Database, Queries } from './database/database.ts';
+
+export interface ListedStore {
+  id: string;
+  /** What the shop calls itself. */
+  name: string | null;
+  bytes: number;
+  openedAt: string;
+  /** When one of its devices last sent something. */
+  heardAt: string | null;
+}
+
+/** All stores, the largest first. */
+export const listStores = ({ query }: Queries): Promise<ListedStore[]> =>
+  query(
+    `WITH kept AS (
+       SELECT store_id, coalesce(bytes, octet_length(data::text), 0) AS bytes FROM changes
+       UNION ALL SELECT store_id, bytes FROM photos
+       UNION ALL SELECT store_id, octet_length(contact::text) FROM contacts
+       UNION ALL SELECT store_id, octet_length(page::text) FROM public_outlets
+     ), sizes AS (SELECT store_id, sum(bytes)::bigint AS bytes FROM kept GROUP BY store_id)
+     SELECT id, coalesce(sizes.bytes, 0) AS bytes, created_at AS "openedAt",
+       (SELECT max(last_push_at) FROM devices WHERE store_id = id) AS "heardAt",
+       (SELECT left(max(data->>'name'), 40) FROM changes WHERE store_id = id AND table_name = 'business_profile') AS name
+     FROM stores LEFT JOIN sizes ON store_id = id ORDER BY 2 DESC, created_at`,
+  );
+
+/** Where the server keeps what belongs to a store. Problem reports stay: they belong to who has made them. */
+const tables = [
+  ...['devices', 'tokens', 'join_codes', 'changes', 'answer_tries', 'claims', 'photos', 'whatsapp_settings'],
+  ...['sent_messages', 'device_reports', 'device_errors', 'contacts', 'public_outlets'],
+];
+
+/** False when there is no such store. */
+export const removeStore = (database: Database, storeId: string): Promise<boolean> =>
+  database.transaction(async ({ query }) => {
+    const removed = await query('DELETE FROM stores WHERE id = $1 RETURNING id', [storeId]);
+    for (const table of tables) await query(`DELETE FROM ${table} WHERE store_id = $1`, [storeId]);
+    return removed.length > 0;
+  });
