@@ -10,7 +10,7 @@ beforeEach(async () => {
 
 test('who leaves a count can save it on the way out', async () => {
   await page.getByTestId('home-opname').click();
-  await page.getByRole('button', { name: 'Mulai stock opname' }).click();
+  await page.getByRole('button', { name: 'Mulai stok opname' }).click();
   await page.getByRole('button', { name: 'Mulai', exact: true }).click();
   await page.getByLabel('Jumlah dihitung').fill('7');
   await page.goBack();
@@ -23,7 +23,7 @@ test('a scan leads to the next goods, and the count before it stays', async () =
   await addGoods(page, { name: 'Ban', price: '150000', stock: '4', barcode: '8991111111111' });
   await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
   await page.getByTestId('home-opname').click();
-  await page.getByRole('button', { name: 'Mulai stock opname' }).click();
+  await page.getByRole('button', { name: 'Mulai stok opname' }).click();
   await page.getByRole('button', { name: 'Mulai', exact: true }).click();
   await page.getByText('0 dari 3 barang dihitung').waitFor();
   const count = page.getByLabel('Jumlah dihitung');
@@ -44,7 +44,7 @@ test('a scan leads to the next goods, and the count before it stays', async () =
 
 test('what was counted survives a lost page, and is posted once', async () => {
   await page.getByTestId('home-opname').click();
-  await page.getByRole('button', { name: 'Mulai stock opname' }).click();
+  await page.getByRole('button', { name: 'Mulai stok opname' }).click();
   await page.getByRole('button', { name: 'Mulai', exact: true }).click();
   await page.getByLabel('Jumlah dihitung').fill('7,5');
   await page.getByText('Selisih -2,5 pcs').waitFor();
@@ -54,12 +54,12 @@ test('what was counted survives a lost page, and is posted once', async () => {
   await page.getByTestId('home-opname').click();
   await page.getByText('0 dihitung').click();
   await page.getByText('1 dari 1 barang dihitung').waitFor();
-  await page.getByRole('button', { name: 'Posting' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Posting' }).click();
+  await page.getByRole('button', { name: 'Ubah stok' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Ubah stok' }).click();
   await page.getByText('Jumlah hitung harus bilangan bulat untuk satuan ini').waitFor();
   await page.getByLabel('Jumlah dihitung').fill('7');
-  await page.getByRole('button', { name: 'Posting' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Posting' }).click();
+  await page.getByRole('button', { name: 'Ubah stok' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Ubah stok' }).click();
   await page.getByText('Dihitung 7 pcs · Selisih -3 pcs').waitFor();
   await page.goBack();
   await page.goBack();

@@ -80,7 +80,7 @@ test('an owner puts the workshop on the map, and a customer finds it', async () 
   // Everything that is missing is marked, also what was folded away.
   await page.getByText('Periksa 5 isian yang ditandai merah').waitFor();
   await page.getByTestId('pp-error-area').getByText('Pilih kecamatan').waitFor();
-  await page.getByTestId('pp-error-location').getByText('Isi titik lokasi outlet').waitFor();
+  await page.getByTestId('pp-error-location').getByText('Isi titik lokasi cabang').waitFor();
   await page.getByTestId('pp-error-whatsapp').waitFor();
 
   await page.getByTestId('pp-wa').fill('0812-3456-7890');

@@ -73,7 +73,7 @@ test('the owner pays more than the books know of, and a count puts the drawer an
   await page.getByTestId('count-save').click();
   await page.getByText('Lebih Rp170.000').waitFor();
   await open('home-cash');
-  await page.getByText('Saldo kas outlet', { exact: true }).waitFor();
+  await page.getByText('Saldo kas cabang', { exact: true }).waitFor();
   // The balance, the drawer and its account.
   expect(await page.getByText('Rp70.000', { exact: true }).filter({ visible: true }).count()).toBe(3);
   expect(phone.problems).toEqual([]);

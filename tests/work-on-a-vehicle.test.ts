@@ -86,7 +86,7 @@ test('a mechanic finds more than the customer came for, the work goes over the b
   await page.getByTestId('payout-save').click();
   await page.getByText(/^Slip komisi KMS-\S+ disalin/).waitFor();
   const slip = await page.evaluate(() => navigator.clipboard.readText());
-  expect(slip).toMatch(/Petugas: Dedi\n/);
+  expect(slip).toMatch(/Mekanik: Dedi\n/);
   expect(slip).toMatch(/Rp35\.000 x 10%: Rp3\.500\n/);
   expect(slip).toMatch(/Rp65\.000 x 10%: Rp6\.500\n/);
   expect(slip).toMatch(/DIBAYAR: Rp10\.000\n/);

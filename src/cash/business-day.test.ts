@@ -13,5 +13,5 @@ test.each([
 
 test('a business day begins at the local hour of the day change', () => {
   expect(businessDayStart('2026-01-06', 4).toISOString()).toBe('2026-01-05T21:00:00.000Z');
-  expect(timeOfDayLabel('2026-01-05T21:05:00.000Z')).toBe('04.05');
+  expect(timeOfDayLabel('2026-01-05T21:05:00.000Z')).toBe('04:05');
 });

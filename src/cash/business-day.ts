@@ -1,4 +1,4 @@
-import { type DayKey, formatDayMonthTime, shortDateText } from '../core/dates.ts';
+import { type DayKey, shortDateText } from '../core/dates.ts';
 
 /**
  * The day to which the store counts a moment: a sale at 02.30 still belongs to the evening before when the store
@@ -7,13 +7,10 @@ import { type DayKey, formatDayMonthTime, shortDateText } from '../core/dates.ts
 export const businessDateOf = (timestamp: string, dayStartHour: number): DayKey =>
   wallClock(timestamp, -60 * dayStartHour).slice(0, 10);
 
-/** "08.05", in local time. */
-export const timeOfDayLabel = (timestamp: string): string => wallClock(timestamp).slice(11, 16).replace(':', '.');
+/** "08:05", in local time. */
+export const timeOfDayLabel = (timestamp: string): string => wallClock(timestamp).slice(11, 16);
 
-/** "5 Jan 08.05", in local time. */
-export const dayAndTimeLabel = (timestamp: string): string => formatDayMonthTime(timestamp).replace(':', '.');
-
-/** "5 Jan 2026, 08.05", in local time. */
+/** "5 Jan 2026, 08:05", in local time. */
 export const formatShortDateTime = (timestamp: string): string =>
   `${shortDateText(new Date(timestamp))}, ${timeOfDayLabel(timestamp)}`;
 

@@ -31,7 +31,7 @@ test('the owner says when the day changes and whether to be reminded', async () 
   await call.cash.saveCashDisplaySettings({ countCard: false });
   expect([dayStartHour(database), countCardEnabled(database)]).toEqual([0, false]);
   await expect(call.cash.saveCashDisplaySettings({ dayStartHour: 13 })).rejects.toThrow(
-    'Jam ganti hari 00.00 sampai 12.00',
+    'Jam ganti hari 00:00 sampai 12:00',
   );
   workAs(store, addStaff(store, 'Budi', 'MANAGER'));
   await expect(call.cash.saveCashDisplaySettings({ countCard: true })).rejects.toThrow('Hanya Pemilik');

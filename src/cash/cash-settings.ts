@@ -72,7 +72,7 @@ export function saveCashDisplaySettings(
 ): void {
   if (session.systemRole !== 'OWNER') throw new AppError('FORBIDDEN', onlyOwnerChangesCash);
   if (dayStartHour !== null && !v.is(dayStart, dayStartHour)) {
-    throw invalidError('Jam ganti hari 00.00 sampai 12.00');
+    throw invalidError('Jam ganti hari 00:00 sampai 12:00');
   }
   runInTransaction(database, () => {
     writeCashSettings(database, {

@@ -62,7 +62,7 @@ test('a new day closes what is open and goes on with its cash', async () => {
       expected_cash: 25_000,
       counted_cash: 25_000,
       cash_diff: 0,
-      note: 'Laci harian otomatis\nDitutup otomatis, dihitung jam 03.59',
+      note: 'Laci harian otomatis\nDitutup otomatis, dihitung jam 03:59',
     },
     {
       number: 'LACI-20260106',

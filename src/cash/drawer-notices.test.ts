@@ -17,7 +17,7 @@ test('other devices are told once who changed the way of keeping the drawer', as
   expect((await call.cash.loadDrawerNotices()).modeChange).toBeNull();
   database.execute("DELETE FROM settings WHERE key = 'cash_device'");
   expect((await call.cash.loadDrawerNotices()).modeChange).toBe(
-    'Ani mengganti cara mencatat uang laci menjadi Dengan shift (Senin 5 Jan 17.40).',
+    'Ani mengganti cara mencatat uang laci menjadi Dengan shift (Senin 5 Jan 17:40).',
   );
   await call.cash.markCashModeChangeSeen();
   expect((await call.cash.loadDrawerNotices()).modeChange).toBeNull();

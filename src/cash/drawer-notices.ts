@@ -1,13 +1,13 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { localDateOf, weekdayNames, weekdayOf } from '../core/dates.ts';
+import { formatDayMonthTime, localDateOf, weekdayNames, weekdayOf } from '../core/dates.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { type OpeningDayKey, openingDays, parseOpeningHours, usualOpeningDay } from '../store/opening-hours.ts';
 import { canBookCashNow } from './booking-shift.ts';
-import { businessDateOf, dayAndTimeLabel, minutesIntoBusinessDay, timeOfDayLabel } from './business-day.ts';
+import { businessDateOf, minutesIntoBusinessDay, timeOfDayLabel } from './business-day.ts';
 import {
   cashRecordingMode,
   cashSettings,
@@ -50,7 +50,7 @@ function cashModeChangeNotice(database: AppDatabase): string | null {
   const { mode, changedAt, changedBy } = cashSettings(database);
   if (!mode || !changedAt || !changedBy || readCashDeviceSettings(database).seenChange === changedAt) return null;
   const weekday = weekdayNames[weekdayOf(localDateOf(changedAt))];
-  return `${staffName(database, changedBy) ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${dayAndTimeLabel(changedAt)}).`;
+  return `${staffName(database, changedBy) ?? 'Pemilik'} mengganti cara mencatat uang laci menjadi ${cashModeLabels[mode]} (${weekday} ${formatDayMonthTime(changedAt)}).`;
 }
 
 export function markCashModeChangeSeen({ database }: RequestContext): void {

@@ -47,7 +47,7 @@ test('open shifts stand in the way of working without, and the message says whos
   await expect(call.cash.changeCashMode('NO_SHIFT')).rejects.toMatchObject({
     code: 'CASH_MODE_BLOCKED',
     message:
-      'Belum bisa ganti ke Tanpa shift. Masih ada shift terbuka: Budi sejak 3 Mar 21.10, uang seharusnya Rp80.000; Cici sejak 08.05, uang seharusnya Rp150.000. Minta Budi dan Cici menutup shift, atau tutup di sini sambil menghitung uangnya.',
+      'Belum bisa ganti ke Tanpa shift. Masih ada shift terbuka: Budi sejak 3 Mar 21:10, uang seharusnya Rp80.000; Cici sejak 08:05, uang seharusnya Rp150.000. Minta Budi dan Cici menutup shift, atau tutup di sini sambil menghitung uangnya.',
   });
   const { openShifts } = await call.cash.loadCashModeScreen();
   for (const { shiftId, expectedCash } of openShifts) await call.cash.closeShiftByOwner(shiftId, expectedCash, '');

@@ -1,7 +1,7 @@
 import { writeAuditLog } from '../core/audit.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
-import { localDateOf } from '../core/dates.ts';
+import { formatDayMonthTime, localDateOf } from '../core/dates.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -9,7 +9,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
-import { dayAndTimeLabel, timeOfDayLabel } from './business-day.ts';
+import { timeOfDayLabel } from './business-day.ts';
 import { cashRecordingMode, writeCashDeviceSettings, writeCashSettings } from './cash-settings.ts';
 import { closeDailyDrawers } from './daily-drawer.ts';
 import { expectedCashOf } from './drawer-chain.ts';
@@ -112,4 +112,4 @@ function blockedMessage(blockers: readonly OpenShiftInfo[]): string {
 
 /** "08.05" for today, "3 Mar 21.10" for an earlier day. */
 const sinceText = (openedAt: string): string =>
-  localDateOf(openedAt) === localDateOf(nowIso()) ? timeOfDayLabel(openedAt) : dayAndTimeLabel(openedAt);
+  localDateOf(openedAt) === localDateOf(nowIso()) ? timeOfDayLabel(openedAt) : formatDayMonthTime(openedAt);

@@ -64,7 +64,7 @@ export function loadCommissionSlip(context: RequestContext, payoutId: string): R
 function aboutPayout({ pair }: ReceiptLayout, payout: SlipPayout): ReceiptLine[] {
   const [from, to] = [payout.period_from, payout.period_to].map((bound) => formatNumericDate(localDateOf(bound)));
   return [
-    ...pair('Petugas', payout.staffName, { bold: true }),
+    ...pair('Mekanik', payout.staffName, { bold: true }),
     ...pair('Periode', `${from} - ${to}`),
     ...pair('Dibayar', formatNumericDateTime(payout.paid_at)),
     ...pair('Dari', payout.accountName),

@@ -169,7 +169,7 @@ test('the slip names local days, what was earned with each work, and what was pa
     'SLIP KOMISI',
     payoutNumber,
     dashes,
-    'Petugas: Joko',
+    'Mekanik: Joko',
     'Periode: 01/03/2026 - 15/03/2026',
     'Dibayar: 15/03/2026 17:00',
     expect.stringMatching(/^Dari: \w/),

@@ -89,10 +89,10 @@ export function tableTime(timestamp: string): string {
   return `${ymdText(time)} ${timeText(time)}`;
 }
 
-/** "05/01/2026 09.07", in local time; what is no time stays as it is. */
+/** "05/01/2026 09:07", in local time; what is no time stays as it is. */
 export function fullDateTime(timestamp: string): string {
   const time = new Date(timestamp);
   if (Number.isNaN(time.getTime())) return timestamp;
   const day = [pad2(time.getDate()), pad2(time.getMonth() + 1), time.getFullYear()].join('/');
-  return `${day} ${pad2(time.getHours())}.${pad2(time.getMinutes())}`;
+  return `${day} ${timeText(time)}`;
 }

@@ -16,7 +16,7 @@ test('a document without an outlet belongs to the main one', () => {
     [null, 'Toko Utama'],
     ['gone', 'lain'],
   ] as const) {
-    const refusal = { code: 'OTHER_OUTLET', message: `Dokumen ini milik outlet ${outlet} — di luar akses Anda` };
+    const refusal = { code: 'OTHER_OUTLET', message: `Dokumen ini milik cabang ${outlet} — di luar akses Anda` };
     expect(() => requireOwnOutletDocument(store.context, locationId)).toThrow(expect.objectContaining(refusal));
   }
   workAt('Eko', main);

@@ -14,7 +14,7 @@ export function mayAccessOutlet({ database, session }: RequestContext, locationI
 export function requireOwnOutletDocument(context: RequestContext, locationId: string | null): void {
   if (mayAccessOutlet(context, locationId)) return;
   const name = documentOutletName(context.database, locationId);
-  throw new AppError('OTHER_OUTLET', `Dokumen ini milik outlet ${name} — di luar akses Anda`);
+  throw new AppError('OTHER_OUTLET', `Dokumen ini milik cabang ${name} — di luar akses Anda`);
 }
 
 export const documentOutletName = (database: AppDatabase, locationId: string | null): string =>

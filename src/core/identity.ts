@@ -16,7 +16,7 @@ export const appIdentity = {
   setupSummaryTitle: 'Yang langsung disiapkan untuk bengkel ini',
   expenseExample: 'mis. beli oli bekas / buang limbah',
   printOnIntakeLabel: 'Cetak SPK otomatis saat kendaraan masuk',
-  roleLabels: { PETUGAS: 'Mekanik' } as Partial<Record<SystemRole, string>>,
+  roleLabels: { PETUGAS: 'Mekanik', MANAGER: 'Manajer cabang' } as Partial<Record<SystemRole, string>>,
   roleDescriptions: {
     PETUGAS:
       'Mekanik: lihat pekerjaan, mulai / selesai, catat temuan & saran servis. Tidak memegang uang dan tidak melihat harga.',

@@ -36,6 +36,6 @@ export function checkCustomerGroup(text: string): string | null {
 }
 
 export function checkCreditLimit(limit: number): number {
-  if (limit < 0) throw validationError('Limit kredit tidak boleh minus', 'creditLimit');
+  if (limit < 0) throw validationError('Limit piutang tidak boleh minus', 'creditLimit');
   return limit;
 }

@@ -35,7 +35,7 @@ test.each<[string, Partial<CustomerInput>, string]>([
   ['a birth long ago', { birthDate: '1899-12-31' }, 'Tahun lahir paling awal 1900'],
   ['a birth tomorrow', { birthDate: '2026-03-03' }, 'Tanggal lahir tidak boleh di masa depan'],
   ['a long group', { customerGroup: 'G'.repeat(41) }, 'Grup pelanggan maksimal 40 karakter'],
-  ['a negative limit', { creditLimit: -1 }, 'Limit kredit tidak boleh minus'],
+  ['a negative limit', { creditLimit: -1 }, 'Limit piutang tidak boleh minus'],
 ])('%s is refused, and nothing is stored', async (_, input, message) => {
   addCustomer(store, 'Budi', { phone: '0857222333' });
   const before = customerRows();

@@ -10,7 +10,7 @@ export function mergeSummary(preview: MergePreview): string[] {
   const [main, merged] = [preview.mainView.name, preview.mergedView.name];
   return [
     `Pindah ke ${main}: ${movedThings(preview)}.`,
-    `Tetap di data ${merged}: ${groupThousands(preview.completedSales)} transaksi yang sudah selesai — nota tetap di outlet asalnya, dan tampil di riwayat ${main}.`,
+    `Tetap di data ${merged}: ${groupThousands(preview.completedSales)} transaksi yang sudah selesai — nota tetap di cabang asalnya, dan tampil di riwayat ${main}.`,
     `No. HP, e-mail, dan alamat ${main} yang masih kosong diisi dari ${merged}. No. member: ${preview.memberNo ?? '-'}.`,
     `Data ${merged} tidak dihapus, hanya disembunyikan dari daftar dan pencarian. Penggabungan tidak bisa dibatalkan.`,
   ];

@@ -12,10 +12,10 @@ export function mapProfileDenial(context: RequestContext, locationId: string): s
     systemRole === 'MANAGER' ||
     permissions.includes('branches.manage') ||
     (permissions.includes('settings.manage') && !hasMultipleStores(context.database));
-  return isAllowed ? null : 'Hanya Pemilik, Admin, atau Manajer outlet ini yang dapat mengubah profil peta';
+  return isAllowed ? null : 'Hanya Pemilik, Admin, atau Manajer cabang ini yang dapat mengubah profil peta';
 }
 
-export const outsideAccess = 'Outlet ini di luar akses Anda';
+export const outsideAccess = 'Cabang ini di luar akses Anda';
 
 export function requireMapProfileAccess(context: RequestContext, locationId: string): void {
   const denial = mapProfileDenial(context, locationId);

@@ -57,7 +57,7 @@ export function decidePendingPoint(
   const { database } = context;
   requireMapProfileAccess(context, locationId);
   runInTransaction(database, () => {
-    const outlet = requireOutletRow(database, locationId, 'Outlet');
+    const outlet = requireOutletRow(database, locationId, 'Cabang');
     const pending = pendingPointOf(database, outlet) ?? fail(noPointWaits());
     if (pending.sentAt !== sentAt) {
       throw new AppError('CONFLICT', 'Ada titik lokasi baru yang dikirim. Periksa lagi sebelum memutuskan');

@@ -153,14 +153,14 @@ test('a point is sent only from a device of its own outlet, by who works there',
   workAs(store, addStaff(store, 'Citra', 'CASHIER', { location_ids_json: JSON.stringify([east]) }));
   await expect(call.directory.proposePendingPoint(outletId, atTheDoor)).rejects.toMatchObject({
     code: 'FORBIDDEN',
-    message: 'Outlet ini di luar akses Anda',
+    message: 'Cabang ini di luar akses Anda',
   });
   expect(await call.directory.loadPointProposal()).toBeNull();
 
   workAs(store, cashierId);
   for (const [change, message] of [
-    ["type = 'WAREHOUSE'", 'Titik lokasi hanya untuk outlet toko, bukan gudang'],
-    ["type = 'STORE', archived_at = '2026-01-01'", 'Outlet ini sudah diarsipkan'],
+    ["type = 'WAREHOUSE'", 'Titik lokasi hanya untuk cabang toko, bukan gudang'],
+    ["type = 'STORE', archived_at = '2026-01-01'", 'Cabang ini sudah diarsipkan'],
   ]) {
     database.execute(`UPDATE locations SET ${change}`);
     await expect(call.directory.proposePendingPoint(outletId, atTheDoor)).rejects.toThrow(message);

@@ -35,7 +35,7 @@ export function loadPointProposal(context: RequestContext): PointProposal | null
 export function proposePendingPoint(context: RequestContext, locationId: string, point: GpsPoint): void {
   const { database, session } = context;
   runInTransaction(database, () => {
-    const outlet = requireOutletRow(database, locationId, 'Outlet');
+    const outlet = requireOutletRow(database, locationId, 'Cabang');
     const obstacle = outletObstacle(context, outlet) ?? pointObstacle(point, outlet.country_code);
     if (obstacle) throw obstacle;
     const accuracyM = Math.round(point.accuracyM);
@@ -62,8 +62,8 @@ export function proposePendingPoint(context: RequestContext, locationId: string,
 
 /** Why no point of the outlet can be sent from here, whatever the point. */
 function outletObstacle({ database, session }: RequestContext, outlet: Row<'locations'>): AppError | null {
-  if (outlet.type === 'WAREHOUSE') return validationError('Titik lokasi hanya untuk outlet toko, bukan gudang');
-  if (outlet.archived_at !== null) return validationError('Outlet ini sudah diarsipkan');
+  if (outlet.type === 'WAREHOUSE') return validationError('Titik lokasi hanya untuk cabang toko, bukan gudang');
+  if (outlet.archived_at !== null) return validationError('Cabang ini sudah diarsipkan');
   if (deviceOutletIdOrNull(database) !== outlet.id) {
     return new AppError('FORBIDDEN', 'Titik lokasi hanya bisa dikirim dari HP yang dipasang di cabang ini');
   }

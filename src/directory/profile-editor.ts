@@ -24,7 +24,7 @@ export interface ProfileEditor extends OutletNames {
 export function loadProfileEditor(context: RequestContext, locationId: string): ProfileEditor {
   const { database } = context;
   requireMapProfileAccess(context, locationId);
-  const outlet = requireOutletRow(database, locationId, 'Outlet');
+  const outlet = requireOutletRow(database, locationId, 'Cabang');
   const business = requireBusinessProfile(context);
   const severalOutlets = hasMultipleStores(database);
   return {

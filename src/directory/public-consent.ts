@@ -20,7 +20,7 @@ export function confirmPublicConsent(context: RequestContext, locationId: string
   const { database } = context;
   requireMapProfileAccess(context, locationId);
   return runInTransaction(database, () => {
-    const outlet = requireOutletRow(database, locationId, 'Outlet');
+    const outlet = requireOutletRow(database, locationId, 'Cabang');
     if (!needsConsentRenewal(outlet)) return false;
     const change = { public_consent_version: consentVersion };
     updateWhere(database, 'locations', change, 'id = ?', [locationId]);

@@ -119,7 +119,7 @@ test('what is refused leaves the outlet as it was', async () => {
   workAs(store, addStaff(store, 'Citra', 'MANAGER', { location_ids_json: JSON.stringify([east]) }));
   await expect(save({ group: '?' })).rejects.toMatchObject({
     code: 'FORBIDDEN',
-    message: 'Outlet ini di luar akses Anda',
+    message: 'Cabang ini di luar akses Anda',
   });
   expect(outletRow()).toEqual(before);
   expect(auditEntries()).toEqual([]);

@@ -28,7 +28,7 @@ export function saveMapProfile(
   const { database } = context;
   requireMapProfileAccess(context, locationId);
   return runInTransaction(database, () => {
-    const outlet = requireOutletRow(database, locationId, 'Outlet');
+    const outlet = requireOutletRow(database, locationId, 'Cabang');
     const before = mapProfileFromRow(outlet);
     if (profile.listed && !before.listed && !mayListOutlets(context)) {
       throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa menyalakan "Tampilkan di peta Kovani"');

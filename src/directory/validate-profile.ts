@@ -28,7 +28,7 @@ export const profileLimits = {
  */
 export const validateMapProfile = (profile: MapProfile, outletType: string | null): ProfileFieldError[] => [
   ...(profile.listed && outletType === 'WAREHOUSE'
-    ? [problem('listed', 'WAREHOUSE', 'Outlet gudang tidak bisa ditampilkan di peta')]
+    ? [problem('listed', 'WAREHOUSE', 'Cabang gudang tidak bisa ditampilkan di peta')]
     : []),
   ...categoryProblems(profile),
   ...lengthProblem(profile, 'categorySuggestion', 'Usulan kategori'),
@@ -170,7 +170,7 @@ function* pointProblems(profile: MapProfile): Problems {
   } else if (latE6 !== lngE6) {
     yield problem('location', 'HALF_POINT', 'Isi lintang dan bujur sekaligus');
   } else if (profile.listed && !isOnlineOnly(serviceModes)) {
-    yield problem('location', 'REQUIRED', 'Isi titik lokasi outlet');
+    yield problem('location', 'REQUIRED', 'Isi titik lokasi cabang');
   }
   if (locationSource !== null && !['GPS', 'LINK', 'MANUAL'].includes(locationSource)) {
     yield problem('locationSource', 'UNKNOWN', `Asal titik tidak dikenal: ${locationSource}`);

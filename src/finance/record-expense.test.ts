@@ -56,7 +56,7 @@ test('each refusal says what is missing, and leaves no trace', async () => {
     ['FORBIDDEN', 'Prive (uang pribadi pemilik) hanya bisa dicatat Pemilik atau Admin', change({ isPrive: false })],
     ['INVALID', 'Kategori wajib diisi', change({ category: 'Air' })],
     ['INVALID', 'Nominal harus lebih dari 0', change({ amount: 2000 })],
-    ['FORBIDDEN', 'Kasir hanya bisa mencatat pengeluaran dari kas outlet', change({ accountId: '' })],
+    ['FORBIDDEN', 'Kasir hanya bisa mencatat pengeluaran dari kas cabang', change({ accountId: '' })],
     ['NO_OPEN_SHIFT', 'Buka shift terlebih dahulu', () => call.cash.openShift(1999)],
     ['INVALID', 'Nominal melebihi uang tunai di laci', () => workAs(store, context.session.userId)],
   ]);

@@ -84,7 +84,7 @@ function payingAccount(context: RequestContext, chosenId: string | null, locatio
   const accountId = chosenId || drawerId;
   if (!hasPermission(context, 'finance.manage')) {
     if (accountId !== drawerId) {
-      throw new AppError('FORBIDDEN', 'Kasir hanya bisa mencatat pengeluaran dari kas outlet');
+      throw new AppError('FORBIDDEN', 'Kasir hanya bisa mencatat pengeluaran dari kas cabang');
     }
     requireOpenShift(context, 'Buka shift terlebih dahulu', 'NO_OPEN_SHIFT');
   }

@@ -2,7 +2,7 @@
 const movementLabels = {
   INITIAL: 'Stok awal',
   ADJUST: 'Koreksi',
-  OPNAME: 'Stock opname',
+  OPNAME: 'Stok opname',
   SALE: 'Penjualan',
   VOID: 'Void penjualan',
   REFUND: 'Retur penjualan',

@@ -72,7 +72,7 @@ export interface StockOpnameLine {
 
 export function getStockOpname(context: RequestContext, opnameId: string): StockOpnameDetail {
   const { database } = context;
-  const [opname = fail(notFoundError('Stock opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
+  const [opname = fail(notFoundError('Stok opname'))] = selectOpnames(context, { sql: 'id = ?', params: [opnameId] });
   requireOwnOutletDocument(context, opname.locationId);
   type Selected = Omit<StockOpnameLine, 'barcodes' | 'inWorkMilli'> & {
     variantId: string;

@@ -175,10 +175,10 @@ const countedLines = (database: AppDatabase, opnameId: string): CountedLine[] =>
 
 /** A count that may still change. */
 function requireDraftOpname(context: RequestContext, opnameId: string): Row<'stock_opnames'> {
-  const opname = findRow(context.database, 'stock_opnames', opnameId) ?? fail(notFoundError('Stock opname'));
+  const opname = findRow(context.database, 'stock_opnames', opnameId) ?? fail(notFoundError('Stok opname'));
   requireOwnOutletDocument(context, opname.location_id);
   if (opname.status !== 'DRAFT') {
-    throw invalidError('Stock opname sudah diposting/dibatalkan dan tidak bisa diubah');
+    throw invalidError('Stok opname ini sudah selesai atau dibatalkan dan tidak bisa diubah');
   }
   return opname;
 }

@@ -248,7 +248,7 @@ test('a fraction of a piece is found out before any stock has moved', async () =
   await expectRefusals(store, () => store.call.inventory.postStockOpname(id), [
     ['INVALID', 'Jumlah hitung harus bilangan bulat untuk satuan ini', () => count(id, { Oli: null, Busi: null })],
     ['INVALID', 'Belum ada barang yang dihitung', () => store.call.inventory.cancelStockOpname(id)],
-    ['INVALID', 'Stock opname sudah diposting/dibatalkan dan tidak bisa diubah', () => undefined],
+    ['INVALID', 'Stok opname ini sudah selesai atau dibatalkan dan tidak bisa diubah', () => undefined],
   ]);
   expect([stockOf(oil), stockOf(plugs)]).toEqual([10_000, 10_000]);
 });

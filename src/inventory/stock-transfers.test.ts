@@ -186,7 +186,7 @@ test('a draft that makes no sense is refused', async () => {
     ['INVALID', 'Lokasi asal dan tujuan harus berbeda', () => Object.assign(change, { toId: 'gone' })],
     ['NOT_FOUND', 'Lokasi tidak ditemukan', () => Object.assign(change, { toId: branch })],
     ['INVALID', 'Lokasi "Cabang" tidak aktif', () => become('WAREHOUSE')],
-    ['INVALID', 'Di "Cabang" tidak ada HP yang bisa menerima barang. Kirim ke outlet lain.', () => become('STORE')],
+    ['INVALID', 'Di "Cabang" tidak ada HP yang bisa menerima barang. Kirim ke cabang lain.', () => become('STORE')],
     ['VALIDATION', 'Maksimal 300 karakter', () => Object.assign(change, { note: `${'x'.repeat(300)} ` })],
     ['VALIDATION', 'Tambahkan minimal satu barang', () => (lines = [[plugs, 0]])],
     ['VALIDATION', 'Jumlah harus lebih dari 0', () => (lines = [['gone', 1000]])],

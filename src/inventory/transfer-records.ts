@@ -47,7 +47,7 @@ export const transferDestinations = (database: AppDatabase): LocationRecord[] =>
 export function requireDestination(database: AppDatabase, locationId: string): Row<'locations'> {
   const outlet = requireActiveLocation(database, locationId);
   if (!isOpenStore(database, locationId)) {
-    throw invalidError(`Di "${outlet.name}" tidak ada HP yang bisa menerima barang. Kirim ke outlet lain.`, 'toId');
+    throw invalidError(`Di "${outlet.name}" tidak ada HP yang bisa menerima barang. Kirim ke cabang lain.`, 'toId');
   }
   return outlet;
 }

@@ -5,6 +5,7 @@ const payment = (change: Partial<OrderPaymentSummary> = {}): OrderPaymentSummary
   mode: 'DEPOSIT',
   status: 'PARTIAL',
   billedTotal: 120_000,
+  hasTax: true,
   paidAmount: 50_000,
   dueAmount: 70_000,
   overpaidAmount: 0,
@@ -35,6 +36,7 @@ const rows = (change?: Partial<OrderPaymentSummary>) =>
 
 test('the bill goes from what it costs down to what is left of it', () => {
   expect(rows()).toEqual(['Tagihan (termasuk pajak): Rp120.000', 'Uang muka (DP): Rp50.000', 'Sisa bayar: Rp70.000']);
+  expect(rows({ hasTax: false })).toContain('Tagihan: Rp120.000');
   expect(rows({ paidAmount: 0, dueAmount: 120_000 })).toContain('Belum dibayar: Rp120.000');
   expect(rows({ status: 'PAID', dueAmount: 0 })).toContain('Dibayar: Rp50.000');
   expect(rows({ mode: 'DONE', status: 'PARTIAL' })).toContain('Dibayar: Rp50.000');

@@ -8,8 +8,9 @@ export interface OrderPaymentSummary {
   /** "PREPAID" when a sale paid the order beforehand, "DEPOSIT" while money is only held for it. */
   mode: string;
   status: 'PAID' | 'NONE' | 'OVERPAID' | 'UNPAID' | 'PARTIAL';
-  /** With tax. */
+  /** With tax, if there is any. */
   billedTotal: number;
+  hasTax: boolean;
   paidAmount: number;
   dueAmount: number;
   overpaidAmount: number;
@@ -47,6 +48,9 @@ export function paymentBadge({ status, paidInFull, dueAmount, overpaidAmount }: 
   return { text: text('Belum lunas', dueAmount), tone: 'owed' } as const;
 }
 
+/** "Total (termasuk pajak)" */
+export const withTax = (label: string, hasTax: boolean): string => (hasTax ? `${label} (termasuk pajak)` : label);
+
 interface PaymentRow {
   label: string;
   value: string;
@@ -55,9 +59,9 @@ interface PaymentRow {
 
 /** From the bill down to what is left of it. */
 export function orderPaymentRows(payment: OrderPaymentSummary): PaymentRow[] {
-  const { billedTotal, paidAmount, dueAmount, overpaidAmount, paidInFull, reductions, extraLines } = payment;
+  const { billedTotal, hasTax, paidAmount, dueAmount, overpaidAmount, paidInFull, reductions, extraLines } = payment;
   const rows: PaymentRow[] = [];
-  if (billedTotal > 0) rows.push({ label: 'Tagihan (termasuk pajak)', value: formatRupiah(billedTotal) });
+  if (billedTotal > 0) rows.push({ label: withTax('Tagihan', hasTax), value: formatRupiah(billedTotal) });
   if (paidAmount > 0) rows.push({ label: paidLabel(payment), value: formatRupiah(paidAmount) });
   for (const { name, qtyMilli, amount } of reductions) {
     rows.push({ label: `${name} berkurang ${formatQtyMilli(qtyMilli)}`, value: `-${formatRupiah(amount)}` });

@@ -45,7 +45,7 @@ test('the deliveries of a period are listed and added up, to each user those of 
   expect(await list()).toMatchObject({ count: 2, total: 320, mayAdd: true });
   await expect(call.purchasing.loadGoodsReceiptDetail(receiptId)).rejects.toMatchObject({
     code: 'OTHER_OUTLET',
-    message: 'Dokumen ini milik outlet Timur — di luar akses Anda',
+    message: 'Dokumen ini milik cabang Timur — di luar akses Anda',
   });
 });
 

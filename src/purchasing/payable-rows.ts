@@ -19,7 +19,7 @@ export function selectPayables(context: RequestContext, rest: string, params: re
   if (!seesWholeStore(context)) {
     throw new AppError(
       'LOCATION_NOT_ALLOWED',
-      'Data ini mencakup semua outlet — hanya untuk pengguna dengan akses semua outlet.',
+      'Data ini mencakup semua cabang — hanya untuk pengguna dengan akses semua cabang.',
     );
   }
   return context.database

@@ -102,7 +102,7 @@ test('debts of the whole store are for who sees all of its outlets', async () =>
   workAs(store, addStaff(store, 'Dewi', 'SUPERVISOR', outlets(main)));
   await expect(list()).rejects.toMatchObject({
     code: 'LOCATION_NOT_ALLOWED',
-    message: 'Data ini mencakup semua outlet — hanya untuk pengguna dengan akses semua outlet.',
+    message: 'Data ini mencakup semua cabang — hanya untuk pengguna dengan akses semua cabang.',
   });
   workAs(store, addStaff(store, 'Eko', 'SUPERVISOR', outlets(main, east)));
   expect(await list()).toMatchObject({ payables: [] });

@@ -86,7 +86,7 @@ test('a debt belongs to the outlet of its sale, and is found from everywhere', a
   expect(await amounts({ branch: 'ALL' })).toEqual([7000]);
   await expect(list({ branch: main })).rejects.toMatchObject({ code: 'LOCATION_NOT_ALLOWED' });
   expect(await call.receivables.getReceivableDetail(soldInEast.id)).toMatchObject({ phone: '0812-3456-7890' });
-  await expect(call.receivables.getReceivableDetail(old)).rejects.toThrow('Dokumen ini milik outlet Toko Utama');
+  await expect(call.receivables.getReceivableDetail(old)).rejects.toThrow('Dokumen ini milik cabang Toko Utama');
   await expect(call.receivables.getReceivableDetail('gone')).rejects.toThrow('Piutang tidak ditemukan');
 });
 

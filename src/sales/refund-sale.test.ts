@@ -237,7 +237,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['INVALID', 'Cara pengembalian uang tidak valid', mend({ method: 'STORE_CREDIT' })],
     ['INVALID', 'Kunci retur tidak valid', mend({ idempotencyKey: '12345678' })],
     ['NOT_FOUND', 'Transaksi tidak ditemukan', mend({ saleId: sale.saleId })],
-    ['OTHER_OUTLET', 'Dokumen ini milik outlet Cabang Timur — di luar akses Anda', setOutlets(west, east)],
+    ['OTHER_OUTLET', 'Dokumen ini milik cabang Cabang Timur — di luar akses Anda', setOutlets(west, east)],
     ['INVALID', 'Transaksi yang di-void tidak bisa diretur', setSale('status', 'COMPLETED')],
     ['APPROVAL_REQUIRED', 'Tindakan ini memerlukan otorisasi supervisor', approve('0000')],
     ['APPROVAL_INVALID', 'Username atau PIN supervisor salah', approve(testPin)],

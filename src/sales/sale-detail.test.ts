@@ -84,7 +84,7 @@ test('sales of other outlets stay closed, with all their papers', async () => {
   const { refundId } = await takeBack(store, sale, { 0: 500 });
   const outlets = JSON.stringify([addOutlet(store, 'Cabang Timur')]);
   workAs(store, addStaff(store, 'Dewi', 'CASHIER', { location_ids_json: outlets }));
-  expect(await detail()).toEqual({ unavailable: 'Transaksi ini milik outlet lain — di luar akses Anda' });
+  expect(await detail()).toEqual({ unavailable: 'Transaksi ini milik cabang lain — di luar akses Anda' });
   const { sales } = store.call;
   const papers = [
     sales.loadSaleReceipt(sale.saleId),

@@ -52,7 +52,7 @@ export function loadSaleDetail(context: RequestContext, saleId: string): SaleDet
   const sale = findSale(database, saleId);
   if (!sale) return { unavailable: 'Transaksi tidak ditemukan' };
   if (!mayAccessOutlet(context, sale.location_id)) {
-    return { unavailable: 'Transaksi ini milik outlet lain — di luar akses Anda' };
+    return { unavailable: 'Transaksi ini milik cabang lain — di luar akses Anda' };
   }
   const columns = receiptColumns(loadMobilePrinterSettings(context));
   const isVoided = sale.status === 'VOIDED';

@@ -136,7 +136,7 @@ test('refusals come in their order, and none of them leaves a trace', async () =
     ['FORBIDDEN', 'Anda tidak memiliki akses untuk tindakan ini', () => workAs(store, cashier)],
     ['INVALID', 'Alasan void wajib diisi', () => (reason = 'abc')],
     ['NOT_FOUND', 'Transaksi tidak ditemukan', () => (saleId = sale.saleId)],
-    ['OTHER_OUTLET', 'Dokumen ini milik outlet Cabang Timur — di luar akses Anda', setSale('location_id', home)],
+    ['OTHER_OUTLET', 'Dokumen ini milik cabang Cabang Timur — di luar akses Anda', setSale('location_id', home)],
     ['INVALID', 'Transaksi sudah di-void', setSale('status', 'COMPLETED')],
     ['INVALID', returned, () => database.execute('DELETE FROM refund_items; DELETE FROM refunds')],
     ['INVALID', returned, setSale('refunded_total', '0')],

@@ -226,7 +226,7 @@ test('each reason to refuse a change is told in its turn, and leaves the order a
   await expectRefusals(store, () => change({ add: [wanted] }), [
     [
       'IN_TRANSFER',
-      'Order sedang dipindah ke Cimahi. Terima dulu di outlet tujuan atau batalkan pemindahan.',
+      'Order sedang dipindah ke Cimahi. Terima dulu di cabang tujuan atau batalkan pemindahan.',
       () => database.execute("UPDATE service_order_transfers SET status = 'RECEIVED'"),
     ],
     [
@@ -251,7 +251,7 @@ test('each reason to refuse a change is told in its turn, and leaves the order a
     ],
     [
       'INVALID',
-      'Layanan Tune up tidak tersedia di outlet ini',
+      'Layanan Tune up tidak tersedia di cabang ini',
       () => {
         wanted.variantId = null;
       },

@@ -66,7 +66,7 @@ test('a refused step says why and changes nothing', async () => {
     [
       'APPROVED',
       'FORBIDDEN',
-      'Menyetujui estimasi atas nama pelanggan memerlukan hak "Melakukan transaksi kasir" (peran Petugas tidak memegang uang)',
+      'Menyetujui estimasi atas nama pelanggan memerlukan hak "Melakukan transaksi kasir" (peran Mekanik tidak memegang uang)',
     ],
   ] as const) {
     await expect(move(order, status)).rejects.toMatchObject({ code, message });

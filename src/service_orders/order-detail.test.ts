@@ -54,7 +54,7 @@ test('an order is open to its outlet, and on its way to the next one to both', a
   });
   workAs(store, addStaff(store, 'Budi', 'CASHIER', { location_ids_json: JSON.stringify([here]) }));
   const open = () => getServiceOrderDetail(store.context, id);
-  const refusal = { code: 'OTHER_OUTLET', message: 'Order ini milik outlet Cimahi, ambil di sana' };
+  const refusal = { code: 'OTHER_OUTLET', message: 'Order ini milik cabang Cimahi, ambil di sana' };
   expect(open).toThrow(expect.objectContaining(refusal));
   const { serviceOrders, workshop } = store.call;
   for (const told of [

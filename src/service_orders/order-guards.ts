@@ -15,7 +15,7 @@ import { isClosed } from './order-statuses.ts';
 export function requireCashierRight(context: RequestContext, action: string): void {
   if (hasPermission(context, 'sales.checkout')) return;
   const right = permissions['sales.checkout'];
-  throw new AppError('FORBIDDEN', `${action} memerlukan hak "${right}" (peran Petugas tidak memegang uang)`);
+  throw new AppError('FORBIDDEN', `${action} memerlukan hak "${right}" (peran Mekanik tidak memegang uang)`);
 }
 
 /** An order on its way to another outlet, which has not taken it in yet. */
@@ -32,10 +32,10 @@ export function requireNotInTransfer(
 ): void {
   const transfer = pendingOrderTransfer(database, id);
   if (transfer) {
-    const target = findLocation(database, transfer.to_location_id)?.name ?? 'outlet lain';
+    const target = findLocation(database, transfer.to_location_id)?.name ?? 'cabang lain';
     throw new AppError(
       'IN_TRANSFER',
-      `Order sedang dipindah ke ${target}. Terima dulu di outlet tujuan atau batalkan pemindahan.`,
+      `Order sedang dipindah ke ${target}. Terima dulu di cabang tujuan atau batalkan pemindahan.`,
     );
   }
   const notice = otherBranchNotice(database, location_id);
@@ -63,7 +63,7 @@ export function getVisibleOrder(context: RequestContext, orderId: string): Servi
   if (transfer && mayAccessOutlet(context, transfer.to_location_id)) return order;
   throw new AppError(
     'OTHER_OUTLET',
-    `Order ini milik outlet ${documentOutletName(database, location_id)}, ambil di sana`,
+    `Order ini milik cabang ${documentOutletName(database, location_id)}, ambil di sana`,
   );
 }
 

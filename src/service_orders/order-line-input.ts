@@ -122,7 +122,7 @@ function catalogueLine(
   const goods = findGoods(context.database, variantId, terms);
   if (!known && !goods) throw invalidError('Produk / jasa tidak ditemukan di katalog');
   if (!known && goods?.available === false) {
-    throw invalidError(`Layanan ${goods.name} tidak tersedia di outlet ini`);
+    throw invalidError(`Layanan ${goods.name} tidak tersedia di cabang ini`);
   }
   // A package says how much it holds, and a phone of an older version may have said it in parts.
   const isTyped = !known && !terms.trusted && (stored !== null || input.packageVariantId === null);

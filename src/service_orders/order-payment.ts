@@ -62,6 +62,7 @@ function settledOrderState(
   return paymentStateOf(order, {
     mode: 'DONE',
     billedTotal,
+    hasTax: sales.some(({ tax_total }) => tax_total > 0),
     dueAmount,
     paidAmount: billedTotal - dueAmount,
     prepaidSale: prepaidSale && saleRefOf(prepaidSale),
@@ -94,6 +95,7 @@ function openOrderState(
   return paymentStateOf(order, {
     mode: 'DEPOSIT',
     billedTotal,
+    hasTax: bill.quote.taxTotal > 0,
     paidAmount: held,
     dueAmount: billedTotal - depositUsed,
     overpaidAmount: held - depositUsed,

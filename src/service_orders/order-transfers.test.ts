@@ -52,7 +52,7 @@ test('anybody else’s order waits for the other outlet, which must have the veh
     code: 'IN_TRANSFER',
   });
   const accept = () => store.call.serviceOrders.acceptOrderTransfer(transfer);
-  await expect(accept()).rejects.toThrow('Terima order ini dari perangkat outlet Bekasi');
+  await expect(accept()).rejects.toThrow('Terima order ini dari perangkat cabang Bekasi');
   standAt(branch);
   await accept();
   expect(outlet()).toBe(branch);
@@ -86,7 +86,7 @@ test('a move that is taken back leaves the order where it was, and another can f
   beCashier(here);
   await send();
   await expect(store.call.serviceOrders.acceptOrderTransfer(transferId())).rejects.toThrow(
-    'Outlet tujuan di luar akses Anda',
+    'Cabang tujuan di luar akses Anda',
   );
   await store.call.serviceOrders.cancelOrderTransfer(transferId());
   expect(notes().at(-1)).toBe('Pemindahan ke Bekasi dibatalkan');
@@ -124,7 +124,7 @@ test('what keeps an order from moving is told, and leaves it as it was', async (
     ],
     [
       'NOT_FOUND',
-      'Outlet tidak ditemukan',
+      'Cabang tidak ditemukan',
       () => {
         to = here;
       },
@@ -136,12 +136,12 @@ test('what keeps an order from moving is told, and leaves it as it was', async (
     ],
     [
       'INVALID',
-      'Pilih outlet tujuan yang lain',
+      'Pilih cabang tujuan yang lain',
       () => {
         to = branch;
       },
     ],
-    ['INVALID', 'Outlet tujuan tidak aktif', set('locations SET archived_at = NULL')],
+    ['INVALID', 'Cabang tujuan tidak aktif', set('locations SET archived_at = NULL')],
     [
       'INVALID',
       'Isi alasan pemindahan',
@@ -149,7 +149,7 @@ test('what keeps an order from moving is told, and leaves it as it was', async (
         reason = 'Alat';
       },
     ],
-    ['FORBIDDEN', 'Order ini di outlet di luar akses Anda', set('users SET location_ids_json = NULL')],
+    ['FORBIDDEN', 'Order ini di cabang di luar akses Anda', set('users SET location_ids_json = NULL')],
   ]);
   await send();
   await expect(send()).rejects.toThrow('Order ini sedang dipindah.');

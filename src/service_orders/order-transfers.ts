@@ -53,7 +53,7 @@ export function sendOrderTransfer(
   return runInTransaction(database, () => {
     const order = getServiceOrderRow(database, orderId);
     const fromLocationId = outletOf(database, order);
-    const target = requireOutletRow(database, toLocationId, 'Outlet');
+    const target = requireOutletRow(database, toLocationId, 'Cabang');
     const reason = typedReason.trim();
     requireTransferable(context, order, target, reason);
     const now = nowIso();
@@ -94,12 +94,12 @@ function requireTransferable(
   if (pendingOrderTransfer(database, order.id)) {
     throw invalidError('Order ini sedang dipindah. Terima atau batalkan pemindahan sebelumnya dulu.');
   }
-  if (target.id === from) throw invalidError('Pilih outlet tujuan yang lain', 'toLocationId');
+  if (target.id === from) throw invalidError('Pilih cabang tujuan yang lain', 'toLocationId');
   if (target.type !== 'STORE' || target.active !== 1 || target.archived_at !== null) {
-    throw invalidError('Outlet tujuan tidak aktif', 'toLocationId');
+    throw invalidError('Cabang tujuan tidak aktif', 'toLocationId');
   }
   if (reason === '') throw invalidError('Isi alasan pemindahan', 'reason');
-  requireOutlet(context, from, 'Order ini di outlet di luar akses Anda');
+  requireOutlet(context, from, 'Order ini di cabang di luar akses Anda');
 }
 
 const paidState = ({ paidAmount, billedTotal }: ServiceOrderPaymentState): 'UNPAID' | 'PARTIAL' | 'PAID' => {
@@ -113,9 +113,9 @@ export function acceptOrderTransfer(context: RequestContext, transferId: string)
   runInTransaction(database, () => {
     const transfer = getPendingTransfer(database, transferId);
     const { to_location_id: target } = transfer;
-    requireOutlet(context, target, 'Outlet tujuan di luar akses Anda');
+    requireOutlet(context, target, 'Cabang tujuan di luar akses Anda');
     if (session.systemRole !== 'OWNER' && currentLocationId(database) !== target) {
-      throw invalidError(`Terima order ini dari perangkat outlet ${nameOf(database, target)}`);
+      throw invalidError(`Terima order ini dari perangkat cabang ${nameOf(database, target)}`);
     }
     receiveOrder(context, transfer, nowIso());
   });
@@ -127,7 +127,7 @@ export function cancelOrderTransfer(context: RequestContext, transferId: string)
   runInTransaction(database, () => {
     const transfer = getPendingTransfer(database, transferId);
     const { order_id: orderId, from_location_id: from, to_location_id: toLocationId } = transfer;
-    requireOutlet(context, from, 'Outlet asal di luar akses Anda');
+    requireOutlet(context, from, 'Cabang asal di luar akses Anda');
     const now = nowIso();
     const cancelled = { status: 'CANCELLED', cancelled_at: now };
     updateWhere(database, 'service_order_transfers', cancelled, 'id = ?', [transferId]);

@@ -44,6 +44,7 @@ type Figures = Pick<ServiceOrderPaymentState, 'mode' | 'billedTotal' | 'paidAmou
 
 export function paymentStateOf({ paid_full_at }: Pick<ServiceOrder, 'paid_full_at'>, figures: Figures) {
   const state: Omit<ServiceOrderPaymentState, 'status'> = {
+    hasTax: false,
     overpaidAmount: 0,
     manualDiscountAmount: 0,
     freeServiceAmount: 0,

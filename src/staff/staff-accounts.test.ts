@@ -124,14 +124,14 @@ test('nobody gives more than they hold, or changes who holds more', async () => 
   await expect(update(storekeeper)).rejects.toMatchObject(
     refused('Anda tidak bisa mengubah akun yang haknya lebih tinggi dari Anda'),
   );
-  await expect(update(elsewhere)).rejects.toMatchObject(refused('Akun ini bekerja di outlet di luar akses Anda'));
+  await expect(update(elsewhere)).rejects.toMatchObject(refused('Akun ini bekerja di cabang di luar akses Anda'));
   await expect(update(cashier, { roleId: roleIdOf(store, 'OWNER') })).rejects.toMatchObject(
     refused('Hanya Pemilik yang bisa memberi peran Pemilik'),
   );
   await expect(update(cashier, { roleId: roleIdOf(store, 'GUDANG') })).rejects.toMatchObject(
     refused('Peran itu punya hak yang tidak Anda miliki'),
   );
-  const outlets = refused('Anda hanya bisa memberi akses ke outlet yang menjadi tanggung jawab Anda');
+  const outlets = refused('Anda hanya bisa memberi akses ke cabang yang menjadi tanggung jawab Anda');
   for (const locationIds of [null, [], [west]]) {
     await expect(update(manager, { locationIds })).rejects.toMatchObject(outlets);
   }

@@ -58,6 +58,6 @@ export function loadStaffList(context: RequestContext): { staff: StaffListRow[];
 
 function outletAccessLabel(locationIds: readonly string[] | null, outlets: readonly LocationRecord[]): string | null {
   if (outlets.length < 2) return null;
-  if (locationIds === null) return 'Semua outlet';
+  if (locationIds === null) return 'Semua cabang';
   return locationIds.map((id) => outlets.find((outlet) => outlet.id === id)?.name ?? '?').join(', ');
 }

@@ -24,12 +24,12 @@ export function checkStaffGrant(editor: UserRoleInfo, wanted: StaffGrant, presen
       refuse('Anda tidak bisa mengubah akun yang haknya lebih tinggi dari Anda');
     }
     if (!withinOutlets(present.locationIds, editor.locationIds)) {
-      refuse('Akun ini bekerja di outlet di luar akses Anda');
+      refuse('Akun ini bekerja di cabang di luar akses Anda');
     }
   }
   if (wanted.role.systemRole === 'OWNER') refuse('Hanya Pemilik yang bisa memberi peran Pemilik');
   if (exceedsRights(wanted.role.permissions, editor)) refuse('Peran itu punya hak yang tidak Anda miliki');
   if (!withinOutlets(wanted.locationIds, editor.locationIds)) {
-    refuse('Anda hanya bisa memberi akses ke outlet yang menjadi tanggung jawab Anda');
+    refuse('Anda hanya bisa memberi akses ke cabang yang menjadi tanggung jawab Anda');
   }
 }

@@ -76,12 +76,12 @@ test('only an owner with the right PIN puts an outlet away', async () => {
   const owner = store.context.session.userId;
   workAs(store, addStaff(store, 'Budi', 'ADMIN'));
   await expectRefusals(store, () => call.store.archiveOutlet(east, attempt.name, attempt.pin), [
-    ['VALIDATION', 'Ketik nama outlet', () => Object.assign(attempt, { name: 'Barat' })],
+    ['VALIDATION', 'Ketik nama cabang', () => Object.assign(attempt, { name: 'Barat' })],
     ['VALIDATION', 'Isi PIN Pemilik', () => Object.assign(attempt, { pin: '9999' })],
-    ['FORBIDDEN', 'Hanya Pemilik yang bisa mengarsipkan outlet', () => workAs(store, owner)],
+    ['FORBIDDEN', 'Hanya Pemilik yang bisa mengarsipkan cabang', () => workAs(store, owner)],
     ['PIN_INVALID', 'PIN Pemilik salah', () => Object.assign(attempt, { pin: testPin })],
-    ['INVALID', 'Nonaktifkan outlet dulu sebelum diarsipkan', () => call.store.setOutletActive(east, false)],
-    ['INVALID', 'Nama outlet yang diketik tidak sama', () => Object.assign(attempt, { name: 'timur ' })],
+    ['INVALID', 'Nonaktifkan cabang dulu sebelum diarsipkan', () => call.store.setOutletActive(east, false)],
+    ['INVALID', 'Nama cabang yang diketik tidak sama', () => Object.assign(attempt, { name: 'timur ' })],
   ]);
   await call.store.archiveOutlet(east, attempt.name, attempt.pin);
   await expect(call.store.archiveOutlet(main, 'Toko Utama', testPin)).rejects.toThrow(

@@ -22,7 +22,7 @@ export function setOutletActive(context: RequestContext, id: string, active: boo
     if (wasActive === active) return;
     if (!active) requireClosable(database, outlet, force);
     else if (outlet.archived_at !== null) {
-      throw invalidError(`Outlet "${outlet.name}" diarsipkan. Pulihkan dari arsip dulu.`);
+      throw invalidError(`Cabang "${outlet.name}" diarsipkan. Pulihkan dari arsip dulu.`);
     }
     updateWhere(database, 'locations', { active }, 'id = ?', [id]);
     writeAuditLog(database, session.userId, active ? 'ACTIVATE' : 'DEACTIVATE', 'locations', {
@@ -87,15 +87,15 @@ export function requireNoOpenOrders(database: AppDatabase, outletId: string): vo
 
 /** Puts away an outlet that is closed for good; whatever happened there stays on record. */
 export function archiveOutlet(context: RequestContext, id: string, typedName: string, pin: string): void {
-  if (typedName === '') throw validationError('Ketik nama outlet', 'typedName');
+  if (typedName === '') throw validationError('Ketik nama cabang', 'typedName');
   runInTransaction(context.database, () => {
     verifyOwnerPin(context, pin);
     const outlet = requireOutletRow(context.database, id);
     if (outlet.archived_at !== null) return;
     if (outlet.is_default === 1) throw invalidError('Cabang utama tidak bisa diarsipkan');
-    if (outlet.active === 1) throw invalidError('Nonaktifkan outlet dulu sebelum diarsipkan');
+    if (outlet.active === 1) throw invalidError('Nonaktifkan cabang dulu sebelum diarsipkan');
     const isMeant = typedName.trim().toLowerCase() === outlet.name.trim().toLowerCase();
-    if (!isMeant) throw invalidError('Nama outlet yang diketik tidak sama', 'typedName');
+    if (!isMeant) throw invalidError('Nama cabang yang diketik tidak sama', 'typedName');
     writeArchivedAt(context, outlet, nowIso());
   });
 }

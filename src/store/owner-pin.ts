@@ -10,7 +10,7 @@ export function verifyOwnerPin({ database, session }: RequestContext, pin: strin
     'SELECT u.username, u.pin_hash, r.system_role FROM users u JOIN roles r ON r.id = u.role_id WHERE u.id = ?',
     [session.userId],
   );
-  if (user?.system_role !== 'OWNER') throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa mengarsipkan outlet');
+  if (user?.system_role !== 'OWNER') throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa mengarsipkan cabang');
   requireUnlocked(database, user.username);
   const isRight = verifyPin(pin, user.pin_hash);
   notePinAnswer(database, user.username, isRight);

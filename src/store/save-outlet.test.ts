@@ -98,7 +98,7 @@ test('an outlet keeps what its form does not show', async () => {
   workAs(store, addStaff(store, 'Budi', 'ADMIN'));
   await save({ priceOverride: null }, main);
   expect(stored(main)).toMatchObject({ is_default: 1, active: 1, public_name: 'Maju', price_override: 1 });
-  const forbidden = ['FORBIDDEN', 'Hanya Pemilik yang bisa mengizinkan harga khusus outlet'] as const;
+  const forbidden = ['FORBIDDEN', 'Hanya Pemilik yang bisa mengizinkan harga khusus cabang'] as const;
   await expectRefused(() => save({ priceOverride: false }, main), ...forbidden);
   await expectRefused(() => save({ code: 'TMR', priceOverride: true }), ...forbidden);
   await save({ priceOverride: true }, main);
@@ -111,11 +111,11 @@ test('who answers for an outlet works there', async () => {
   const budi = addStaff(store, 'Budi', 'MANAGER', here);
   const choices = async (id: string | null) =>
     (await store.call.store.loadOutletForm(id)).managers.map(({ name }) => name);
-  expect(await choices(main)).toEqual(['Ani · Pemilik', 'Budi · Manajer outlet']);
+  expect(await choices(main)).toEqual(['Ani · Pemilik', 'Budi · Manajer cabang']);
   expect(await choices(null)).toEqual(['Ani · Pemilik']);
 
   await save({ managerUserId: budi }, main);
-  const elsewhere = 'Penanggung jawab harus punya akses ke outlet ini';
+  const elsewhere = 'Penanggung jawab harus punya akses ke cabang ini';
   await expectRefused(() => save({ code: 'TMR', managerUserId: budi }), 'INVALID', elsewhere);
   await expectRefused(() => save({ managerUserId: 'gone' }, main), 'NOT_FOUND', 'Pengguna tidak ditemukan');
   store.database.execute('UPDATE users SET active = 0 WHERE id = ?', [budi]);

@@ -87,12 +87,12 @@ function checkOutletManager(database: AppDatabase, userId: string | null, outlet
   if (!user || user.deleted_at !== null) throw notFoundError('Pengguna');
   if (user.active !== 1) throw invalidError('Penanggung jawab harus pengguna yang aktif', 'managerUserId');
   if (!withinOutlets([outletId], allowedLocationIds(database, userId))) {
-    throw invalidError('Penanggung jawab harus punya akses ke outlet ini', 'managerUserId');
+    throw invalidError('Penanggung jawab harus punya akses ke cabang ini', 'managerUserId');
   }
 }
 
 function requireOwnerForPriceOverride(context: RequestContext): void {
   if (currentOutletAccess(context).systemRole !== 'OWNER') {
-    throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa mengizinkan harga khusus outlet');
+    throw new AppError('FORBIDDEN', 'Hanya Pemilik yang bisa mengizinkan harga khusus cabang');
   }
 }

@@ -52,7 +52,7 @@ test('a second outlet opens, sells under its own code, and closes for good', asy
   await call.store.setOutletActive(cimahi, false, true);
   await call.store.archiveOutlet(cimahi, ' CIMAHI ', testPin);
   await expect(call.store.setOutletActive(cimahi, true)).rejects.toThrow(
-    'Outlet "Cimahi" diarsipkan. Pulihkan dari arsip dulu.',
+    'Cabang "Cimahi" diarsipkan. Pulihkan dari arsip dulu.',
   );
   await call.store.restoreOutlet(cimahi, testPin);
   expect((await call.store.loadOutletList()).outlets).toMatchObject([

@@ -31,13 +31,13 @@ const motorcycle: BoardCard = {
 };
 
 test.each<[change: Partial<BoardCard>, text: string]>([
-  [{}, 'Berikutnya · Datang 08.05'],
-  [{ queuePosition: 2 }, '2 kendaraan di depan · Datang 08.05'],
-  [{ queuePosition: null, daysIn: 3 }, 'Datang 05/01 08.05'],
-  [{ vehicleClass: 'CAR' }, 'Masuk hari ini 08.05'],
+  [{}, 'Berikutnya · Datang 08:05'],
+  [{ queuePosition: 2 }, '2 kendaraan di depan · Datang 08:05'],
+  [{ queuePosition: null, daysIn: 3 }, 'Datang 05/01 08:05'],
+  [{ vehicleClass: 'CAR' }, 'Masuk hari ini 08:05'],
   [{ vehicleClass: 'CAR', daysIn: 1, bay: 'Lift 2' }, 'Menginap 1 hari · Lift 2'],
-  [{ queuePosition: null, promisedAt: '2026-01-06T09:30:00.000Z' }, 'Datang 08.05 · janji 06/01 16.30'],
-  [{ queuePosition: null, promisedAt: '2026-01-06T09:30:00.000Z', status: 'READY' }, 'Datang 08.05'],
+  [{ queuePosition: null, promisedAt: '2026-01-06T09:30:00.000Z' }, 'Datang 08:05 · janji 06/01 16:30'],
+  [{ queuePosition: null, promisedAt: '2026-01-06T09:30:00.000Z', status: 'READY' }, 'Datang 08:05'],
 ])('a job with %o says "%s"', (change, text) => {
   expect(boardTimeText({ ...motorcycle, ...change })).toBe(text);
 });

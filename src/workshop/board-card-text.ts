@@ -39,15 +39,13 @@ export const boardTimeText = (card: BoardCard): string =>
 
 /** Motorcycles are done one after the other while their riders wait; cars stay. */
 function waitingTexts({ vehicleClass, queuePosition, receivedAt, daysIn }: BoardCard): (string | false)[] {
-  const time = withDot(timeText(new Date(receivedAt)));
+  const time = timeText(new Date(receivedAt));
   if (vehicleClass === 'CAR') return [daysIn > 0 ? `Menginap ${daysIn} hari` : `Masuk hari ini ${time}`];
   return [
     queuePosition !== null && (queuePosition === 0 ? 'Berikutnya' : `${queuePosition} kendaraan di depan`),
-    `Datang ${daysIn > 0 ? withDot(shortDateTime(receivedAt)) : time}`,
+    `Datang ${daysIn > 0 ? shortDateTime(receivedAt) : time}`,
   ];
 }
 
 const promiseText = ({ promisedAt, status }: BoardCard): string | false =>
-  promisedAt !== null && status !== 'READY' && `janji ${withDot(shortDateTime(promisedAt))}`;
-
-const withDot = (time: string): string => time.replace(':', '.');
+  promisedAt !== null && status !== 'READY' && `janji ${shortDateTime(promisedAt)}`;

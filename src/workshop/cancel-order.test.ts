@@ -73,7 +73,7 @@ test('who cancels needs a reason, the right to it, and for cash an open shift', 
   const cashier = addStaff(store, 'Kiki', 'CASHIER');
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
   const change: Partial<OrderCancellation> = { reason: ' ab ', refundMethod: 'CASH' };
-  const alone = 'Membatalkan order memerlukan hak "Melakukan transaksi kasir" (peran Petugas tidak memegang uang)';
+  const alone = 'Membatalkan order memerlukan hak "Melakukan transaksi kasir" (peran Mekanik tidak memegang uang)';
   await expectRefusals(store, () => cancel(order, change), [
     ['INVALID', 'Alasan pembatalan 3–300 karakter', () => Object.assign(change, { reason: 'x'.repeat(300) })],
     ['FORBIDDEN', alone, () => workAs(store, cashier)],

@@ -69,7 +69,7 @@ export function expandServicePackage({ database }: RequestContext, variantId: st
   if (!service) throw notFoundError('Produk / jasa');
   if (service.item_type !== 'SERVICE') throw invalidError('Paket servis harus berupa jasa');
   const { available, price } = serviceLinePricing(database, variantId, currentLocationId(database));
-  if (!available) throw invalidError(`Layanan ${service.itemName} tidak tersedia di outlet ini`);
+  if (!available) throw invalidError(`Layanan ${service.itemName} tidak tersedia di cabang ini`);
   const isFixed = isFixedPricePackage(database, variantId);
   const work = {
     variantId,

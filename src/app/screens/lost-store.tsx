@@ -61,7 +61,7 @@ const beginAnewQuestion = (
 • Toko ini tersinkron? Pilih "Gabung ke toko yang sudah ada", dengan kode dari HP lain atau kode darurat di kertas. Datanya diambil lagi dari server.
 • Kalau tidak, pilih "Buat toko baru".
 
-File backup toko ini masih ada di menu Backup & pulihkan, sampai diganti backup yang baru.`}
+File backup toko ini masih ada di menu Backup & ekspor data, sampai diganti backup yang baru.`}
     confirmLabel="Mulai tanpa data lama"
     isDangerous
   />

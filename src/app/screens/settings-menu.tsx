@@ -81,7 +81,7 @@ export function SettingsMenu() {
     },
     mayCall(call.workshop.loadPriceList) && {
       id: 'settings-services',
-      title: 'Jasa servis & harga',
+      title: 'Jasa & harga',
       state: 'Harga per jenis kendaraan',
       icon: Services,
       screen: <ServicePriceListScreen />,

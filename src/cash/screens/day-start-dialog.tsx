@@ -12,7 +12,7 @@ import { pad2 } from '../../core/formats.ts';
 const title = 'Ganti hari laci';
 const usualHour = 4;
 
-export const dayStartText = (hour: number): string => `jam ${pad2(hour)}.00`;
+export const dayStartText = (hour: number): string => `jam ${pad2(hour)}:00`;
 
 /** Gives the hour at which the drawer shall change days. */
 export function DayStartDialog({ current }: { current: number }) {

@@ -15,7 +15,7 @@ import type { PaymentMethod } from '../payment-methods.ts';
 import type { PaymentSettings } from '../payment-settings.ts';
 import { TransferAccounts } from './transfer-accounts.tsx';
 
-const title = 'Pembayaran';
+const title = 'Cara bayar & QRIS';
 
 /** How customers may pay at this device, and how much discount cashiers may give. */
 export function PaymentSettingsScreen() {

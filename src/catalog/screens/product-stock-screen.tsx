@@ -35,15 +35,15 @@ export function ProductStockScreen() {
   };
   return (
     <ListScreen
-      title="Barang & stok"
+      title="Sparepart & stok"
       add={inventory?.mayAddProduct && { label: 'Barang baru', onClick: addProduct }}
       actions={
         <>
-          <IconButton aria-label="Stock opname (hitung stok)" onClick={() => push(<StockOpnameScreen />)}>
+          <IconButton aria-label="Stok opname" onClick={() => push(<StockOpnameScreen />)}>
             <Checklist />
           </IconButton>
           {inventory?.canTransferStock && (
-            <IconButton aria-label="Transfer stok antar-outlet" onClick={() => push(<StockTransferListScreen />)}>
+            <IconButton aria-label="Transfer stok antar-cabang" onClick={() => push(<StockTransferListScreen />)}>
               <Truck />
             </IconButton>
           )}
@@ -99,7 +99,7 @@ function SummaryLine({ summary, lowStockOnly, onLowStockOnly }: SummaryLineProps
       <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', columnGap: 1.5, rowGap: 0.5 }}>
         <ChoiceChip label={`Stok menipis (${lowStockCount})`} selected={lowStockOnly} onClick={onLowStockOnly} />
         {stockValue !== null && <Typography>Nilai stok {formatRupiah(stockValue)}</Typography>}
-        {negativeCount > 0 && <Typography color="error">{negativeCount} minus</Typography>}
+        {negativeCount > 0 && <Typography color="error">{negativeCount} barang stoknya minus</Typography>}
       </Stack>
     </ListHead>
   );

@@ -37,7 +37,7 @@ export function CommissionReportView({ period, onPeriodChanged }: CommissionRepo
       <LongList
         rows={report?.summaries}
         idOf={({ staffUserId }) => staffUserId}
-        empty="Belum ada komisi di periode ini. Pilih petugas di setiap layanan order supaya komisinya terhitung."
+        empty="Belum ada komisi di periode ini. Pilih mekanik di setiap layanan order supaya komisinya terhitung."
       >
         {(summary) => <StaffRow summary={summary} onClick={() => open(summary)} />}
       </LongList>

@@ -20,7 +20,7 @@ export function CommissionRules({ page }: { page: CommissionRulesPage }) {
       <ListHead>
         <Typography variant="body2" color="textSecondary">
           Aturan paling khusus yang dipakai: per {tradeWords.item} lebih dulu, lalu per {tradeWords.group}, lalu semua
-          layanan; aturan untuk petugas tertentu mengalahkan aturan untuk semua petugas.
+          layanan; aturan untuk mekanik tertentu mengalahkan aturan untuk semua mekanik.
         </Typography>
       </ListHead>
       <LongList rows={page.rules} idOf={({ id }) => id} empty="Belum ada aturan komisi">
@@ -36,7 +36,7 @@ function RuleRow({ rule, onClick }: { rule: CommissionRuleRow; onClick: () => vo
   return (
     <ListRow
       icon={isPercent ? <Percent /> : <Money />}
-      title={`${staffName ?? 'Semua petugas'} · ${targetName ?? 'semua layanan'}`}
+      title={`${staffName ?? 'Semua mekanik'} · ${targetName ?? 'semua layanan'}`}
       details={
         isPercent
           ? `${formatRuleValue(rule)} dari nilai layanan (setelah diskon)`

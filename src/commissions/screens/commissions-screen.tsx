@@ -22,7 +22,7 @@ export function CommissionsScreen() {
   const addRule = () => rules && void showDialog(<RuleDialog rule={null} choices={rules} />);
   return (
     <ListScreen
-      title="Komisi petugas"
+      title="Komisi mekanik"
       add={panel === 'rules' && { label: 'Aturan baru', id: 'commission-rule-add', onClick: addRule }}
     >
       <Tabs

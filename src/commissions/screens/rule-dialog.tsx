@@ -75,8 +75,8 @@ export function RuleDialog({ rule, choices }: RuleDialogProps) {
     >
       <SelectField
         id="commission-rule-staff"
-        label="Petugas"
-        options={[{ id: null, name: 'Semua petugas' }, ...staffFor(rule, choices)]}
+        label="Mekanik"
+        options={[{ id: null, name: 'Semua mekanik' }, ...staffFor(rule, choices)]}
         {...form.choice('staffUserId')}
       />
       <SelectField

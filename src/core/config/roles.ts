@@ -6,7 +6,7 @@ export const permissions = {
   'catalog.view': 'Lihat produk',
   'catalog.manage': 'Kelola produk & harga',
   'inventory.view': 'Lihat stok',
-  'inventory.adjust': 'Koreksi stok & stock opname',
+  'inventory.adjust': 'Koreksi stok & stok opname',
   'sales.checkout': 'Melakukan transaksi kasir',
   'sales.discount': 'Memberi diskon manual',
   'sales.discount.unlimited': 'Diskon tanpa batas',

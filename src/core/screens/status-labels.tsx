@@ -42,7 +42,7 @@ export function StatusLabel({ tone, bold = false, id, children }: StatusLabelPro
 
 const documentStatuses: Readonly<Record<string, [label: string, tone: Tone]>> = {
   DRAFT: ['Draf', 'warning'],
-  POSTED: ['Diposting', 'success'],
+  POSTED: ['Stok diubah', 'success'],
   CANCELLED: ['Dibatalkan', 'error'],
 };
 

@@ -35,7 +35,7 @@ export function useCurrentLocation(): Action<[], GpsPoint | null> {
 }
 
 const problemTexts: Readonly<Record<GpsProblem, string>> = {
-  denied: 'Izin lokasi tidak diberikan. Tekan lagi lalu pilih "Izinkan" agar titik outlet bisa diambil dari GPS.',
+  denied: 'Izin lokasi tidak diberikan. Tekan lagi lalu pilih "Izinkan" agar titik cabang bisa diambil dari GPS.',
   deniedForever:
     'Izin lokasi untuk aplikasi ini dimatikan. Buka Pengaturan HP → Izin → Lokasi, lalu pilih "Izinkan hanya saat aplikasi digunakan".',
   serviceOff: 'Lokasi (GPS) di HP ini mati. Nyalakan lokasi, lalu tekan lagi.',

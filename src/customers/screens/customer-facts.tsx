@@ -41,7 +41,10 @@ export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
       </Stack>
       <AmountRow label="Kode" value={code ?? '-'} />
       {offersPriceGroup && <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />}
-      <AmountRow label="Limit kredit" value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)} />
+      <AmountRow
+        label="Limit piutang"
+        value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)}
+      />
       {keepsDebts && <OpenDebts customer={customer} status={creditLimit} />}
     </div>
   );
@@ -51,7 +54,7 @@ function OpenDebts({ customer, status }: { customer: CustomerView; status: Credi
   const { outstanding, available, overLimit } = status;
   const { push } = useNavigator();
   const maySee = useMay('finance.view');
-  const limit = overLimit ? 'Melebihi limit kredit' : available !== null && `Sisa limit ${formatRupiah(available)}`;
+  const limit = overLimit ? 'Melebihi limit piutang' : available !== null && `Sisa limit ${formatRupiah(available)}`;
   return (
     <ListRow
       icon={<Debt />}

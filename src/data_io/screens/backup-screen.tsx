@@ -32,7 +32,7 @@ export function BackupScreen() {
   const { push } = useNavigator();
   const making = useLongAction(call.dataIo.makeBackup, 'Backup dibuat');
   return (
-    <Screen title="Backup & pulihkan">
+    <Screen title="Backup & ekspor data">
       {backups && (
         <MaxWidthContainer>
           <Typography sx={{ whiteSpace: 'pre-line' }}>{introText(backups)}</Typography>

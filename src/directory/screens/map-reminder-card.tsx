@@ -36,7 +36,7 @@ export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
       </Stack>
       {incomplete.length > 0 && (
         <Typography variant="body2" color="textSecondary" sx={{ px: 2, pb: 1 }}>
-          Agar calon pelanggan bisa menemukan usaha Anda di peta Kovani, isi kategori, wilayah, dan titik lokasi outlet.
+          Agar calon pelanggan bisa menemukan usaha Anda di peta Kovani, isi kategori, wilayah, dan titik lokasi cabang.
         </Typography>
       )}
       {pendingPoints.length > 0 && (
@@ -61,7 +61,7 @@ export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
       ))}
       {incomplete.length > mostOutlets && (
         <Typography variant="body2" color="textSecondary" sx={{ px: 2, pb: 1.5 }}>
-          dan {incomplete.length - mostOutlets} outlet lain (menu Cabang)
+          dan {incomplete.length - mostOutlets} cabang lain (menu Cabang)
         </Typography>
       )}
     </Card>

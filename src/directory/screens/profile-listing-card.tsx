@@ -29,7 +29,7 @@ export function ProfileListingCard({ form, editor }: ProfileFormProps & { editor
         />
       </MarkedGroup>
       <Typography variant="body2" color="textSecondary" data-testid="pp-consent-text" sx={{ mt: 0.5 }}>
-        Nama, kategori, jam buka, lokasi, alamat, nomor WhatsApp, dan harga yang Anda tandai untuk outlet ini akan bisa
+        Nama, kategori, jam buka, lokasi, alamat, nomor WhatsApp, dan harga yang Anda tandai untuk cabang ini akan bisa
         dilihat siapa saja di aplikasi dan website Kovani ({publicSite}) dan bisa muncul di Google. Matikan kapan saja
         untuk menghapusnya dari Kovani.
       </Typography>

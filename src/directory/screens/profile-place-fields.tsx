@@ -61,7 +61,7 @@ export function ProfilePlaceFields({ form }: ProfileFormProps) {
       <MapPointField
         id="pp"
         countryCode={countryCode}
-        hint="Di Google Maps: tekan lama lokasi outlet → salin koordinat, atau Bagikan → Salin link"
+        hint="Di Google Maps: tekan lama lokasi cabang → salin koordinat, atau Bagikan → Salin link"
         {...form.choice('location')}
       />
     </>

@@ -69,7 +69,7 @@ function ProfileForm({ editor }: { editor: ProfileEditor }) {
     >
       <Stack data-testid="pp-list" sx={{ gap: 2 }}>
         <ListingReview outletId={outletId} />
-        {editor.severalOutlets && <SectionHeader title={`Outlet: ${editor.outletName}`} />}
+        {editor.severalOutlets && <SectionHeader title={`Cabang: ${editor.outletName}`} />}
         <PendingPointCard locationId={outletId} onApproved={() => form.forget(['location'])} />
         <ProfileListingCard form={form} editor={editor} />
         <ProfilePreviewCard fields={values} editor={editor} />

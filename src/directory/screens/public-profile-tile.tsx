@@ -28,7 +28,7 @@ export function PublicProfileTile({ outletId }: PublicProfileTileProps) {
         <ListItemIcon>{isListed ? <Globe color="success" /> : <MapIcon />}</ListItemIcon>
         <ListItemText
           primary="Tampil di aplikasi pelanggan"
-          secondary={isNamed ? `Outlet ${outletName} · ${text}` : text}
+          secondary={isNamed ? `Cabang ${outletName} · ${text}` : text}
         />
         <ChevronRight />
       </ListItemButton>

@@ -60,7 +60,7 @@ function SendPointDialog({ point }: { point: GpsPoint }) {
         <Typography>Akurasi: {gpsAccuracyText(point.accuracyM)}</Typography>
         {!isGoodGpsAccuracy(point.accuracyM) && <GpsAccuracyLine accuracyM={point.accuracyM} />}
         <Typography sx={{ mt: 2 }}>
-          Pemilik akan memeriksa dan menyetujui. Titik outlet tidak berubah sebelum disetujui.
+          Pemilik akan memeriksa dan menyetujui. Titik cabang tidak berubah sebelum disetujui.
         </Typography>
       </DialogContent>
       <DialogActions>

@@ -109,7 +109,7 @@ function ExpenseForm({ start }: { start: ExpenseFormStart }) {
         />
       ) : (
         <Typography>
-          Sumber akun: {hasOwnShift ? 'Kas outlet (uang di laci shift Anda)' : 'Kas outlet (uang di laci)'}
+          Sumber akun: {hasOwnShift ? 'Kas cabang (uang di laci shift Anda)' : 'Kas cabang (uang di laci)'}
         </Typography>
       )}
       <WhoseDrawer accountId={values.accountId} taken={amountFromField(values.amount)} {...form.choice('drawerId')} />

@@ -95,8 +95,8 @@ function DepositButton({ drawer }: { drawer: DrawerNow | null }) {
 
 const mostText = (amount: number): string => `Maksimal ${formatRupiah(amount)}`;
 
-const outletTitle = (name: string | null): string => (name === null ? 'Kas outlet' : `Kas outlet · ${name}`);
-const balanceLabel = (hasShifts: boolean): string => `Saldo kas outlet${hasShifts ? ' (semua shift)' : ''}`;
+const outletTitle = (name: string | null): string => (name === null ? 'Kas cabang' : `Kas cabang · ${name}`);
+const balanceLabel = (hasShifts: boolean): string => `Saldo kas cabang${hasShifts ? ' (semua shift)' : ''}`;
 
 interface CashHereProps {
   outlet: OutletCash;
@@ -121,7 +121,7 @@ function CashHere({ outlet: { name, cash, couriers }, drawer, hasShifts }: CashH
             />
           )}
           <Typography variant="body2" color="textSecondary" sx={{ mt: 1 }}>
-            Saldo kas outlet = saldo awal akun + semua uang tunai masuk − keluar.
+            Saldo kas cabang = saldo awal akun + semua uang tunai masuk − keluar.
             {hasShifts && ' Modal awal shift tidak ikut dihitung.'}
           </Typography>
         </CardContent>
@@ -168,7 +168,7 @@ function CashOfOutlets({ outlets, hasShifts }: { outlets: readonly OutletCash[];
       {outlets.length >= 2 && (
         <Card variant="outlined">
           <CardContent>
-            <Typography component="h2">Total kas outlet ({outlets.length} cabang)</Typography>
+            <Typography component="h2">Total kas cabang ({outlets.length} cabang)</Typography>
             <OneLine text={formatRupiah(sumOf(outlets.map(({ cash }) => cash)))} size={34} />
             {carried.length > 0 && <AmountRow label="Dibawa kurir" value={formatRupiah(sumOf(carried))} />}
           </CardContent>

@@ -82,7 +82,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
               Simpan hitungan
             </Button>
             <Button variant="contained" startIcon={<Done />} disabled={busy} onClick={() => post.run()}>
-              Posting
+              Ubah stok
             </Button>
           </Stack>
         )

@@ -21,15 +21,15 @@ import { StockOpnameDetailScreen } from './stock-opname-detail-screen.tsx';
 export function StockOpnameScreen() {
   const { showDialog } = useNavigator();
   const opnames = useRead(call.inventory.listStockOpnames);
-  const detail = useDetail(StockOpnameDetailScreen, 'Pilih stock opname di kiri');
+  const detail = useDetail(StockOpnameDetailScreen, 'Pilih stok opname di kiri');
   const start = async () => {
     const id = await showDialog<string>(<StartStockOpnameDialog />);
     if (id !== undefined) detail.open(id);
   };
   return (
     <ListScreen
-      title="Stock opname (hitung stok)"
-      add={useMay('inventory.adjust') && { label: 'Mulai stock opname', onClick: start }}
+      title="Stok opname"
+      add={useMay('inventory.adjust') && { label: 'Mulai stok opname', onClick: start }}
       detail={detail}
       listWidth={400}
     >
@@ -41,7 +41,7 @@ export function StockOpnameScreen() {
       <LongList
         rows={opnames}
         idOf={({ id }) => id}
-        empty={'Belum ada stock opname. Mulai dengan "Mulai stock opname", mis. setiap akhir bulan.'}
+        empty={'Belum ada stok opname. Mulai dengan "Mulai stok opname", mis. setiap akhir bulan.'}
       >
         {(opname) => (
           <OpnameItem opname={opname} selected={opname.id === detail.openId} onClick={() => detail.open(opname.id)} />

@@ -51,7 +51,7 @@ export function StockTransferFormScreen() {
         }
         return qtyMilli > 0 ? [{ variantId, qtyMilli }] : [];
       });
-      if (toId === null) throw validationError('Pilih outlet tujuan', 'toId');
+      if (toId === null) throw validationError('Pilih cabang tujuan', 'toId');
       close((await call.inventory.createStockTransfer({ toId, note, lines })).id);
     },
     { savedText: 'Draf transfer dibuat', draft: 'stock-transfer' },
@@ -77,9 +77,9 @@ export function StockTransferFormScreen() {
           <ListHead>
             <SelectField
               id="transfer-to-outlet"
-              label="Ke outlet"
+              label="Ke cabang"
               options={offer.destinations.map((outlet) => ({ id: outlet.id, name: outletLabel(outlet) }))}
-              placeholder={offer.destinations.length === 0 ? 'Belum ada outlet lain' : undefined}
+              placeholder={offer.destinations.length === 0 ? 'Belum ada cabang lain' : undefined}
               {...form.choice('toId')}
             />
             <TextField

@@ -50,9 +50,7 @@ export function useOpnameSteps(
       if (!(await showDialog<boolean>(question))) return;
       const { adjusted } = await call.inventory.postStockOpname(id);
       showMessage(
-        adjusted > 0
-          ? `Stock opname diposting: ${adjusted} barang disesuaikan`
-          : 'Stock opname diposting, stok sudah sesuai',
+        adjusted > 0 ? `Stok diubah: ${adjusted} barang disesuaikan` : 'Stok opname selesai, stok sudah sesuai',
       );
     }),
   );
@@ -60,7 +58,7 @@ export function useOpnameSteps(
     if (!(await showSheet<boolean>(menu)) || !(await showDialog<boolean>(cancelQuestion))) return;
     await call.inventory.cancelStockOpname(id);
     typed.change(() => noEdits);
-    showMessage('Stock opname dibatalkan');
+    showMessage('Stok opname dibatalkan');
   });
   return { save, post, openMenu, busy: save.busy || post.busy || openMenu.busy };
 }
@@ -69,7 +67,7 @@ const menu = <ChoiceSheet title="Menu" choices={[{ answer: true, icon: Block, la
 
 const cancelQuestion = (
   <ConfirmDialog
-    title="Batalkan stock opname?"
+    title="Batalkan stok opname?"
     text="Hitungan tidak dipakai dan stok tidak berubah."
     cancelLabel="Kembali"
     confirmLabel="Batalkan opname"
@@ -85,14 +83,14 @@ function postingQuestion({ itemCount, countedCount, diffCount, diffValue }: Stoc
     `${countedCount} dari ${itemCount} barang sudah dihitung.`,
     diffCount === 0 ? 'Tidak ada selisih.' : `${diffCount} barang selisih${value}.`,
     countedCount < itemCount && 'Barang yang belum dihitung tidak diubah.',
-    'Setelah diposting, opname tidak bisa diubah.',
+    'Setelah itu, hitungan ini tidak bisa diubah lagi.',
   ];
   return (
     <ConfirmDialog
-      title="Posting stock opname?"
+      title="Ubah stok sesuai hitungan?"
       text={paragraphs.filter(Boolean).join('\n\n')}
       cancelLabel="Kembali"
-      confirmLabel="Posting"
+      confirmLabel="Ubah stok"
     />
   );
 }

@@ -65,7 +65,7 @@ export function CashierScreen() {
   const isShown = (which: Panel) => (isWide || panel === which ? 'visible' : 'hidden');
   return (
     <Screen
-      title="Jual barang"
+      title="Jual sparepart"
       fixed
       actions={<HeldSalesButton onClick={takeUp} />}
       footer={

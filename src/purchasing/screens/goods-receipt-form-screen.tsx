@@ -20,7 +20,7 @@ import { ReceiptInvoice, ReceiptPayment } from './receipt-terms.tsx';
 import { ReceiptTotals } from './receipt-totals.tsx';
 import { useReceiptGoods } from './use-receipt-goods.tsx';
 
-const title = 'Barang masuk';
+const title = 'Terima barang';
 const nothingWanted: readonly WantedGoods[] = [];
 
 interface GoodsReceiptFormScreenProps {

@@ -40,8 +40,8 @@ export function GoodsReceiptsScreen() {
   };
   return (
     <ListScreen
-      title="Barang masuk"
-      add={found?.mayAdd && { label: 'Barang masuk baru', id: 'receipt-add', onClick: add }}
+      title="Terima barang"
+      add={found?.mayAdd && { label: 'Terima barang', id: 'receipt-add', onClick: add }}
       detail={detail}
       listWidth={440}
     >

@@ -6,7 +6,7 @@ export const debtBookConfig = {
   linkHost: debtPages,
   limits: { dayHours: 24, weekDays: 7, perWeek: 3, ...quietHours },
   quietNight: 'Sekarang sudah malam. Kirim besok pagi?',
-  quietMorning: 'Masih terlalu pagi. Kirim nanti pukul 08.00?',
+  quietMorning: 'Masih terlalu pagi. Kirim nanti pukul 08:00?',
   madeWith: `Dicatat dengan Kovani Zire Rizur, gratis: ${debtBookPage}`,
   /** Receives what debtors say they have transferred. Its id is the same on every device. */
   transferAccount: { id: 'utang-bank', name: 'Transfer/QRIS', type: 'BANK' },

@@ -5,13 +5,10 @@ import { formatDayMonthTime, shortDateText } from '../../core/dates.ts';
 /** "5 Jan" */
 export const dayMonthText = (time: string): string => shortDateText(new Date(time)).slice(0, -' 2026'.length);
 
-/** "5 Jan 07.00" */
-export const dayMonthTimeText = (time: string): string => formatDayMonthTime(time).replace(':', '.');
-
 /** "5 Jan", or "5 Jan 2025" when that is another year. */
 export const debtShortDateText = (time: string): string =>
   new Date(time).getFullYear() === new Date().getFullYear() ? dayMonthText(time) : shortDateText(new Date(time));
 
-/** "5 Jan 07.00", or "5 Jan 2025 07.00" when that is another year. */
+/** "5 Jan 07:00", or "5 Jan 2025 07:00" when that is another year. */
 export const linkRequestTimeText = (time: string): string =>
-  dayMonthTimeText(time).replace(dayMonthText(time), debtShortDateText(time));
+  formatDayMonthTime(time).replace(dayMonthText(time), debtShortDateText(time));

@@ -50,7 +50,7 @@ test.each([
   // A shared link only waits for the last message to be a day old.
   [
     { ...everything, action: 'SHARE_LINK' as const },
-    ['DAY_LIMIT', 'Pesan terakhir ke Tono dikirim 9 Mar 21.30. Kirim lagi mulai 10 Mar 21.30.'],
+    ['DAY_LIMIT', 'Pesan terakhir ke Tono dikirim 9 Mar 21:30. Kirim lagi mulai 10 Mar 21:30.'],
   ],
 ])('what a contact wants decides (%o)', (state, expected) => {
   expect(decide(morning, state)).toEqual(expected);
@@ -61,11 +61,11 @@ const threeSent = [on(2, '10:00'), on(4, '10:00'), on(6, '10:00')];
 test.each([
   [on(10, '20:59'), [], null],
   [on(10, '21:00'), [], ['QUIET', 'Sekarang sudah malam. Kirim besok pagi?']],
-  [on(10, '06:59'), [], ['QUIET', 'Masih terlalu pagi. Kirim nanti pukul 08.00?']],
+  [on(10, '06:59'), [], ['QUIET', 'Masih terlalu pagi. Kirim nanti pukul 08:00?']],
   [on(10, '07:00'), [], null],
-  [on(10, '09:59'), [on(9, '10:00')], ['DAY_LIMIT', expect.stringContaining('Kirim lagi mulai 10 Mar 10.00.')]],
+  [on(10, '09:59'), [on(9, '10:00')], ['DAY_LIMIT', expect.stringContaining('Kirim lagi mulai 10 Mar 10:00.')]],
   [on(10, '10:00'), [on(9, '10:00')], null],
-  [on(7, '11:00'), threeSent, ['WEEK_LIMIT', 'Sudah 3 pengingat dalam 7 hari. Kirim lagi mulai 9 Mar 10.00.']],
+  [on(7, '11:00'), threeSent, ['WEEK_LIMIT', 'Sudah 3 pengingat dalam 7 hari. Kirim lagi mulai 9 Mar 10:00.']],
   [on(9, '10:00'), threeSent, null],
 ])('reminders keep their distance (%s)', (now, sentAt, expected) => {
   expect(decide(now, { sentAt })).toEqual(expected);

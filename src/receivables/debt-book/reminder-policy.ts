@@ -1,8 +1,8 @@
+import { formatDayMonthTime } from '../../core/dates.ts';
 import { AppError } from '../../core/errors.ts';
 import { isQuietTime } from '../../core/quiet-hours.ts';
 import { isoUtc } from '../../core/time.ts';
 import { debtBookConfig } from './debt-book-config.ts';
-import { dayMonthTimeText } from './debt-times.ts';
 
 export type DebtMessageAction = 'REMIND' | 'SHARE_LINK';
 
@@ -38,7 +38,7 @@ export function applyReminderPolicy(
   if (latest !== undefined && agoMs(latest) < dayHours * hourMs) {
     return new AppError(
       'DAY_LIMIT',
-      `Pesan terakhir ke ${contact.displayName} dikirim ${dayMonthTimeText(latest)}. ${sendAgainText(latest, dayHours)}`,
+      `Pesan terakhir ke ${contact.displayName} dikirim ${formatDayMonthTime(latest)}. ${sendAgainText(latest, dayHours)}`,
     );
   }
   if (action === 'SHARE_LINK') return null;
@@ -83,4 +83,4 @@ function findQuietHours(now: Date): AppError | null {
 }
 
 const sendAgainText = (time: string, hours: number): string =>
-  `Kirim lagi mulai ${dayMonthTimeText(isoUtc(new Date(Date.parse(time) + hours * hourMs)))}.`;
+  `Kirim lagi mulai ${formatDayMonthTime(isoUtc(new Date(Date.parse(time) + hours * hourMs)))}.`;

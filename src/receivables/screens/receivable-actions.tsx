@@ -78,7 +78,7 @@ export function ReceivableActions({ detail }: { detail: ReceivableDetail }) {
       </Stack>
       {debtBook && (
         <Typography variant="body2" color="textSecondary" data-testid="receivable-from-book" sx={{ mt: 1 }}>
-          Dari Kovani Zire Rizur: pengingat paling banyak sekali per 24 jam, tidak pada jam 21.00 sampai 07.00.
+          Dari Kovani Zire Rizur: pengingat paling banyak sekali per 24 jam, tidak pada jam 21:00 sampai 07:00.
         </Typography>
       )}
     </>

@@ -32,7 +32,7 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
   const showsOutlets =
     found?.seesSeveralOutlets && (branch === 'ALL' || search.trim() !== '' || customer !== undefined);
   const frame = {
-    title: customer ? `Piutang ${customer.name}` : 'Piutang pelanggan',
+    title: customer ? `Piutang ${customer.name}` : 'Piutang',
     actions: <BranchFilter value={branch} onChange={(chosen) => list.change({ branch: chosen })} />,
   };
   if (refusal) {

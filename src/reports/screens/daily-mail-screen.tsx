@@ -57,7 +57,7 @@ function DailyMailForm({ settings }: { settings: DailyEmailSettings }) {
   return (
     <Stack ref={form.ref} sx={{ gap: 2 }}>
       <Typography>
-        Setiap pagi mulai jam 06.00, HP ini mengirim ringkasan hari kemarin ke e-mail: omzet, transaksi, pembayaran, kas
+        Setiap pagi mulai jam 06:00, HP ini mengirim ringkasan hari kemarin ke e-mail: omzet, transaksi, pembayaran, kas
         & selisih, pengeluaran, order, dan produk terlaris. Terkirim saat aplikasi dibuka; bila HP mati atau tanpa
         internet, dikirim saat aplikasi dibuka lagi. Nyalakan di satu perangkat saja.
       </Typography>

@@ -30,7 +30,7 @@ export function TransactionsScreen({ opened }: { opened?: WaitingFor }) {
   const { search, period, branch } = list.wanted;
   return (
     <ListScreen
-      title="Transaksi & retur"
+      title="Transaksi"
       actions={<BranchFilter value={branch} onChange={(chosen) => list.change({ branch: chosen })} />}
       detail={detail}
     >

@@ -38,6 +38,7 @@ export function prepaidOrderState(
   return paymentStateOf(order, {
     mode: 'PREPAID',
     billedTotal: paidAmount + difference,
+    hasTax: sale.tax_total > 0,
     paidAmount,
     dueAmount: Math.max(0, difference),
     overpaidAmount: Math.max(0, -difference),

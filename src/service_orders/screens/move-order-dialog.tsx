@@ -24,7 +24,7 @@ export function MoveOrderDialog({ order: { id, number }, targets }: MoveOrderDia
     if (toLocationId === null) return;
     const hasMoved = await call.serviceOrders.sendOrderTransfer(id, toLocationId, reason);
     close();
-    showMessage(hasMoved ? 'Order dipindah' : 'Order dikirim — menunggu diterima outlet tujuan');
+    showMessage(hasMoved ? 'Order dipindah' : 'Order dikirim — menunggu diterima cabang tujuan');
   });
   const { toLocationId, reason } = form.values;
   return (
@@ -36,10 +36,10 @@ export function MoveOrderDialog({ order: { id, number }, targets }: MoveOrderDia
       isReady={toLocationId !== null}
     >
       <Typography>
-        Order pindah setelah diterima outlet tujuan (pemindahan oleh Pemilik langsung diterima). Pembayaran yang sudah
-        masuk tetap tercatat di outlet penerima uangnya.
+        Order pindah setelah diterima cabang tujuan (pemindahan oleh Pemilik langsung diterima). Pembayaran yang sudah
+        masuk tetap tercatat di cabang penerima uangnya.
       </Typography>
-      <SelectField id="transfer-to" label="Outlet tujuan" options={targets} {...form.choice('toLocationId')} />
+      <SelectField id="transfer-to" label="Cabang tujuan" options={targets} {...form.choice('toLocationId')} />
       <TextField
         label="Alasan"
         placeholder="mis. dikerjakan di bengkel pusat"

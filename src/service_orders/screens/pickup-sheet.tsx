@@ -18,6 +18,7 @@ import {
 import { useForm } from '../../core/screens/use-form.ts';
 import { readings, useRead } from '../../core/screens/use-read.ts';
 import type { ExcessMethod } from '../../pos/order-payment.ts';
+import { withTax } from '../../pos/order-payment.ts';
 import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { useAgreedBill } from '../../pos/screens/price-change.tsx';
@@ -117,7 +118,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
           />
         )}
         {payment.mode !== 'PREPAID' && (
-          <AmountRow label="Total (termasuk pajak)" value={formatRupiah(payment.billedTotal)} />
+          <AmountRow label={withTax('Total', payment.hasTax)} value={formatRupiah(payment.billedTotal)} />
         )}
         {payment.depositUsed > 0 && <AmountRow label="DP terpakai" value={`-${formatRupiah(payment.depositUsed)}`} />}
         {credit > 0 && bill.total > 0 && (

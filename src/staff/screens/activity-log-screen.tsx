@@ -51,9 +51,9 @@ export function ActivityLogScreen() {
           />
           {log.outlets.length >= 2 && (
             <SelectField
-              label="Outlet"
+              label="Cabang"
               value={wanted.locationId}
-              options={[{ id: null, name: 'Semua outlet' }, ...log.outlets]}
+              options={[{ id: null, name: 'Semua cabang' }, ...log.outlets]}
               onChange={(locationId) => change({ locationId })}
             />
           )}

@@ -9,9 +9,9 @@ import type { Form } from '../../core/screens/use-form.ts';
 import type { GivableOutlets, OutletAccess } from '../outlet-access-mode.ts';
 
 const meanings = {
-  ALL: 'Bisa bekerja di semua outlet, termasuk outlet yang dibuat nanti.',
-  SELECTED: 'Hanya bisa masuk di perangkat outlet yang dicentang.',
-  SINGLE: 'Hanya bisa masuk di perangkat outlet ini.',
+  ALL: 'Bisa bekerja di semua cabang, termasuk cabang yang dibuat nanti.',
+  SELECTED: 'Hanya bisa masuk di perangkat cabang yang dicentang.',
+  SINGLE: 'Hanya bisa masuk di perangkat cabang ini.',
 };
 
 interface OutletAccessFieldsProps {
@@ -23,13 +23,13 @@ interface OutletAccessFieldsProps {
 export function OutletAccessFields({ givable, form }: OutletAccessFieldsProps) {
   const { outlets, allOutlets } = givable;
   const { accessMode, locationIds } = form.values;
-  const modes = { SELECTED: 'Outlet terpilih', SINGLE: 'Satu outlet' };
+  const modes = { SELECTED: 'Cabang terpilih', SINGLE: 'Satu cabang' };
   return (
     <Stack sx={{ gap: 1.5 }}>
-      <SectionHeader title="Akses outlet" />
+      <SectionHeader title="Akses cabang" />
       <ToggleChoice
         id="staff-access"
-        options={allOutlets ? { ALL: 'Semua outlet', ...modes } : modes}
+        options={allOutlets ? { ALL: 'Semua cabang', ...modes } : modes}
         {...form.choice('accessMode')}
       />
       <Typography variant="body2" color="textSecondary">
@@ -52,7 +52,7 @@ export function OutletAccessFields({ givable, form }: OutletAccessFieldsProps) {
       {accessMode === 'SINGLE' && (
         <SelectField
           id="staff-single"
-          label="Outlet"
+          label="Cabang"
           options={outlets.map((outlet) => ({ id: outlet.id, name: labelOf(outlet) }))}
           {...form.choice('outletId')}
         />

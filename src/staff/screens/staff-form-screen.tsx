@@ -42,7 +42,7 @@ function StaffForm({ userId, roles, givable, hasSeveralOutlets, values: stored }
     if (roleId === null) throw validationError('Pilih peran');
     if (asksForPin && repeat !== pin) throw validationError('Ulangi PIN tidak sama', 'repeat');
     if (asksForOutlets && accessMode === 'SELECTED' && locationIds.length === 0) {
-      throw validationError('Centang minimal satu outlet', 'accessMode');
+      throw validationError('Centang minimal satu cabang', 'accessMode');
     }
     const details = {
       name,

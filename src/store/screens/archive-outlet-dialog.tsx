@@ -21,11 +21,11 @@ export function ArchiveOutletDialog({ outlet: { id, name } }: { outlet: OutletRo
   return (
     <FormDialog form={form} title={`Arsipkan ${name}?`} submitLabel="Arsipkan" submitId="archive-ok" isDangerous>
       <DialogContentText>
-        Untuk outlet yang sudah tutup permanen. Transaksi, pelanggan, laporan, dan riwayatnya tetap tersimpan; outlet
+        Untuk cabang yang sudah tutup permanen. Transaksi, pelanggan, laporan, dan riwayatnya tetap tersimpan; cabang
         tidak muncul lagi di pilihan.
       </DialogContentText>
       <TextField
-        label={`Ketik nama outlet: ${name}`}
+        label={`Ketik nama cabang: ${name}`}
         {...form.field('typedName')}
         slotProps={{ htmlInput: { 'data-testid': 'archive-name' } }}
       />
@@ -48,7 +48,7 @@ export function RestoreOutletDialog({ outlet: { id, name } }: { outlet: OutletRo
   return (
     <FormDialog form={form} title={`Pulihkan ${name}?`} submitLabel="Pulihkan" submitId="archive-ok">
       <DialogContentText>
-        Outlet kembali ke daftar sebagai nonaktif. Aktifkan setelahnya bila akan dipakai lagi.
+        Cabang kembali ke daftar sebagai nonaktif. Aktifkan setelahnya bila akan dipakai lagi.
       </DialogContentText>
       <PinField label="PIN Pemilik" {...form.field('pin')} data-testid="archive-pin" />
     </FormDialog>

@@ -16,7 +16,7 @@ import type { BusinessProfile, BusinessSettings } from '../business-profile.ts';
 import { InviteFooterSwitch } from './invite-footer-switch.tsx';
 import { ManagedSettings, ManagersOnlyNote } from './managers-only.tsx';
 
-const title = 'Profil toko & pajak';
+const title = 'Profil usaha & struk';
 
 /** Who the store is, what stands on its receipts, and the rules by which it sells. */
 export function BusinessProfileScreen() {

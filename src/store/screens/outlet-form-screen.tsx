@@ -71,7 +71,7 @@ function OutletForm({ outlet, managers }: StoredForm) {
         label="Penanggung jawab (opsional)"
         options={[{ id: null, name: 'Belum ditentukan' }, ...managers]}
         {...form.choice('managerUserId')}
-        {...form.mark('managerUserId', 'Staf yang punya akses ke outlet ini')}
+        {...form.mark('managerUserId', 'Staf yang punya akses ke cabang ini')}
       />
       <TextField label="Alamat" multiline maxRows={3} {...form.field('address')} />
       <TextField
@@ -81,16 +81,16 @@ function OutletForm({ outlet, managers }: StoredForm) {
       />
       {isStore && <PickupFields form={form} />}
 
-      <SectionHeader title="Profil outlet" />
-      <TextField label="Email outlet (opsional)" type="email" {...form.field('email')} />
+      <SectionHeader title="Profil cabang" />
+      <TextField label="Email cabang (opsional)" type="email" {...form.field('email')} />
       <TextField
-        label="Header struk outlet"
+        label="Header struk cabang"
         multiline
         {...form.field('receiptHeader', 'Kosong = header struk toko')}
         slotProps={{ htmlInput: { 'data-testid': 'branch-header', maxLength: 300 } }}
       />
       <TextField
-        label="Footer struk outlet"
+        label="Footer struk cabang"
         multiline
         {...form.field('receiptFooter', 'Kosong = footer struk toko')}
         slotProps={{ htmlInput: { 'data-testid': 'branch-footer', maxLength: 300 } }}
@@ -127,7 +127,7 @@ function OwnHours({ form }: { form: Form<OutletFields> }) {
     <>
       <SwitchRow
         id="branch-own-hours"
-        label="Jam buka khusus outlet ini"
+        label="Jam buka khusus cabang ini"
         hint="Mati = mengikuti jam buka toko"
         checked={hours !== null}
         onChange={(hasOwn) => form.change({ hours: hasOwn ? usualHours : null })}

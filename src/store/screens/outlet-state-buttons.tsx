@@ -46,7 +46,7 @@ export function OutletStateButtons({ outlet }: { outlet: OutletRow }) {
       )}
       {!isActive && isOwner && (
         <Button data-testid="branch-archive" onClick={changeArchive}>
-          {isArchived ? 'Pulihkan dari arsip' : 'Arsipkan outlet (tutup permanen)'}
+          {isArchived ? 'Pulihkan dari arsip' : 'Arsipkan cabang (tutup permanen)'}
         </Button>
       )}
     </Stack>

@@ -35,7 +35,7 @@ export function SetupMapStep({ form }: MapStepProps) {
     <>
       <SectionHeader title={title} />
       <Typography variant="body2" color="textSecondary">
-        Nama, kategori, jam buka, dan lokasi outlet ini akan bisa dilihat calon pelanggan di aplikasi dan website
+        Nama, kategori, jam buka, dan lokasi cabang ini akan bisa dilihat calon pelanggan di aplikasi dan website
         Kovani.
       </Typography>
       <RadioRows

@@ -18,7 +18,7 @@ import { useServerRead } from '../../core/screens/use-server-read.ts';
 import type { WhatsAppAnswer } from '../../core/server-api/messages.ts';
 import { ManagedSettings } from '../../store/screens/managers-only.tsx';
 
-const title = 'WhatsApp otomatis';
+const title = 'WhatsApp';
 
 /** How the store's own WhatsApp number tells customers about their orders, and what waits on this device to be sent. */
 export function WhatsAppSettingsScreen() {

@@ -102,7 +102,7 @@ test('nothing is decided about what has no price, costs nothing or is settled', 
   await expectRefusals(store, () => record([{ ...attempt, decision: 'APPROVED' }], 'IN_STORE'), [
     [
       'FORBIDDEN',
-      'Mencatat persetujuan pelanggan memerlukan hak "Melakukan transaksi kasir" (peran Petugas tidak memegang uang)',
+      'Mencatat persetujuan pelanggan memerlukan hak "Melakukan transaksi kasir" (peran Mekanik tidak memegang uang)',
       () => workAs(store, owner),
     ],
     ['INVALID', closed, () => setOrder({ status: 'ESTIMATE', kind: 'WARRANTY' })],

@@ -12,7 +12,7 @@ export const OrderTransfer = ({ order: { transfer } }: { order: ServiceOrderView
   transfer && <PendingTransfer {...transfer} />;
 
 function PendingTransfer({ id, target, reason }: NonNullable<ServiceOrderView['transfer']>) {
-  const accept = useAction(call.serviceOrders.acceptOrderTransfer, 'Order diterima di outlet ini');
+  const accept = useAction(call.serviceOrders.acceptOrderTransfer, 'Order diterima di cabang ini');
   const cancel = useAction(call.serviceOrders.cancelOrderTransfer, 'Pemindahan dibatalkan');
   const busy = accept.busy || cancel.busy;
   return (

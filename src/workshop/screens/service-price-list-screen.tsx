@@ -24,7 +24,7 @@ export function ServicePriceListScreen() {
     list && showDialog(<ServiceEditorDialog service={service} mode={list.mode} />);
   return (
     <ListScreen
-      title="Jasa servis & harga"
+      title="Jasa & harga"
       add={mayPrice && { label: 'Jasa baru', id: 'service-add', onClick: () => edit(null) }}
       actions={
         mayManage && (

@@ -55,6 +55,7 @@ const labels: Readonly<Record<ImportKind, Readonly<Record<string, string>>>> = {
     telepon: 'Nomor HP',
     email: 'E-mail',
     grup: 'Grup harga',
+    limit_kredit: 'Limit piutang',
   },
   quota: { nama: 'Nama pelanggan', telepon: 'Nomor HP' },
 };

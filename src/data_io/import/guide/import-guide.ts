@@ -23,7 +23,7 @@ const descriptions: Readonly<Record<ImportKind, Pick<GuideSection, 'label' | 'de
   customers: {
     label: 'Pelanggan',
     description:
-      'Nama, nomor HP, e-mail, alamat, catatan, tanggal lahir, grup harga, limit kredit, poin member, saldo deposit, piutang. Nomor HP wajib diisi dan dipakai untuk mengenali pelanggan: nomor yang sama = data diperbarui, tidak dobel.',
+      'Nama, nomor HP, e-mail, alamat, catatan, tanggal lahir, grup harga, limit piutang, poin member, saldo deposit, piutang. Nomor HP wajib diisi dan dipakai untuk mengenali pelanggan: nomor yang sama = data diperbarui, tidak dobel.',
   },
   quota: {
     label: 'Sisa kuota paket',

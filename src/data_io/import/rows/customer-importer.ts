@@ -128,7 +128,7 @@ const columnWords: Readonly<Record<keyof CustomerValues, string>> = {
   notes: 'catatan',
   birth_date: 'tanggal lahir',
   customer_group: 'grup',
-  credit_limit: 'limit kredit',
+  credit_limit: 'limit piutang',
 };
 
 const changedNames = (change: Given<CustomerValues>, { points, deposit, debt }: OpeningChanges): string[] => [
@@ -198,7 +198,7 @@ function noteBalances(
   noteChange('poin', ownPoints, ownPoints + points, groupThousands);
   noteChange('saldo deposit', ownDeposit, ownDeposit + deposit, formatRupiah);
   if (debt) noteChange('saldo piutang', debtBefore(debt), debtAfter(debt), formatRupiah);
-  if (creditLimit !== undefined) noteChange('limit kredit', stored?.credit_limit ?? 0, creditLimit, formatRupiah);
+  if (creditLimit !== undefined) noteChange('limit piutang', stored?.credit_limit ?? 0, creditLimit, formatRupiah);
 }
 
 const debtBefore = (change: DebtChange): number => (change.action === 'create' ? 0 : change.debt.amount);
