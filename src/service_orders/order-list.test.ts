@@ -121,6 +121,7 @@ test('an order costs in the list what its own page says, and nothing for who tak
   const early = addOrder(store, { number: '4' });
   runWithoutForeignKeys(store.database, () => void addOrderLine(store, early, { variant_id: 'coming' }));
   expect(await totals()).toEqual([null, 0, 55_500, 100_000]);
+  await expect(store.call.workshop.loadServiceOrder(early)).rejects.toMatchObject({ code: 'DATA_INCOMPLETE' });
   workAs(store, addStaff(store, 'Budi', 'PETUGAS'));
   expect(await totals()).toEqual([null, null, null, null]);
 });

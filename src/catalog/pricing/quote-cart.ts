@@ -1,6 +1,7 @@
 import { memberIdOf } from '../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable } from '../../core/database/rows.ts';
+import { dataIncomplete } from '../../core/database/storage-errors.ts';
 import { invalidError } from '../../core/errors.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
@@ -46,8 +47,11 @@ function loadPriceList(
 ): PriceList {
   const variantIds = lines.map(({ variantId }) => variantId);
   const unitOwners = lines.filter(({ uomId }) => uomId).map(({ variantId }) => variantId);
+  const variants = listedVariants(database, variantIds, locationId, agreedBefore);
+  // What was agreed on stays in the catalogue, also when it was deleted: another phone is still sending it.
+  if (agreedBefore && variantIds.some((id) => !variants.has(id))) throw dataIncomplete;
   return {
-    variants: listedVariants(database, variantIds, locationId, agreedBefore),
+    variants,
     tiers: priceTiers(database, variantIds, customerId),
     units: unitOwners.length > 0 ? loadUnitsOfVariants(database, unitOwners) : new Map(),
     modifiers: modifierChoices(

@@ -10,7 +10,7 @@ const damaged = new AppError(
 );
 
 /** What a document rests on can come from another device later than the document. */
-const incomplete = new AppError(
+export const dataIncomplete = new AppError(
   'DATA_INCOMPLETE',
   'Data dari HP lain belum lengkap diterima. Tunggu sinkronisasi selesai, lalu coba lagi.',
 );
@@ -37,7 +37,7 @@ export const isConstraintError = (error: unknown): boolean => (resultCodeOf(erro
 export function explainStorageError(error: unknown): unknown {
   if (!(error instanceof Error)) return error;
   const resultCode = resultCodeOf(error);
-  const known = resultCode === missingParent ? incomplete : refusals.get(resultCode & 0xff);
+  const known = resultCode === missingParent ? dataIncomplete : refusals.get(resultCode & 0xff);
   const refusal = error.name === 'QuotaExceededError' ? full : known;
   return refusal ? new AppError(refusal.code, refusal.message, errorText(error)) : error;
 }
