@@ -216,6 +216,15 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     { data: { sale_id: 's', note: 'x', updated_at: at(2, 1) } },
   ],
   [
+    'an order whose payment was taken back',
+    [
+      ['A', order({ sale_id: 's', note: '' }, 1)],
+      ['B', order({ sale_id: null, note: '' }, 2, { sale_id: at(2) })],
+    ],
+    'taken',
+    { data: { sale_id: null, note: '', updated_at: at(2) } },
+  ],
+  [
     'a change to a version that the log has lost',
     [
       ['A', order({ status: 'RECEIVED', note: '' }, 1)],

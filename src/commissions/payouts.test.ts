@@ -63,6 +63,18 @@ test('a commission leaves its account and its drawer, and comes back when it is 
   expect(await reportRow()).toMatchObject({ paid: 80_000 });
 });
 
+test('a payout settles only the work for which it had money', async () => {
+  vi.setSystemTime('2026-03-15T11:00:00Z');
+  await sellWorkOf(store, joko, tuneUp);
+  await pay({ periodFrom: nowIso() });
+  vi.setSystemTime('2026-03-15T12:00:00Z');
+  await sellWorkOf(store, joko, tuneUp);
+  // Before that payout and after it lies work of Rp100.000 each.
+  await pay({ due: 200_000, amount: 100_000 });
+  await pay({ due: 100_000 });
+  await expect(pay()).rejects.toMatchObject({ code: 'PAYOUT_OVERLAP' });
+});
+
 test('a payout whose expense was voided elsewhere gives no money back again', async () => {
   const { call, database } = store;
   const { payoutId, expenseId } = await pay();

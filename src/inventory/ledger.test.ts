@@ -39,6 +39,13 @@ test.each([
   expect(movingAverageCost(onHand, average, incoming, cost)).toBe(expected);
 });
 
+test('who counts learns nothing of what goods cost, also when a delivery of before comes later', () => {
+  const at = (hour: number) => `2026-03-02T0${hour}:00:00.000Z`;
+  move(2000, { unitCost: 7000, at: at(1) });
+  move(4000, { type: 'OPNAME', balanceMilli: 6000, at: at(3) });
+  expect(move(2000, { unitCost: 9000, at: at(2) })).toEqual({ avgCost: 8000, onHandMilli: 6000 });
+});
+
 test('stock that comes in at a price moves the average, everything else goes at it', () => {
   expect(move(2000, { unitCost: 7000 })).toEqual({ avgCost: 7000, onHandMilli: 2000 });
   expect(move(2000, { unitCost: 8000 })).toEqual({ avgCost: 7500, onHandMilli: 4000 });

@@ -53,6 +53,12 @@ test('the fifth wrong PIN in a row locks the name for 30 seconds, and each one a
   await expect(store.call.staff.signIn('ani', testPin)).resolves.toMatchObject({ name: 'Ani' });
 });
 
+test('a clock that is set back locks nobody out for longer', async () => {
+  await failTimes(5, 'ani');
+  vi.setSystemTime('2026-03-01T01:00:00Z');
+  await expect(store.call.staff.signIn('ani', testPin)).resolves.toMatchObject({ name: 'Ani' });
+});
+
 test('after the third wrong PIN in a row, help is offered until the right one comes', async () => {
   const needsHelp = async () => (await store.call.staff.listSignInUsers()).map((user) => user.hasForgottenPin);
   addStaff(store, 'Budi', 'CASHIER');

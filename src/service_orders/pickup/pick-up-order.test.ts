@@ -293,6 +293,15 @@ test('from the pickup on each line is under its own warranty, or under that of t
   ]);
 });
 
+test('where nobody has read the odometer, a warranty ends by its day alone', async () => {
+  const id = addReadyOrder(50_000, 0, { details: { vehicleId: 'v', vehicleType: 'MOTOR', odometer: null } });
+  saveWorkshopSettings(store.context, { warranty: { MOTOR: { days: 28, km: 1000 }, CAR: { days: 1, km: 1 } } });
+  await pickUp(id, { payments: [cash(50_000)] });
+  expect(serviceOrderLines(store.database, id)).toMatchObject([
+    { warranty_until_date: '2026-02-28', warranty_until_km: null },
+  ]);
+});
+
 test('what keeps an order from being paid is told, and leaves it as it was', async () => {
   const id = addReadyOrder(50_000, 0, { status: 'IN_PROGRESS' });
   const line = addOrderLine(store, id, { needs_price: true, unit_price: 0 });
