@@ -16,24 +16,26 @@ interface CashMovement {
   shiftId: string;
   type: MoneyDirection;
   amount: number;
-  at: string;
+  /** For money that had moved before somebody noted it; else it moves now. */
+  at?: string;
   reason: string;
 }
 
 /** Cash that enters or leaves a drawer other than through a sale. Gives the movement's id. */
 export function recordCashMovement({ database, session }: RequestContext, movement: CashMovement): string {
-  const { shiftId, type, amount, at, reason } = movement;
+  const { shiftId, type, amount, reason } = movement;
   const id = movement.id ?? uuidV7();
   if (hasRow(database, 'cash_movements', movement.id)) return id;
+  const now = timeInDrawer(database, shiftId);
   insertRow(database, 'cash_movements', {
     id,
     shift_id: shiftId,
-    at,
+    at: movement.at ?? now,
     type,
     amount,
     reason,
     user_id: session.userId,
-    created_at: timeInDrawer(database, shiftId),
+    created_at: now,
   });
   return id;
 }

@@ -7,6 +7,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
+import { isRecent } from '../core/time.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { cashBookingShift } from './booking-shift.ts';
 import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
@@ -26,7 +27,6 @@ interface AccountCash {
   /** Whose drawer it is, for who was asked; else the likeliest. */
   drawerId?: string | null;
   amount: number;
-  at: string;
   reason: string;
 }
 
@@ -37,19 +37,25 @@ interface AccountCash {
  * Who looks after all of the store's money knows what is there: then it is the books that are wrong, until somebody
  * counts.
  */
-export function bookExpenseOnDrawer(context: RequestContext, expense: AccountCash, otherWay = ''): string | null {
+export function bookExpenseOnDrawer(
+  context: RequestContext,
+  expense: AccountCash & { at: string },
+  otherWay = '',
+): string | null {
   const { database } = context;
-  const { accountId, drawerId, ...booking } = expense;
+  const { accountId, drawerId, at: paidAt, ...booking } = expense;
   const locationId = outletOfDrawer(database, accountId);
   if (locationId === null) return null;
-  const counted = countedDrawer(context, locationId, booking.at, drawerId);
+  // Forms tell the minute. What is paid in this one is paid after each count, also where this phone's clock is behind.
+  const at = isRecent(paidAt, 60_000) ? undefined : paidAt;
+  const counted = at === undefined ? null : countedDrawer(context, locationId, at, drawerId);
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
   const cash = counted?.expected ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
   }
   if (!shift) return null;
-  const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', ...booking });
+  const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', at, ...booking });
   if (counted) correctCounts(database, new Map([['cash_movements', [id]]]));
   return shift.id;
 }
@@ -67,12 +73,12 @@ type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id'
  * Money that was paid out comes back into the drawer that paid; once that is closed, to its cashier, or into the one that
  * is in use now. What had only explained a count brings none: that count is as it was.
  */
-export function returnToDrawer(context: RequestContext, paidOut: PaidOut, at: string): void {
+export function returnToDrawer(context: RequestContext, paidOut: PaidOut): void {
   const { database } = context;
   const { id, shift_id: shiftId, account_id: accountId, amount, number } = paidOut;
   const shift = findRow(database, 'shifts', shiftId);
   if (!shift) return;
-  const income = { id: voidEntryId(id, 'drawer'), amount, at, reason: `Batal ${number}` };
+  const income = { id: voidEntryId(id, 'drawer'), amount, reason: `Batal ${number}` };
   const paid = findRow(database, 'cash_movements', id);
   if (paid && hasExplainedCount(database, shift, paid)) {
     recordCashMovement(context, { ...income, shiftId: shift.id, type: 'IN', at: paid.at });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { addCustomer } from '../testing/test-customers.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
@@ -55,6 +56,25 @@ test('what the counting phone knew stays counted, and what is sold after the cou
   await devices.meet();
   expect(await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(70_000, ''))).toMatchObject({ diff: 0 });
   expect(devices.all.map(inAccount)).toEqual([70_000, 70_000]);
+});
+
+test('cash that moves after a count moves now, though the clock that counted was ahead', async () => {
+  await devices.on(ani, (store) => takePayment(store, { CASH: 500_000 }));
+  ani.aheadMs = 600_000;
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(500_000, ''));
+  await devices.meet();
+  await devices.on(budi, (store) => payExpense(store, { amount: 10_000 }));
+  await devices.on(budi, (store) => {
+    const customerId = addCustomer(store, 'Citra');
+    const topUp = { customerId, number: 'topup-0001', productId: null, amount: 50_000, method: 'CASH' };
+    return store.call.customers.topUpCustomerCredit(topUp);
+  });
+  await devices.on(budi, ({ call }) => call.finance.depositToCompanyCash(100_000, ''));
+  await devices.meet();
+  for (const device of devices.all) {
+    expect(await device.store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 440_000 });
+    expect(inAccount(device)).toBe(440_000);
+  }
 });
 
 test("a cashier's shift keeps what was signed, and what was heard of later stands beside it", async () => {

@@ -136,6 +136,6 @@ function moveMoney(context: RequestContext, move: Move): string {
   const groupId = uuidV7();
   recordTransferPair(context, { ...accounts, at, groupId });
   bookExpenseOnDrawer(context, { accountId: fromAccountId, drawerId: fromDrawerId, amount, at, reason });
-  bookIncomeOnDrawer(context, { accountId: toAccountId, drawerId: toDrawerId, amount, at, reason });
+  bookIncomeOnDrawer(context, { accountId: toAccountId, drawerId: toDrawerId, amount, reason });
   return groupId;
 }

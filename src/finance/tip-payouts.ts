@@ -25,9 +25,9 @@ export function recordTipPayoutTransaction(context: RequestContext, money: TipMo
   const { userId } = session;
   const entry = { accountId, direction, amount, at, category, refType, refId, locationId, userId, note };
   recordAccountTransaction(database, entry);
-  const booking = { accountId, drawerId, amount, at, reason: note };
+  const booking = { accountId, drawerId, amount, reason: note };
   if (direction === 'IN') bookIncomeOnDrawer(context, booking);
-  else bookExpenseOnDrawer(context, booking);
+  else bookExpenseOnDrawer(context, { ...booking, at });
 }
 
 /** A payout is taken back: staff gets the tips another time. */

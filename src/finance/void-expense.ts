@@ -49,5 +49,5 @@ export function takeExpenseBack(context: RequestContext, expense: Row<'expenses'
     userId: session.userId,
     note: `Batal ${number}: ${reason}`,
   });
-  returnToDrawer(context, expense, at);
+  returnToDrawer(context, expense);
 }

@@ -98,7 +98,7 @@ export function postReceivablePayment(
       userId,
     });
     const reason = `Bayar piutang ${receivable.number}`;
-    if (foundAt === null) bookIncomeOnDrawer(context, { id, ...booking, drawerId, reason });
+    if (foundAt === null) bookIncomeOnDrawer(context, { id, accountId, amount, drawerId, reason });
     if (receivable.sale_id) refreshSalePaymentState(database, receivable.sale_id);
     writeAuditLog(database, userId, 'PAYMENT', 'receivables', {
       entityId: receivableId,

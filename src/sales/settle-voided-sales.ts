@@ -109,13 +109,13 @@ function takeMoneyBack(context: RequestContext, refund: VoidedRefund, cause: Cau
     if (hasRow(database, 'account_transactions', booking.id)) continue;
     if (entry.direction === 'OUT') {
       recordAccountTransaction(database, { ...booking, direction: 'IN', category: 'REFUND' });
-      returnToDrawer(context, { ...refund, account_id: accountId, amount }, cause.at);
+      returnToDrawer(context, { ...refund, account_id: accountId, amount });
       continue;
     }
     // What undid a surplus is undone with it.
     recordAccountTransaction(database, { ...booking, direction: 'OUT', category: 'REFUND' });
     if (shiftId === null) continue;
-    const cash = { id: voidEntryId(refundId, 'drawer'), shiftId, amount, at: cause.at, reason: cause.note };
+    const cash = { id: voidEntryId(refundId, 'drawer'), shiftId, amount, reason: cause.note };
     recordCashMovement(context, { ...cash, type: 'OUT' });
   }
 }

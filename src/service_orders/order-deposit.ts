@@ -51,7 +51,7 @@ export function postOrderDeposit(
     const accountId = accountForPaymentMethod(database, method);
     if (method === 'CASH') {
       const shift = requireOpenShift(context, 'Buka shift terlebih dahulu untuk menerima DP tunai');
-      recordCashMovement(context, { shiftId: shift.id, type: 'IN', amount, at: now, reason: what });
+      recordCashMovement(context, { shiftId: shift.id, type: 'IN', amount, reason: what });
     }
     recordAccountTransaction(database, {
       ...booking,

@@ -36,7 +36,7 @@ export function payBackFromBalance(
   addCustomerCredit(context, { ...booking, customerId, amount: -amount, kind: 'ADJUST' });
   if (method === 'CASH') {
     const shift = requireOpenShift(context, needsShift);
-    recordCashMovement(context, { id: entryId, shiftId: shift.id, type: 'OUT', amount, at, reason: note });
+    recordCashMovement(context, { id: entryId, shiftId: shift.id, type: 'OUT', amount, reason: note });
   }
   recordAccountTransaction(database, {
     ...booking,

@@ -73,7 +73,7 @@ function postTopup(context: RequestContext, request: TopupRequest): TopupResult 
   const at = nowIso();
   const accountId =
     method === 'CASH'
-      ? takeCash(context, price, `${topupReason} ${customer.name}`, at)
+      ? takeCash(context, price, `${topupReason} ${customer.name}`)
       : accountForPaymentMethod(database, method);
 
   const cause = { customerId, refType, refId: number, at };
@@ -113,9 +113,9 @@ function chosenAmount(
 }
 
 /** Gives the account of the drawer that the cash lies in now. */
-function takeCash(context: RequestContext, amount: number, reason: string, at: string): string {
+function takeCash(context: RequestContext, amount: number, reason: string): string {
   const drawer = requireOpenShift(context, shiftNeededForTopup);
-  recordCashMovement(context, { shiftId: drawer.id, type: 'IN', amount, at, reason });
+  recordCashMovement(context, { shiftId: drawer.id, type: 'IN', amount, reason });
   return ensureOutletDrawerAccount(context.database, drawer.location_id);
 }
 

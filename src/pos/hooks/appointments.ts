@@ -26,7 +26,7 @@ function returnTips(context: RequestContext, { id, number, shift_id }: Row<'sale
     const { amount } = tip;
     updateWhere(database, 'sale_tips', { voided_at: at }, 'id = ?', [tip.id]);
     if (tip.method === 'CASH' && shift_id !== null) {
-      recordCashMovement(context, { shiftId: shift_id, type: 'OUT', amount, at, reason });
+      recordCashMovement(context, { shiftId: shift_id, type: 'OUT', amount, reason });
     }
     const booking = database.selectOne<{ accountId: string }>(
       "SELECT account_id AS accountId FROM account_transactions WHERE ref_type = 'sale_tip' AND ref_id = ? LIMIT 1",
