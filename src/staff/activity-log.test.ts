@@ -3,9 +3,11 @@ import type { ActivityAction } from '../core/activity-labels.ts';
 import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
+import { addCustomer } from '../testing/test-customers.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import type { ActivityFilter, ActivitySearch } from './activity-log.ts';
+import type { ActivityEntry, ActivityFilter, ActivitySearch } from './activity-log.ts';
 import { activityDetails, activityTitle, isSensitiveActivity } from './activity-text.ts';
 
 let store: TestStore;
@@ -89,6 +91,22 @@ test('an entry reads like a sentence, with codes where there is no word for them
     ['Ubah harga · Harga', '2 Mar 06:30 · Budi · Toko Utama · salah harga'],
     ['HATCH · robots', '2 Mar 06:30 · Sistem · Toko Utama'],
   ]);
+});
+
+test('an entry names what it is about as that is called today, and customers only for who may see them', async () => {
+  const oil = addGoods(store, { name: 'Oli', sellPrice: 50_000 });
+  const siti = addCustomer(store, 'Siti');
+  store.database.execute('DELETE FROM audit_logs');
+  const prices = { before: { sellPrice: 50_000 }, after: { sellPrice: 55_000 } };
+  writeAuditLog(store.database, owner, 'PRICE_CHANGE', 'item_variants', { entityId: oil, ...prices });
+  writeAuditLog(store.database, owner, 'UPDATE', 'customers', { entityId: siti });
+  updateWhere(store.database, 'items', { name: 'Oli MPX' }, "name = 'Oli'", []);
+  const log = async () => (await store.call.staff.loadActivityLog(everything)).entries;
+  expect((await log()).map(activityTitle)).toEqual(['Ubah · Pelanggan Siti', 'Ubah harga · Harga Oli MPX']);
+  expect(activityDetails((await log())[1] as ActivityEntry)).toMatch(/^Rp50\.000 → Rp55\.000 · 2 Mar/);
+  const permissions = store.context.session.permissions.filter((right) => right !== 'customers.view');
+  store.services.session = { ...store.context.session, permissions, systemRole: null };
+  expect((await log()).map(({ subject }) => subject)).toEqual([null, 'Oli MPX']);
 });
 
 test.each([

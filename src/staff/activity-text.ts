@@ -1,17 +1,24 @@
 import { actionLabels, entityLabels } from '../core/activity-labels.ts';
 import { formatDayMonthTime } from '../core/dates.ts';
+import { formatRupiah } from '../core/formats.ts';
 import type { ActivityEntry } from './activity-log.ts';
 
-/** "Void · Transaksi" */
-export const activityTitle = ({ action, entity }: ActivityEntry): string =>
-  `${labelOf(actionLabels, action)} · ${labelOf(entityLabels, entity)}`;
+/** "Void · Transaksi INV-20260105-0001" */
+export const activityTitle = ({ action, entity, subject }: ActivityEntry): string =>
+  `${labelOf(actionLabels, action)} · ${labelOf(entityLabels, entity)} ${subject ?? ''}`.trim();
 
 /** What only later versions write is shown as it is stored. */
 const labelOf = (labels: Readonly<Record<string, string>>, name: string): string => labels[name] ?? name;
 
-/** "5 Jan 09:07 · Budi · Toko Utama · H2 · salah harga" */
-export const activityDetails = ({ at, userName, locationName, deviceCode, note }: ActivityEntry): string =>
-  [formatDayMonthTime(at), userName ?? 'Sistem', locationName, deviceCode, note].filter(Boolean).join(' · ');
+/** "Rp50.000 → Rp55.000 · 5 Jan 09:07 · Budi · Toko Utama · H2 · salah harga" */
+export function activityDetails(entry: ActivityEntry): string {
+  const { at, userName, locationName, deviceCode, note, priceBefore, priceAfter } = entry;
+  const isOther = priceBefore !== null && priceAfter !== null && priceBefore !== priceAfter;
+  const prices = isOther && `${formatRupiah(priceBefore)} → ${formatRupiah(priceAfter)}`;
+  return [prices, formatDayMonthTime(at), userName ?? 'Sistem', locationName, deviceCode, note]
+    .filter(Boolean)
+    .join(' · ');
+}
 
 const sensitiveActions = [
   'VOID',

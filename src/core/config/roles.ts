@@ -49,6 +49,28 @@ export type Permission = keyof typeof permissions;
 
 export const allPermissions = Object.keys(permissions) as Permission[];
 
+/** What only other apps of the family ask for, with whom roles are shared. */
+const ofOtherApps: readonly Permission[] = [
+  'accounting.manage',
+  'accounting.view',
+  'appointments.manage',
+  'crm.manage',
+  'customers.sensitive',
+  'fnb.manage',
+  'fnb.operate',
+  'fnb.serve',
+  'giftcards.manage',
+  'hr.manage',
+  'integrations.manage',
+  'kitchen.view',
+  'loyalty.void',
+  'production.manage',
+  'targets.manage',
+];
+
+/** What a role can be given here. What it has besides stays with it. */
+export const offeredPermissions = allPermissions.filter((key) => !ofOtherApps.includes(key));
+
 export const isPermission = (key: string): key is Permission => Object.hasOwn(permissions, key);
 
 /** Some screens show what two rights let people see: on its own, the first of these leads to few of them or none. */

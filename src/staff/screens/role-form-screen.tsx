@@ -4,6 +4,7 @@ import { Screen, useClose } from 'kovani_mobile_ui';
 import {
   allPermissions,
   neededBeside,
+  offeredPermissions,
   type Permission,
   permissions as permissionLabels,
 } from '../../core/config/roles.ts';
@@ -66,12 +67,11 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
         <Alert severity="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</Alert>
       )}
       <div>
-        {allPermissions.map((key) => (
+        {offeredPermissions.map((key) => (
           <CheckRow
             key={key}
             id={`perm-${key}`}
             label={permissionLabels[key]}
-            hint={key}
             problem={missingBeside(key, permissions)}
             checked={permissions.includes(key)}
             disabled={!mayChange(key)}

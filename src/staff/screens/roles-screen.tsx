@@ -2,6 +2,7 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import Tune from '@mui/icons-material/Tune';
 import BuiltIn from '@mui/icons-material/VerifiedUserOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
+import { offeredPermissions } from '../../core/config/roles.ts';
 import { call } from '../../core/screens/call.ts';
 import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { ListScreen } from '../../core/screens/list-screen.tsx';
@@ -36,7 +37,11 @@ function RoleRow({ role, onClick }: { role: RoleRecord; onClick: () => void }) {
       data-testid={`role-row-${name}`}
       icon={systemRole ? <BuiltIn /> : <Tune />}
       title={positionLabel(systemRole, name)}
-      details={isOwner ? 'Semua hak, semua cabang' : `${permissions.length} hak${ownPosition}`}
+      details={
+        isOwner
+          ? 'Semua hak, semua cabang'
+          : `${offeredPermissions.filter((key) => permissions.includes(key)).length} hak${ownPosition}`
+      }
       trailing={!isOwner && <ChevronRight />}
       disabled={isOwner}
       onClick={onClick}
