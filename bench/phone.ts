@@ -22,7 +22,10 @@ const goals: Readonly<Record<string, number>> = {
 const usualGoal = 0.3;
 const backupStepGoal = 0.2;
 
-const past = fiveYears(Number(process.argv[2] ?? 200_000));
+const sales = Number(process.argv[2] ?? 200_000);
+// The steps look for what a smaller store doesn't have, such as parts sold for millions in a month.
+if (!(sales >= 50_000)) throw new Error('the store needs at least 50000 sales');
+const past = fiveYears(sales);
 const folder = mkdtempSync(join(tmpdir(), 'kovani-bench-'));
 const storeFile = join(folder, 'store.db');
 writeStoreFile(past, storeFile);

@@ -55,15 +55,15 @@ interface TraceEvent {
   args: { name?: string };
 }
 
-/** For how long the worker answered nobody else during some work, in milliseconds of processor time. */
+/** For how long the store's worker answered nobody else during some work, in milliseconds of processor time. */
 export async function longestTask(page: Page, work: () => Promise<void>): Promise<number> {
   const browser = await browserSession(page);
   const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`;
-  const workers = new Set<string>();
+  const workers: TraceEvent[] = [];
   const longest = new Map<string, number>();
   browser.on('Tracing.dataCollected', ({ value }) => {
     for (const event of value as unknown as TraceEvent[]) {
-      if (event.name === 'thread_name' && event.args.name?.startsWith('DedicatedWorker')) workers.add(threadOf(event));
+      if (event.name === 'thread_name' && event.args.name?.startsWith('DedicatedWorker')) workers.push(event);
       if (event.name !== 'RunTask') continue;
       longest.set(threadOf(event), Math.max(longest.get(threadOf(event)) ?? 0, event.tdur ?? 0));
     }
@@ -78,7 +78,8 @@ export async function longestTask(page: Page, work: () => Promise<void>): Promis
   await browser.send('Tracing.end');
   await isWhole;
   await browser.detach();
-  const times = Array.from(workers, (thread) => longest.get(thread) ?? 0);
-  if (times.length === 0) throw new Error('the browser told nothing about the worker');
-  return Math.max(...times) / 1000;
+  // It began before the one that it starts for a backup.
+  const [store] = workers.sort((a, b) => a.tid - b.tid);
+  if (!store) throw new Error('the browser told nothing about the worker');
+  return (longest.get(threadOf(store)) ?? 0) / 1000;
 }

@@ -105,6 +105,34 @@ test('a restore that is cut off leaves the old store or the new one, never half 
   }
 });
 
+test('a backup that is cut off leaves nothing behind, and the next one is whole, also without a connection', async () => {
+  await fillSetupWizard(page);
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await phone.disconnect();
+  const foldersOfPhone = () =>
+    page.evaluate(async () => {
+      const names = [];
+      for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name);
+      return names;
+    });
+  for (const latest of [100, 300, 600]) {
+    await openBackups();
+    await page.getByRole('button', { name: 'Backup sekarang' }).click();
+    const moment = Math.random() * latest;
+    await new Promise((resolve) => setTimeout(resolve, moment));
+    await phone.kill();
+
+    page = await phone.open();
+    await signIn(page);
+    await expect.poll(foldersOfPhone, { message: `cut off after ${moment} ms` }).not.toContain('backup-copy');
+  }
+  await backUp();
+  await expect.poll(foldersOfPhone).not.toContain('backup-copy');
+  await chooseFromMenu('Pulihkan');
+  await page.getByText('Bengkel Maju · 0 order servis · 0 transaksi.').waitFor();
+  expect(phone.problems).toEqual([]);
+});
+
 /** Runs in the page: writes nonsense over the database, or removes it. */
 async function loseStore(isGone: boolean): Promise<void> {
   const root = await navigator.storage.getDirectory();

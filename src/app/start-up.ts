@@ -49,7 +49,14 @@ import { startSync } from './start-sync.ts';
 interface Platform
   extends Pick<
     AppServices,
-    'photoFiles' | 'storePictures' | 'supportPhotos' | 'storeFile' | 'backupFiles' | 'startAgain' | 'readRegionFile'
+    | 'photoFiles'
+    | 'storePictures'
+    | 'supportPhotos'
+    | 'storeFile'
+    | 'backupFiles'
+    | 'backupCopy'
+    | 'startAgain'
+    | 'readRegionFile'
   > {
   info: PlatformInfo;
   sendRequest: SendRequest;
@@ -127,6 +134,7 @@ export function startServices(database: AppDatabase, platform: Platform, serverA
     supportPhotos: platform.supportPhotos,
     storeFile: platform.storeFile,
     backupFiles: platform.backupFiles,
+    backupCopy: platform.backupCopy,
     startAgain: platform.startAgain,
     readRegionFile: platform.readRegionFile,
     session: null,

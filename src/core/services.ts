@@ -2,6 +2,7 @@ import type { BackupFiles } from '../platform/backup-files.ts';
 import type { PhotoFiles } from '../platform/photo-files.ts';
 import type { ReadRegionFile } from '../platform/region-file.ts';
 import type { StoreFile } from '../platform/store-file.ts';
+import type { BackupCopy } from './backup-copy.ts';
 import type { AppDatabase } from './database/database.ts';
 import type { DeviceIdentity, DeviceInfo } from './device.ts';
 import type { ErrorLog } from './diagnostics/error-log.ts';
@@ -22,6 +23,7 @@ export interface AppServices {
   readonly supportPhotos: PhotoFiles;
   readonly storeFile: StoreFile;
   readonly backupFiles: BackupFiles;
+  readonly backupCopy: BackupCopy;
   /** Ends this run of the app, and with it all work in the worker, and begins the next. */
   readonly startAgain: () => Promise<never>;
   readonly readRegionFile: ReadRegionFile;

@@ -1,8 +1,7 @@
-import sqlite3InitModule, { type Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import * as Comlink from 'comlink';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { openDatabase } from '../../core/database/open.ts';
-import { AppError, errorText, hasCode } from '../../core/errors.ts';
+import { hasCode } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
 import { finishWork, type LongWorkWatcher } from '../../core/long-work.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
@@ -30,12 +29,8 @@ import { AppView, keepRunning } from '../job-runner.ts';
 import { type Job, jobs } from '../jobs.ts';
 import { runOperation, runReading } from '../operations.ts';
 import { startServices } from '../start-up.ts';
-import { sqliteProgram } from './sqlite-program.ts';
-
-/** Its types don't tell of this option. Without it, SQLite would fetch its program only now. */
-const init = sqlite3InitModule as (options: {
-  instantiateWasm: (imports: WebAssembly.Imports, done: (instance: WebAssembly.Instance) => void) => void;
-}) => Promise<Sqlite3Static>;
+import { openBackupCopy } from './backup-copy.ts';
+import { loadSqlite } from './load-sqlite.ts';
 
 /** The names of files tell builds apart, but not while somebody works on them. */
 const build = import.meta.env.PROD ? self.location.href : undefined;
@@ -62,7 +57,9 @@ async function openFiles() {
     openBackupFiles(),
     claimStoreForThisBuild(),
   ]);
-  return { photoFiles, storePictures, supportPhotos, backupFiles, storeFile: await openStoreFile(sqlite), startAgain };
+  const storeFile = await openStoreFile(sqlite);
+  const backupCopy = openBackupCopy(sqlite);
+  return { photoFiles, storePictures, supportPhotos, backupFiles, storeFile, backupCopy, startAgain };
 }
 
 /** The window that had the store may have updated the app: then this one is of a version that no longer fits. */
@@ -73,20 +70,6 @@ async function claimStoreForThisBuild(): Promise<void> {
     tellForSure({ type: 'elsewhere' });
   });
   if (hasWaited && (await isReplaced(self.location.href))) await startAgain();
-}
-
-/** Its program is a file of its own, which may not have come. */
-async function loadSqlite() {
-  try {
-    const program = await sqliteProgram;
-    return await init({ instantiateWasm: (imports, done) => done(new WebAssembly.Instance(program, imports)) });
-  } catch (error) {
-    throw new AppError(
-      'APP_INCOMPLETE',
-      'Sebagian aplikasi belum termuat. Periksa koneksi internet dan sisa penyimpanan HP, lalu coba lagi. Data toko tidak hilang.',
-      errorText(error),
-    );
-  }
 }
 
 function startAgain(): Promise<never> {

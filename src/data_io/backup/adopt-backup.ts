@@ -12,7 +12,7 @@ import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../.
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
 import { clearOutbox, enqueueAllTables, isSendingAll } from '../../sync/outbox.ts';
-import { madeByKey } from './backup-database.ts';
+import { madeByKey } from './make-backup.ts';
 
 /** The store that a backup takes the place of; null where it can't be read any more. */
 export type ReplacedStore = Pick<AppServices, 'database' | 'device'> | null;

@@ -9,7 +9,7 @@ import { type FileSteps, withStoreCopy } from './store-copy.ts';
  * other. The last good one stays, and so do all where even that wouldn't be enough.
  */
 export const makingRoom = <Result>(
-  { database, storeFile, backupFiles }: AppServices,
+  { database, storeFile, backupFiles, backupCopy }: AppServices,
   spared: string | null,
   work: () => FileSteps<Result>,
 ): FileSteps<Result> =>
@@ -20,10 +20,11 @@ export const makingRoom = <Result>(
     ) as { needed: number };
     for (;;) {
       try {
+        // What is left of one that was cut off takes room, too.
+        await backupCopy.remove();
         await backupFiles.requireRoom(needed);
         return yield* work();
       } catch (error) {
-        await storeFile.removeCopy();
         const isFull = error instanceof Error && error.name === 'QuotaExceededError';
         const dispensable = isFull ? oldestFirst(await backupFiles.list(), spared) : [];
         const [oldest] = dispensable;

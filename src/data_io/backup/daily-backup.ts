@@ -2,7 +2,8 @@ import type { Progress } from '../../core/long-work.ts';
 import type { AppServices } from '../../core/services.ts';
 import { hasBusinessProfile, readMeta, writeMeta } from '../../core/settings.ts';
 import { isRecent, nowIso } from '../../core/time.ts';
-import { backupDatabase, failingSinceKey, lastBackupKey } from './backup-database.ts';
+import { backupDatabase, lastBackupKey } from './backup-database.ts';
+import { failingSinceKey } from './make-backup.ts';
 import { mayHandleBackups } from './restore-backup.ts';
 
 const dayMs = 24 * 60 * 60 * 1000;
