@@ -54,3 +54,11 @@ test('a Postgres that has given up is left alone, and the next one goes on', asy
   await Promise.all([expect(write).rejects.toThrow('No space left'), database.query('SELECT')]);
   expect(given).toEqual(['0 BEGIN', '0 INSERT', '2 SELECT']);
 });
+
+test('who asks again and again lets others be heard', async () => {
+  const database = embeddedDatabase(async () => ({ query: async () => ({ rows: [] }) }) as never);
+  const heard = vi.fn();
+  setImmediate(heard);
+  for (let question = 0; question < 10; question++) await database.query('SELECT');
+  expect(heard).toHaveBeenCalled();
+});

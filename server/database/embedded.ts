@@ -1,5 +1,6 @@
 import { closeSync, fsyncSync, mkdirSync, openSync } from 'node:fs';
 import { join } from 'node:path';
+import { setImmediate as breathe } from 'node:timers/promises';
 import { PGlite, types } from '@electric-sql/pglite';
 import { NodeFS } from '@electric-sql/pglite/nodefs';
 import type { Database, Queries } from './database.ts';
@@ -68,7 +69,8 @@ export function embeddedDatabase(open: () => Promise<PGlite>): Database {
         throw error;
       }
     });
-    last = turn.catch(() => undefined);
+    // This Postgres never waits for anything, so who asks again and again would keep all others from being heard.
+    last = turn.catch(() => undefined).then(() => breathe());
     return turn;
   };
   return {

@@ -86,7 +86,7 @@ export async function findOrder(queries: Queries, trackCode: string): Promise<Fo
   ];
   const entries = await query<LogEntry>(readEntries, [
     ...[storeId, order.id],
-    ...[named.map(([table]) => table), named.map(([, id]) => id), bytes],
+    ...[named.map(([table]) => table), named.map(([, id]) => id ?? null), bytes],
   ]);
   const rowsOf = <Name extends TableName>(name: Name) =>
     entries.flatMap(({ table, data }) => (table === name && data ? [data as Row<Name>] : []));
