@@ -120,7 +120,7 @@ const photo = new Uint8Array(randomBytes(8_000_000));
 photo.set([0xff, 0xd8, 0xff]);
 const note = 'x'.repeat(900_000);
 const largePush = new TextEncoder().encode(
-  JSON.stringify({ changes: Array.from({ length: 30 }, (_, row) => ({ ...sale[0], id: `${row}`, data: { note } })) }),
+  JSON.stringify({ changes: Array.from({ length: 8 }, (_, row) => ({ ...sale[0], id: `${row}`, data: { note } })) }),
 );
 const sendPhoto = (stranger: Shop) => stranger.ask('PUT', `workshop/photos/${randomUUID()}`, photo);
 
