@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { hasTable } from '../core/database/rows.ts';
+import { selectPeriodPreset } from '../core/periods.ts';
 import { schemaContract } from '../core/schema/contract.ts';
 import { loadUserSession } from '../core/session.ts';
 import { createStore } from '../store/create-store.ts';
@@ -57,6 +59,9 @@ test.each([
   expect(await call.cash.loadDailyDrawerScreen()).toBeDefined();
   expect(await call.reports.loadDailyEmailPage()).toBeDefined();
   await call.dataIo.exportAllData();
+  if (hasTable(store.database, 'commission_rules')) {
+    await call.commissions.loadCommissionReport(selectPeriodPreset('month'));
+  }
   const pulled = new Map(store.database.contract.tables.map(({ name }) => [name, 1]));
   for (const { afterPull } of syncHooks()) await afterPull?.(store.services, pulled, true);
 });

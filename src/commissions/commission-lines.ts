@@ -1,4 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
 import type { Steps } from '../core/long-work.ts';
 import { monthsOf } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -45,7 +46,7 @@ export function commissionSaleItems(
   const categories = ruledCategories(database);
   const payoutsOf = payoutsByWork(database, staffUserId, from, to);
   const sold = database.selectAll<SoldLine & Pick<CommissionLine, 'saleNumber' | 'itemName'>>(
-    `${soldLines('s.number AS saleNumber, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
+    `${soldLines(database, 's.number AS saleNumber, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
      ORDER BY s.at, l.rowid`,
     [from, to, staffUserId],
   );
@@ -85,7 +86,7 @@ export function* commissionSums(
   const months = monthsOf([from, to]);
   for (const [index, month] of months.entries()) {
     const payoutsOf = payoutsByWork(database, null, ...month);
-    const sold = database.selectAll<SoldLine>(`${soldLines()} ORDER BY s.at`, month);
+    const sold = database.selectAll<SoldLine>(`${soldLines(database)} ORDER BY s.at`, month);
     for (const line of sold) {
       addTo(sums, line, earnedCommission(terms, soldWork(categories, line)), payoutsOf(line));
     }
@@ -141,17 +142,20 @@ function soldWork(categories: ReadonlyMap<string, string>, line: SoldLine): Sold
   return line;
 }
 
-const paysWorkshopOrder = ['sale_id', 'prepaid_sale_id']
-  .map((sale) => `EXISTS (SELECT 1 FROM service_orders WHERE ${sale} = sales.id AND kind IN ${workshopKindsSql})`)
-  .join(' OR ');
+const paysWorkshopOrder = (database: AppDatabase): string =>
+  hasTable(database, 'service_orders')
+    ? ['sale_id', 'prepaid_sale_id']
+        .map((sale) => `EXISTS (SELECT 1 FROM service_orders WHERE ${sale} = sales.id AND kind IN ${workshopKindsSql})`)
+        .join(' OR ')
+    : '0';
 
 /**
  * The lines of completed sales that name who did the work. What a customer declined was never billed, so it is in none.
  * Each sale is asked once whether it paid for an order, not once a line.
  */
-const soldLines = (...columns: string[]): string => `
+const soldLines = (database: AppDatabase, ...columns: string[]): string => `
   WITH s AS MATERIALIZED (
-    SELECT id, number, at, ${paysWorkshopOrder} AS pays_order
+    SELECT id, number, at, ${paysWorkshopOrder(database)} AS pays_order
     FROM sales WHERE at >= ? AND at <= ? AND status = 'COMPLETED' ORDER BY at)
   SELECT ${[soldLine, ...columns].join(', ')} FROM s CROSS JOIN sale_items l ON l.sale_id = s.id
   WHERE l.staff_user_id IS NOT NULL`;

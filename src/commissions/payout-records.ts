@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { findRow } from '../core/database/rows.ts';
+import { findRow, hasTable } from '../core/database/rows.ts';
 import { groupBy } from '../core/group-by.ts';
 import { readTexts } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -31,8 +31,9 @@ interface DoneWork {
 type SoldBefore = ReadonlyMap<string, readonly DoneWork[]>;
 
 /** A customer may pay an order twice, as when the first payment was noted wrongly: its work was still done once. */
-export const workSoldBefore = (database: AppDatabase, from: string, to: string): SoldBefore =>
-  groupBy(
+export const workSoldBefore = (database: AppDatabase, from: string, to: string): SoldBefore => {
+  if (!hasTable(database, 'service_orders')) return new Map();
+  return groupBy(
     database.selectAll<DoneWork & { soldAs: string }>(
       `SELECT l.id AS soldAs, before.id, before.staff_user_id AS staffUserId, v.at AS saleAt
        FROM sales v CROSS JOIN service_orders o ON o.id = v.service_order_id CROSS JOIN sales s ON s.id = o.sale_id
@@ -44,6 +45,7 @@ export const workSoldBefore = (database: AppDatabase, from: string, to: string):
     ),
     ({ soldAs }) => soldAs,
   );
+};
 
 /**
  * Tells which lines a payout paid for. It names them, since other phones may still bring work of its period. Payouts of

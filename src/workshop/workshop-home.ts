@@ -1,4 +1,5 @@
 import { hasPermission, locationFilterSql } from '../core/access.ts';
+import { hasTable } from '../core/database/rows.ts';
 import { allOf } from '../core/database/sql-part.ts';
 import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -66,6 +67,7 @@ export const countDueVehicles = (context: RequestContext): number =>
  * takes a fraction.
  */
 export function* warmUpHome({ database }: AppServices): LongWork<void> {
+  if (!hasTable(database, 'vehicles')) return;
   countJobs(database);
   yield underWay;
   countDueServices(database);
