@@ -60,7 +60,7 @@ export function colorSchemes(seedColor: string): { light: ColorScheme; dark: Col
       late: role(48, 84),
       owed: role(305, 48),
       info: role(240, 44),
-      background: { default: neutral(96, 6), paper: neutral(100, 12) },
+      background: { default: neutral(95, 6), paper: neutral(100, 12) },
       text: { primary: neutral(10, 90), secondary: neutral(38, 72) },
       outline: neutral(60, 55),
       divider: neutral(88, 26),

@@ -34,12 +34,7 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
   const isPane = useIsPane();
   return (
     <Stack sx={{ height: isPane ? '100%' : '100dvh', position: 'relative', bgcolor: 'background.default' }}>
-      <AppBar
-        position="static"
-        color="inherit"
-        elevation={0}
-        sx={{ borderBottom: 1, borderColor: 'divider', [veryLow]: { display: 'none' } }}
-      >
+      <AppBar position="static" color="transparent" elevation={0} sx={{ [veryLow]: { display: 'none' } }}>
         {/* What finds no room beside the title stands below it. */}
         <Toolbar sx={{ flexWrap: 'wrap', columnGap: 0.5, py: 0.5 }}>
           {leave && (

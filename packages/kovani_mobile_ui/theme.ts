@@ -14,8 +14,12 @@ export const veryLow = '@media (max-height: 15rem)';
 /** A phone whose letters are so large that some labels are longer than a line: there things stand below each other. */
 export const largeLetters = '@container window (max-width: 20rem)';
 
+/** Of cards, and of the ground on which rows stand. */
+const groundRadius = 16;
+
 /**
- * Light and dark as the device asks; controls are large enough for a thumb. The colour of the brand is for the one thing to
+ * Light and dark as the device asks. Whatever can be read or filled in has a lighter ground than the screen, without shadow
+ * or frame: cards, fields and lists, whose rows share one; controls are large enough for a thumb. The colour of the brand is for the one thing to
  * do on a screen: buttons beside it are quiet, and so is what is chosen.
  */
 export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }): Theme {
@@ -33,24 +37,43 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
     shape: { borderRadius: 12 },
     typography: {
       fontFamily: 'Roboto, system-ui, sans-serif',
+      h6: { fontWeight: 700 },
       button: { textTransform: 'none', fontWeight: 600, fontSize: '1rem', lineHeight: 1.3 },
     },
     components: {
       // A name may be one long word. Rows that give it the room that is left beside a price say "anywhere" themselves.
       MuiCssBaseline: {
         styleOverrides: {
-          body: { overflowWrap: 'break-word' },
+          // Digits of equal width: amounts below each other can be compared, and one that changes doesn't tremble.
+          body: { overflowWrap: 'break-word', fontVariantNumeric: 'tabular-nums' },
           // Unlike a media query, a container knows how large the letters are. It looks again only when its room changes,
           // so a padding that nobody sees grows with them.
           '#app, .MuiDialog-root': { container: 'window / inline-size', paddingRight: '0.004rem' },
         },
       },
+      // The browser has letters of its own for buttons.
+      MuiButtonBase: { styleOverrides: { root: { font: 'inherit' } } },
       MuiButton: {
         defaultProps: { disableElevation: true },
         styleOverrides: {
-          root: { minHeight: 48 },
+          root: { minHeight: 48, borderRadius: 28 },
           outlined: { variants: [quietButton] },
           text: { variants: [quietButton] },
+        },
+      },
+      // In the dark, what lies above the rest would have a grey veil.
+      MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
+      // A frame is for those that stand on a ground like their own, or that are marked.
+      MuiCard: { defaultProps: { elevation: 0 }, styleOverrides: { root: { borderRadius: groundRadius } } },
+      MuiList: {
+        styleOverrides: {
+          root: {
+            overflow: 'clip',
+            borderRadius: groundRadius,
+            backgroundColor: 'var(--mui-palette-background-paper)',
+            // Lines stand between rows only.
+            '& > li:last-of-type, & > li:last-of-type > *': { borderBottomColor: 'transparent' },
+          },
         },
       },
       // Large letters need the room more than what stands beside them.
@@ -65,7 +88,10 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
         },
       },
       MuiOutlinedInput: {
-        styleOverrides: { notchedOutline: { '& > legend': { [largeLetters]: { maxWidth: 0.01 } } } },
+        styleOverrides: {
+          root: { backgroundColor: 'var(--mui-palette-background-paper)' },
+          notchedOutline: { '& > legend': { [largeLetters]: { maxWidth: 0.01 } } },
+        },
       },
       MuiInputBase: { styleOverrides: { input: { '&::placeholder': { fontSize: 'min(1em, 20px)' } } } },
       MuiSwitch: { defaultProps: { color: 'secondary' } },

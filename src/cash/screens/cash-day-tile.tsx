@@ -17,7 +17,7 @@ interface CashDayTileProps {
 export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
   const date = dayLabel(day.drawerDay);
   return (
-    <ListItemButton disableGutters divider data-testid={`cash-day-${day.shift.number}`} onClick={onClick}>
+    <ListItemButton divider data-testid={`cash-day-${day.shift.number}`} onClick={onClick}>
       <TextAndAmount
         amount={
           <>

@@ -51,7 +51,7 @@ export function DailyDrawerScreen() {
             {page.firstCashToConfirm !== null && (
               <FirstCashCard expected={page.firstCashToConfirm} hasBegun={page.current !== null} />
             )}
-            <Card variant="outlined">
+            <Card>
               <CardContent>
                 <Typography>Uang di laci</Typography>
                 <OneLine text={formatRupiah(page.cashInDrawer)} size={34} />

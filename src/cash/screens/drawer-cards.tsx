@@ -57,7 +57,7 @@ function DailyDrawerCard({ isCountDue }: { isCountDue: boolean }) {
   const skip = useAction(call.cash.skipCloseStoreReminderToday);
   const today = drawer && (drawer.current ? drawerTodayText(drawer.current) : 'Belum ada uang hari ini.');
   return (
-    <Card elevation={1}>
+    <Card>
       <CardActionArea onClick={() => push(<ShiftDrawerScreen />)} sx={{ px: 2, pt: 1, pb: mayCount ? 0 : 1 }}>
         <AmountRow
           label="Uang di laci"

@@ -50,7 +50,7 @@ function useFirstCash({ expected, hasBegun }: FirstCashProps) {
 export function FirstCashCard(props: FirstCashProps) {
   const { form, isReady, skipButton, field } = useFirstCash(props);
   return (
-    <Card variant="outlined">
+    <Card>
       <CardContent ref={form.ref}>
         <Typography sx={{ fontWeight: 600, mb: 2 }}>{question}</Typography>
         {field}

@@ -81,7 +81,7 @@ function ShiftFigures({ openedAt, summary }: { openedAt: string; summary: ShiftS
   const { receivablePayments, cashRefunds, completedDue, voidedCount, refundCount, refundedDebt } = summary;
   return (
     <Stack sx={{ gap: 2 }}>
-      <Card variant="outlined">
+      <Card>
         <CardContent>
           <AmountRow label="Dibuka" value={formatDayMonthTime(openedAt)} />
           <Divider sx={{ my: 1 }} />
@@ -94,7 +94,7 @@ function ShiftFigures({ openedAt, summary }: { openedAt: string; summary: ShiftS
           <AmountRow strong label="Uang di laci seharusnya" value={formatRupiah(expectedCashInDrawer(summary))} />
         </CardContent>
       </Card>
-      <Card variant="outlined">
+      <Card>
         <CardContent>
           <AmountRow label={`Transaksi (${summary.completedCount})`} value={formatRupiah(summary.completedTotal)} />
           <Box sx={{ pl: 2 }}>

@@ -33,7 +33,6 @@ export function TransferAccounts({ accounts, onChange }: TransferAccountsProps) 
           <ListItem
             // biome-ignore lint/suspicious/noArrayIndexKey: an account is its place
             key={index}
-            disableGutters
             secondaryAction={
               <IconButton edge="end" aria-label="Hapus rekening" onClick={() => onChange(accounts.toSpliced(index, 1))}>
                 <Delete />

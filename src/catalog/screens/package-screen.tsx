@@ -52,7 +52,7 @@ function PackageContents({ detail: { row, components } }: { detail: PackageDetai
       <SectionHeader title="Isi per paket" />
       <List disablePadding>
         {components.map(({ componentVariantId, name, onHandMilli, qtyMilli, unitCode }) => (
-          <ListItem key={componentVariantId} disableGutters divider>
+          <ListItem key={componentVariantId} divider>
             <ListItemText primary={name} secondary={`Stok ${formatQtyMilli(onHandMilli)} ${unitCode ?? ''}`} />
             <Typography noWrap sx={{ fontWeight: 700, flexShrink: 0 }}>
               {formatQtyMilli(qtyMilli)} {unitCode}

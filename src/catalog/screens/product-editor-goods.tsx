@@ -8,7 +8,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { codeInput, DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { RowList } from '../../core/screens/list-row.tsx';
+import { CardList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { ProductEditor, UnitChoice } from '../product-editor.ts';
 import type { ProductForm, ProductFormUnit } from '../product-form.ts';
@@ -67,7 +67,7 @@ function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<Produ
           Mis. jual per karton isi 12 {baseCode}. Stok tetap dihitung dalam {baseCode}.
         </Typography>
       )}
-      <RowList gap={2}>
+      <CardList gap={2}>
         {chosen.map((unit, index) => (
           <OtherUnitCard
             // biome-ignore lint/suspicious/noArrayIndexKey: a unit that isn't saved yet is its place
@@ -80,7 +80,7 @@ function OtherUnits({ form, units }: Pick<GoodsFieldsProps, 'form'> & Pick<Produ
             onRemove={() => form.change({ units: chosen.toSpliced(index, 1) })}
           />
         ))}
-      </RowList>
+      </CardList>
     </section>
   );
 }
@@ -96,7 +96,7 @@ interface OtherUnitCardProps {
 
 function OtherUnitCard({ unit, baseCode, units, mark, onChange, onRemove }: OtherUnitCardProps) {
   return (
-    <Card variant="outlined">
+    <Card>
       <Stack sx={{ gap: 2, p: 2 }}>
         <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
           <UnitField

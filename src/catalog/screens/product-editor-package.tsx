@@ -7,7 +7,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { DecimalField } from '../../core/screens/fields.tsx';
-import { RowList } from '../../core/screens/list-row.tsx';
+import { CardList } from '../../core/screens/list-row.tsx';
 import type { Form } from '../../core/screens/use-form.ts';
 import type { FoundCode } from '../catalog-search.ts';
 import type { ProductForm, ProductFormComponent } from '../product-form.ts';
@@ -52,7 +52,7 @@ export function PackageContents({ form, showsCost }: PackageContentsProps) {
           {helperText}
         </Typography>
       )}
-      <RowList gap={1.5}>
+      <CardList gap={1.5}>
         {components.map((component, index) => (
           <ComponentRow
             key={component.componentVariantId}
@@ -62,7 +62,7 @@ export function PackageContents({ form, showsCost }: PackageContentsProps) {
             onRemove={() => form.change({ components: components.toSpliced(index, 1) })}
           />
         ))}
-      </RowList>
+      </CardList>
       {showsCost && (
         <Typography variant="body2" color="textSecondary" sx={{ mt: 1.5 }}>
           Harga modal paket dihitung dari harga modal isinya.

@@ -85,7 +85,7 @@ function MovementRow({ movement }: { movement: StockCardMovement }) {
   // A count that nobody explained says its number once more.
   const reason = refNumber && movement.reason?.includes(refNumber) ? null : movement.reason;
   return (
-    <ListItem component="div" disableGutters divider>
+    <ListItem component="div" divider>
       <TextAndAmount
         amount={
           <>

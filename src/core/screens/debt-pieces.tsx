@@ -9,7 +9,7 @@ import { type Debt, type DebtPayment, type DebtTab, debtStatusLabel, debtStatusW
 import { formatLongDate } from '../due-dates.ts';
 import { formatRupiah } from '../formats.ts';
 import { ChipRow, ChoiceChip } from './filters.tsx';
-import { ListRow, RowList } from './list-row.tsx';
+import { CardList, ListRow } from './list-row.tsx';
 
 // What debts of customers and debts to suppliers look like, on lists and on a page of their own.
 
@@ -22,7 +22,7 @@ interface DebtTotals {
 }
 
 export const DebtSummary = ({ id, totals, children }: { id: string; totals: DebtTotals; children?: ReactNode }) => (
-  <Card variant="outlined" data-testid={id} sx={{ px: 2, py: 1 }}>
+  <Card data-testid={id} sx={{ px: 2, py: 1 }}>
     <AmountRow label={`Belum lunas (${totals.openCount})`} value={formatRupiah(totals.totalOutstanding)} strong />
     <AmountRow
       label="Lewat jatuh tempo"
@@ -100,7 +100,7 @@ export function DebtFacts({ debt, amountLabel, overpaidLabel, restId, children }
   const { at, dueDate, daysOverdue, amount, paidAmount, status } = debt;
   const color = lateColor(daysOverdue > 0);
   return (
-    <Card variant="outlined" sx={{ px: 2, py: 1, mb: 2 }}>
+    <Card sx={{ px: 2, py: 1, mb: 2 }}>
       {children}
       <AmountRow label="Tanggal" value={formatDayMonthTime(at)} />
       <AmountRow label="Jatuh tempo" value={dueDate ? formatLongDate(dueDate) : 'Tidak ditentukan'} color={color} />
@@ -131,7 +131,7 @@ export const DebtPayments = <Payment extends DebtPayment>({ payments, labelOf }:
   <>
     <SectionHeader title="Riwayat pembayaran" />
     {payments.length === 0 && <Typography color="textSecondary">Belum ada pembayaran.</Typography>}
-    <RowList>
+    <CardList gap={1}>
       {payments.map((payment) => (
         <DebtEntry
           key={payment.id}
@@ -139,13 +139,13 @@ export const DebtPayments = <Payment extends DebtPayment>({ payments, labelOf }:
           details={[formatDayMonthTime(payment.at), payment.accountName, payment.userName, payment.note]}
         />
       ))}
-    </RowList>
+    </CardList>
   </>
 );
 
 /** Something that happened to a debt. */
 export const DebtEntry = ({ title, details }: { title: string; details: readonly (string | null)[] }) => (
-  <Card variant="outlined" sx={{ px: 2, py: 1, mb: 1 }}>
+  <Card sx={{ px: 2, py: 1 }}>
     <Typography sx={{ fontWeight: 600, overflowWrap: 'anywhere', whiteSpace: 'pre-line' }}>{title}</Typography>
     <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
       {details.filter(Boolean).join(' · ')}

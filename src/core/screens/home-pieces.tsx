@@ -37,18 +37,7 @@ const tileColors: Record<HomeTileCategory, string> = {
 /** The home menu's own title bar. */
 function HomeAppBar({ title, subtitle, actions }: { title: string; subtitle: string; actions: ReactNode }) {
   return (
-    <Stack
-      component="header"
-      direction="row"
-      sx={{
-        alignItems: 'center',
-        px: 2,
-        py: 1.25,
-        bgcolor: 'background.paper',
-        borderBottom: 1,
-        borderColor: 'divider',
-      }}
-    >
+    <Stack component="header" direction="row" sx={{ alignItems: 'center', px: 2, pt: 1.25 }}>
       <Box sx={{ flexGrow: 1, minWidth: 0 }}>
         <Typography
           component="h1"
@@ -107,7 +96,7 @@ interface NoticeCardProps {
 /** Something that waits for somebody to act. */
 export function NoticeCard({ id, title, text, icon: Icon, open }: NoticeCardProps) {
   return (
-    <Card elevation={1}>
+    <Card>
       <ListItemButton data-testid={id} onClick={open}>
         <ListItemIcon sx={{ color: 'warning.main' }}>
           <Icon />
@@ -127,7 +116,7 @@ export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly
       <Typography component="h2" sx={{ fontWeight: 700, mb: 1 }}>
         {title}
       </Typography>
-      <Card elevation={1} sx={{ containerType: 'inline-size' }}>
+      <Card sx={{ containerType: 'inline-size' }}>
         <Box
           sx={{
             display: 'grid',

@@ -4,6 +4,7 @@ import Box from '@mui/material/Box';
 import List, { type ListProps } from '@mui/material/List';
 import ListItemButton, { type ListItemButtonProps } from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
+import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { Children, isValidElement, type ReactNode } from 'react';
 
@@ -41,17 +42,28 @@ export const ListRow = ({ icon, title, details, alert, amount, state, trailing, 
   </ListItemButton>
 );
 
-interface RowListProps extends ListProps {
-  /** The room between cards; rows have none. */
-  gap?: number;
-}
+/**
+ * For what holds lists from edge to edge: the texts of rows begin and end where those above them do, and only the ground is
+ * a little narrower than the screen.
+ */
+export const pageWideLists = { '& > .MuiList-root': { mx: 1, '& > li': { mx: -1 } } };
 
-/** Holds a few rows or cards; many stand in a `LongList`. A screen reader tells how many there are. */
-export const RowList = ({ gap = 0, children, ...list }: RowListProps) => (
-  <List disablePadding sx={{ display: 'flex', flexDirection: 'column', gap }} {...list}>
-    {Children.toArray(children).map((row) => isValidElement(row) && <li key={row.key}>{row}</li>)}
+/** Holds a few rows; many stand in a `LongList`. A screen reader tells how many there are. */
+export const RowList = ({ children, ...list }: ListProps) => (
+  <List disablePadding {...list}>
+    {eachInItem(children)}
   </List>
 );
+
+/** Holds a few cards, each on its own ground. */
+export const CardList = ({ gap, children }: { gap: number; children: ReactNode }) => (
+  <Stack component="ul" sx={{ gap, m: 0, p: 0, listStyle: 'none' }}>
+    {eachInItem(children)}
+  </Stack>
+);
+
+const eachInItem = (children: ReactNode) =>
+  Children.toArray(children).map((row) => isValidElement(row) && <li key={row.key}>{row}</li>);
 
 /** Stands in a row that is a checkbox itself, where another one would be a second thing to reach. */
 export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked color="secondary" /> : <NotTicked />);

@@ -5,6 +5,7 @@ import Fab from '@mui/material/Fab';
 import Stack from '@mui/material/Stack';
 import { Screen, TwoPaneLayout, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
+import { pageWideLists } from './list-row.tsx';
 import { RefreshableScroll } from './refreshable-scroll.tsx';
 import { SearchField, type SearchFieldProps } from './search-field.tsx';
 import type { Detail } from './use-detail.tsx';
@@ -42,7 +43,9 @@ export function ListScreen(props: ListScreenProps) {
   const isFloating = !isWide && height >= 500;
   const list = (
     <RefreshableScroll onRefresh={onRefresh}>
-      <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: add && isFloating ? 11 : 3 }}>{children}</Stack>
+      <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: add && isFloating ? 11 : 3, ...pageWideLists }}>
+        {children}
+      </Stack>
     </RefreshableScroll>
   );
   return (

@@ -1,3 +1,4 @@
+import List from '@mui/material/List';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { CenteredNotice } from 'kovani_mobile_ui';
 import {
@@ -22,6 +23,8 @@ interface LongListProps<Row> {
   search?: LongSearch;
   /** How many rows the search gave, where the list shows them in another way. */
   found?: number;
+  /** They are cards or tiles, each on its own ground. */
+  cards?: boolean;
   /** About how high a row is, in pixels, where it isn't a line or two: no more of them are drawn than needed. */
   rowHeight?: number;
   children: (row: Row) => ReactNode;
@@ -37,7 +40,7 @@ export function LongList<Row>({ rows, empty, ...list }: LongListProps<Row>) {
 type RowsInSightProps<Row> = Omit<LongListProps<Row>, 'rows' | 'empty'> & { rows: readonly Row[] };
 
 function RowsInSight<Row>(props: RowsInSightProps<Row>) {
-  const { rows, idOf, search, found = rows.length, rowHeight = 72, children } = props;
+  const { rows, idOf, search, found = rows.length, cards = false, rowHeight = 72, children } = props;
   const place = useRef<HTMLUListElement>(null);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   /** Where the rows begin in what scrolls. */
@@ -76,16 +79,11 @@ function RowsInSight<Row>(props: RowsInSightProps<Row>) {
   }, [isAtEnd, found]);
 
   return (
-    <ul
+    <List
       ref={place}
-      style={{
-        position: 'relative',
-        flexShrink: 0,
-        height: list.getTotalSize(),
-        margin: 0,
-        padding: 0,
-        listStyle: 'none',
-      }}
+      disablePadding
+      style={{ flexShrink: 0, height: list.getTotalSize() }}
+      sx={cards ? { bgcolor: 'transparent', borderRadius: 0 } : undefined}
     >
       {visible.map(({ index, key, start }) => (
         <li
@@ -99,7 +97,7 @@ function RowsInSight<Row>(props: RowsInSightProps<Row>) {
           <Content row={rows[index]} draw={children as (row: unknown) => ReactNode} />
         </li>
       ))}
-    </ul>
+    </List>
   );
 }
 

@@ -30,7 +30,7 @@ export function StatusCardGrid({ cards }: { cards: readonly StatusCard[] }) {
         }}
       >
         {cards.map(({ id, label, value, icon: Icon, alert = false, open }) => (
-          <Card key={id} elevation={1}>
+          <Card key={id}>
             <CardActionArea
               data-testid={id}
               onClick={open}

@@ -27,7 +27,7 @@ export function BalancePanel({ customer: { id, credit }, freeCredit }: BalancePa
     if (result) await showSheet(<TopupDoneSheet result={result} />);
   };
   return (
-    <Card variant="outlined">
+    <Card>
       <CardContent>
         <Stack direction="row" sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
           <Stack sx={{ flexGrow: 1 }}>

@@ -10,7 +10,7 @@ import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { ContactButtons } from '../../core/screens/contact-buttons.tsx';
 import { IconRow } from '../../core/screens/icon-row.tsx';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { ReceivablesScreen } from '../../receivables/screens/receivables-screen.tsx';
 import type { CreditLimitStatus } from '../credit-limit.ts';
@@ -56,22 +56,24 @@ function OpenDebts({ customer, status }: { customer: CustomerView; status: Credi
   const maySee = useMay('finance.view');
   const limit = overLimit ? 'Melebihi limit piutang' : available !== null && `Sisa limit ${formatRupiah(available)}`;
   return (
-    <ListRow
-      icon={<Debt />}
-      title="Piutang belum lunas"
-      details={[limit, outstanding > 0 && !maySee && 'Pembayaran dicatat oleh pemilik atau admin']
-        .filter(Boolean)
-        .join(' · ')}
-      alert={overLimit}
-      amount={
-        <Box component="span" sx={{ color: outstanding > 0 ? 'owed.main' : undefined }}>
-          {formatRupiah(outstanding)}
-        </Box>
-      }
-      disabled={!maySee}
-      data-testid="customer-receivables"
-      onClick={() => push(<ReceivablesScreen branch={null} customer={customer} />)}
-      sx={{ px: 0, '&.Mui-disabled': { opacity: 1 } }}
-    />
+    <RowList>
+      <ListRow
+        icon={<Debt />}
+        title="Piutang belum lunas"
+        details={[limit, outstanding > 0 && !maySee && 'Pembayaran dicatat oleh pemilik atau admin']
+          .filter(Boolean)
+          .join(' · ')}
+        alert={overLimit}
+        amount={
+          <Box component="span" sx={{ color: outstanding > 0 ? 'owed.main' : undefined }}>
+            {formatRupiah(outstanding)}
+          </Box>
+        }
+        disabled={!maySee}
+        data-testid="customer-receivables"
+        onClick={() => push(<ReceivablesScreen branch={null} customer={customer} />)}
+        sx={{ '&.Mui-disabled': { opacity: 1 } }}
+      />
+    </RowList>
   );
 }

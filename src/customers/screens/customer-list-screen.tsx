@@ -70,9 +70,8 @@ function CustomerRow({ customer, selected, onClick }: CustomerRowProps) {
   const { id, name, phone, contactsMasked } = customer;
   const isReachable = phone && !contactsMasked;
   return (
-    <Box sx={{ position: 'relative' }}>
+    <Box sx={{ position: 'relative', borderBottom: 1, borderColor: 'divider' }}>
       <ListItemButton
-        divider
         data-testid={`customer-${id}`}
         selected={selected}
         onClick={onClick}

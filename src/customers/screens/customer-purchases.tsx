@@ -30,7 +30,7 @@ export function CustomerPurchases({ history: { count, total, lastAt, sales } }: 
             amount={sale.isVoided ? <s>{formatRupiah(sale.grandTotal)}</s> : formatRupiah(sale.grandTotal)}
             disabled={!mayOpenSales}
             onClick={() => push(<SaleDetailPanel id={sale.id} />)}
-            sx={{ px: 0, gap: 1, '&.Mui-disabled': { opacity: 1 } }}
+            sx={{ '&.Mui-disabled': { opacity: 1 } }}
           />
         ))}
       </RowList>

@@ -33,7 +33,7 @@ export function MemberCard({ customer, member }: MemberCardProps) {
   const { id, memberNo, birthDate } = customer;
   const { tierName, points, pointsValue, vouchers } = member;
   return (
-    <Card variant="outlined">
+    <Card>
       <CardContent>
         <Stack direction="row" sx={{ alignItems: 'center', gap: 1, mb: 1 }}>
           <Typography component="h2" sx={{ fontWeight: 700 }}>

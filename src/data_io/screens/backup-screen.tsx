@@ -101,7 +101,6 @@ function BackupFileList({ files, needsApproval }: BackupList) {
         {files.map((file) => (
           <ListItem
             key={file.name}
-            disableGutters
             divider
             secondaryAction={
               <IconButton

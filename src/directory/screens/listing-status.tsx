@@ -81,7 +81,7 @@ export function ListingReview({ outletId }: { outletId: string }) {
   const confirm = useAction(call.directory.confirmPublicConsent, 'Terima kasih, data yang tampil sudah Anda periksa');
   if (!status?.needsReview) return null;
   return (
-    <Card variant="outlined" data-testid="pp-review" sx={{ p: 1.5 }}>
+    <Card data-testid="pp-review" sx={{ p: 1.5 }}>
       <Stack direction="row" sx={{ gap: 1.5 }}>
         <Globe color="secondary" />
         <Typography sx={{ minWidth: 0, overflowWrap: 'anywhere' }}>

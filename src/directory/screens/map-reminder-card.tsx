@@ -24,7 +24,7 @@ export function MapReminderCard({ reminder }: { reminder: MapReminder }) {
   const { push } = useNavigator();
   const dismiss = useAction(call.directory.dismissMapReminder);
   return (
-    <Card elevation={1} data-testid="map-reminder">
+    <Card data-testid="map-reminder">
       <Stack direction="row" sx={{ alignItems: 'center', gap: 2, pl: 2, pr: 0.5, pt: 0.5 }}>
         <MapSearch color="secondary" />
         <Typography component="h2" sx={{ flexGrow: 1, fontWeight: 600 }}>

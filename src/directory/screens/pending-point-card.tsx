@@ -26,7 +26,7 @@ export function PendingPointCard({ locationId, onApproved }: PendingPointCardPro
   const point = useRead(call.directory.loadPendingPoint, locationId);
   if (!point) return null;
   return (
-    <Card data-testid={`pending-card-${locationId}`} elevation={0} sx={{ p: 1.5, backgroundColor: 'info.container' }}>
+    <Card data-testid={`pending-card-${locationId}`} sx={{ p: 1.5, backgroundColor: 'info.container' }}>
       <PendingPointDecision point={point} onApproved={onApproved} />
     </Card>
   );

@@ -63,7 +63,6 @@ function MainTypes({ form, group }: ProfileFormProps & { group: string }) {
           return (
             <ListItem
               key={code}
-              disableGutters
               data-testid={`pp-type-${code}`}
               secondaryAction={
                 <IconButton edge="end" aria-label="Hapus" onClick={() => form.change({ types: others })}>

@@ -13,7 +13,7 @@ export function ProfileListingCard({ form, editor }: ProfileFormProps & { editor
   const { listed } = form.values;
   const needsOwner = !mayList && !profile.listed;
   return (
-    <Card variant="outlined" sx={{ p: 2 }}>
+    <Card sx={{ p: 2 }}>
       <MarkedGroup {...markOf(form, 'listed')}>
         <SwitchRow
           id="pp-listed"

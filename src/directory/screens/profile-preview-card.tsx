@@ -14,7 +14,7 @@ interface ProfilePreviewCardProps {
 
 /** What customers read of the outlet first, as it is filled in. */
 export const ProfilePreviewCard = ({ fields, editor }: ProfilePreviewCardProps) => (
-  <Card variant="outlined" data-testid="pp-preview" sx={{ display: 'flex', flexDirection: 'column', gap: 1, p: 2 }}>
+  <Card data-testid="pp-preview" sx={{ display: 'flex', flexDirection: 'column', gap: 1, p: 2 }}>
     <Typography component="h2" variant="body2" color="textSecondary">
       Pratinjau kartu pelanggan
     </Typography>

@@ -95,7 +95,7 @@ interface PublicPriceRowProps {
 }
 
 const PublicPriceRow = ({ item, moveUp, moveDown, remove }: PublicPriceRowProps) => (
-  <ListItem divider disableGutters data-testid={`pp-price-row-${item.id}`}>
+  <ListItem divider data-testid={`pp-price-row-${item.id}`}>
     <ListItemText
       primary={item.name}
       secondary={priceWithUnit(item)}

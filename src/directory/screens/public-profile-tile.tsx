@@ -23,7 +23,7 @@ export function PublicProfileTile({ outletId }: PublicProfileTileProps) {
   const { outletName, severalOutlets, isListed, text } = status;
   const isNamed = outletId === null && severalOutlets;
   return (
-    <Card variant="outlined" data-testid={`public-profile-tile-${status.outletId}`}>
+    <Card data-testid={`public-profile-tile-${status.outletId}`}>
       <ListItemButton onClick={() => push(<PublicProfileScreen outletId={status.outletId} />)}>
         <ListItemIcon>{isListed ? <Globe color="success" /> : <MapIcon />}</ListItemIcon>
         <ListItemText

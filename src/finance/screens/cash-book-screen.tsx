@@ -115,7 +115,7 @@ function Summary({ book }: { book: CashBook }) {
   const { byUser, count, rows } = book;
   return (
     <div>
-      <Card variant="outlined">
+      <Card>
         <CardContent>
           <AmountRow strong label="Pemasukan" value={formatRupiah(inTotal)} color="success.main" />
           <AmountRow strong label="Pengeluaran" value={formatRupiah(outTotal)} color="error.main" />

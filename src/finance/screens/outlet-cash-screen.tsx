@@ -107,7 +107,7 @@ interface CashHereProps {
 function CashHere({ outlet: { name, cash, couriers }, drawer, hasShifts }: CashHereProps) {
   return (
     <>
-      <Card variant="outlined">
+      <Card>
         <CardContent>
           <Typography component="h2" sx={{ fontWeight: 600, mb: 1 }}>
             {outletTitle(name)}
@@ -153,7 +153,7 @@ function CourierRow({ courier: { courierUserId, name, amount } }: { courier: Cou
     />
   );
   return (
-    <ListItem divider disableGutters>
+    <ListItem divider>
       <ListItemText primary={name} secondary={`Membawa ${formatRupiah(amount)}`} />
       <Button onClick={() => showDialog(receipt)}>Terima</Button>
     </ListItem>
@@ -166,7 +166,7 @@ function CashOfOutlets({ outlets, hasShifts }: { outlets: readonly OutletCash[];
   return (
     <Stack sx={{ gap: 2 }}>
       {outlets.length >= 2 && (
-        <Card variant="outlined">
+        <Card>
           <CardContent>
             <Typography component="h2">Total kas cabang ({outlets.length} cabang)</Typography>
             <OneLine text={formatRupiah(sumOf(outlets.map(({ cash }) => cash)))} size={34} />
@@ -175,7 +175,7 @@ function CashOfOutlets({ outlets, hasShifts }: { outlets: readonly OutletCash[];
         </Card>
       )}
       {outlets.map(({ id, name, cash, couriers }) => (
-        <Card key={id} variant="outlined">
+        <Card key={id}>
           <CardContent>
             <Typography component="h2" sx={{ fontWeight: 600 }}>
               {outletTitle(name)}

@@ -13,6 +13,7 @@ import { invalidError } from '../../core/errors.ts';
 import { call } from '../../core/screens/call.ts';
 import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
 import { Draft, useDraft } from '../../core/screens/drafts.ts';
+import { pageWideLists } from '../../core/screens/list-row.tsx';
 import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
@@ -88,7 +89,7 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
         )
       }
     >
-      <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: 2 }}>
+      <Stack sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: 2, ...pageWideLists }}>
         <ListHead>
           <Stack direction="row" useFlexGap sx={{ alignItems: 'center', flexWrap: 'wrap', gap: 1 }}>
             <DocumentStatusChip status={status} />

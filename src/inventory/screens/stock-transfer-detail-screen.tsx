@@ -13,6 +13,7 @@ import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SwitchRow } from '../../core/screens/fields.tsx';
 import { FormFooter } from '../../core/screens/form-screen.tsx';
+import { pageWideLists } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { type Form, useForm } from '../../core/screens/use-form.ts';
@@ -96,7 +97,7 @@ function TransferSteps({ id, transfer }: { id: string; transfer: TransferDetail 
         <Typography data-testid="stock-transfer-status">Status: {transferStatusLabel(status)}</Typography>
         {note && <Typography sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>{note}</Typography>}
         <SectionHeader title="Barang" />
-        <Box ref={arrival.ref} sx={{ mx: -2 }}>
+        <Box ref={arrival.ref} sx={{ mx: -2, ...pageWideLists }}>
           <LongList rows={lines} idOf={(line) => line.id}>
             {(line) =>
               canReceive ? (

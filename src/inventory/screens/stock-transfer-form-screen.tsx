@@ -10,6 +10,7 @@ import { formatQtyWithUnit } from '../../core/formats.ts';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
 import { FormFooter } from '../../core/screens/form-screen.tsx';
+import { pageWideLists } from '../../core/screens/list-row.tsx';
 import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
@@ -73,7 +74,7 @@ export function StockTransferFormScreen() {
       }
     >
       {offer && (
-        <Stack ref={form.ref} sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: 2 }}>
+        <Stack ref={form.ref} sx={{ minHeight: '100%', maxWidth: 840, mx: 'auto', pb: 2, ...pageWideLists }}>
           <ListHead>
             <SelectField
               id="transfer-to-outlet"

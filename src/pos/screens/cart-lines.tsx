@@ -45,7 +45,7 @@ export function CartLines({ quote, mayGiveDiscount }: CartLinesProps) {
           key={key}
           direction="row"
           data-testid={`cart-fee-${index}`}
-          sx={{ alignItems: 'center', gap: 1.5, borderBottom: 1, borderColor: 'divider' }}
+          sx={{ alignItems: 'center', gap: 1.5, pl: 1.5, borderBottom: 1, borderColor: 'divider' }}
         >
           <CreditCard color="action" />
           <TextAndAmount amount={formatRupiah(gross)}>
@@ -76,7 +76,7 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
     <Stack
       direction="row"
       data-testid={id}
-      sx={{ flexWrap: 'wrap', columnGap: 1, borderBottom: 1, borderColor: 'divider' }}
+      sx={{ flexWrap: 'wrap', columnGap: 1, pl: 1.5, borderBottom: 1, borderColor: 'divider' }}
     >
       <ButtonBase
         onClick={onEdit}

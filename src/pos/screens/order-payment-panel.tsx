@@ -28,7 +28,7 @@ interface OrderPaymentPanelProps {
 export function OrderPaymentPanel({ order, payment }: OrderPaymentPanelProps) {
   const note = orderDifferenceNote(order, payment);
   return (
-    <Card elevation={1} data-testid="payment-panel" sx={{ p: 2 }}>
+    <Card data-testid="payment-panel" sx={{ p: 2 }}>
       <Stack
         direction="row"
         useFlexGap

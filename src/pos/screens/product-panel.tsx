@@ -9,6 +9,7 @@ import { useState } from 'react';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { ChoiceChip } from '../../core/screens/filters.tsx';
+import { pageWideLists } from '../../core/screens/list-row.tsx';
 import { SearchField } from '../../core/screens/search-field.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
 import { useLongSearch } from '../../core/screens/use-long-search.ts';
@@ -110,7 +111,7 @@ export function ProductPanel({ cart, onAdd, onCode, onOpenScanner }: ProductPane
         </CenteredNotice>
       )}
       {catalog && catalog.rows.length > 0 && (
-        <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto' }}>
+        <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto', ...pageWideLists }}>
           <Rows rows={catalog.rows} cart={cart} onAdd={onAdd} search={list} />
         </Box>
       )}

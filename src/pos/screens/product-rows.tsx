@@ -56,7 +56,13 @@ export function ProductGrid({ rows, cart, onAdd, search }: ProductRowsProps) {
     rows.slice(index * columns, (index + 1) * columns),
   );
   return (
-    <LongList rows={lines} idOf={(line) => idOf(line[0] as CatalogVariantRow)} search={search} found={rows.length}>
+    <LongList
+      cards
+      rows={lines}
+      idOf={(line) => idOf(line[0] as CatalogVariantRow)}
+      search={search}
+      found={rows.length}
+    >
       {(line) => (
         <Box
           sx={{

@@ -95,7 +95,7 @@ function ChosenPrinter({ settings, change }: { settings: MobilePrinterSettings; 
       )}
       <Stack sx={{ gap: 1, mt: 1 }}>
         {printJobs.kinds.map((kind) => (
-          <Card key={kind} variant="outlined">
+          <Card key={kind}>
             <ListItemButton
               data-testid={`printer-choose-${kind}`}
               disabled={choose.busy}

@@ -27,7 +27,7 @@ export function GoodsReceiptContents({ detail, onOpenPayable }: GoodsReceiptCont
   const { supplierName, at, supplier_invoice_no, userName, note } = receipt;
   return (
     <MaxWidthContainer maxWidth={840}>
-      <Card variant="outlined" sx={{ px: 2, py: 1 }}>
+      <Card sx={{ px: 2, py: 1 }}>
         <AmountRow label="Supplier" value={supplierName} />
         <AmountRow label="Waktu" value={formatDayMonthTime(at)} />
         {supplier_invoice_no && <AmountRow label="No. nota supplier" value={supplier_invoice_no} />}
@@ -46,7 +46,7 @@ export function GoodsReceiptContents({ detail, onOpenPayable }: GoodsReceiptCont
 }
 
 const ReceivedItemRow = ({ item }: { item: ReceivedItem }) => (
-  <Stack sx={{ py: 1, borderBottom: 1, borderColor: 'divider' }}>
+  <Stack sx={{ px: 2, py: 1, borderBottom: 1, borderColor: 'divider' }}>
     <TextAndAmount amount={formatRupiah(scaleMilli(item.unitCost, goodMilli(item)))}>
       <Typography>{item.label}</Typography>
       <Typography variant="body2" color="textSecondary">

@@ -7,7 +7,7 @@ import { AmountRow, MaxWidthContainer, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { DebtFacts, DebtPayments } from '../../core/screens/debt-pieces.tsx';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, RowList } from '../../core/screens/list-row.tsx';
 import type { PayableDetail } from '../payable-detail.ts';
 import type { PayableRow } from '../payable-rows.ts';
 import { PayablePaymentDialog } from './payable-payment-dialog.tsx';
@@ -29,15 +29,16 @@ export function PayableContents({ detail, onOpenReceipt }: PayableContentsProps)
       </DebtFacts>
       {payable.status === 'OPEN' && <Paying payable={payable} mayPay={mayPay} />}
       {receipt && (
-        <ListRow
-          icon={<GoodsIn />}
-          title={`Barang masuk ${receipt.number}`}
-          details={`${formatDayMonthTime(receipt.at)} · ${formatRupiah(receipt.total)}`}
-          amount={mayOpenReceipt && <ChevronRight />}
-          data-testid="payable-receipt"
-          onClick={() => mayOpenReceipt && onOpenReceipt(receipt.id)}
-          sx={{ gap: 1, mt: 1, mx: -2 }}
-        />
+        <RowList sx={{ mt: 2 }}>
+          <ListRow
+            icon={<GoodsIn />}
+            title={`Barang masuk ${receipt.number}`}
+            details={`${formatDayMonthTime(receipt.at)} · ${formatRupiah(receipt.total)}`}
+            amount={mayOpenReceipt && <ChevronRight />}
+            data-testid="payable-receipt"
+            onClick={() => mayOpenReceipt && onOpenReceipt(receipt.id)}
+          />
+        </RowList>
       )}
       <DebtPayments payments={payments} labelOf={({ kind }) => (kind === 'CREDIT_NOTE' ? 'Potong retur' : 'Bayar')} />
     </MaxWidthContainer>

@@ -9,7 +9,7 @@ import Card from '@mui/material/Card';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, pageWideLists } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useScanner } from '../../core/screens/scanner-keys.tsx';
 import type { GoodsReceiptCosting } from '../goods-receipt-costs.ts';
@@ -31,7 +31,7 @@ export function ReceiptGoods({ form: { supplier, lines }, costing, goods }: Rece
   useScanner({ read: goods.takeCode });
   return (
     <>
-      <Card variant="outlined">
+      <Card>
         <ListRow
           icon={<Truck />}
           title={supplier?.name ?? 'Pilih supplier'}
@@ -50,7 +50,7 @@ export function ReceiptGoods({ form: { supplier, lines }, costing, goods }: Rece
             Belum ada barang. Cari atau scan barang yang datang.
           </Typography>
         )}
-        <Box sx={{ mx: -2 }}>
+        <Box sx={{ mx: -2, ...pageWideLists }}>
           <LongList rows={rows} idOf={({ index }) => String(index)}>
             {({ line, index }) => (
               <>

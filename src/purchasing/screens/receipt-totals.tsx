@@ -16,7 +16,7 @@ export function ReceiptTotals({ form, preview }: ReceiptTotalsProps) {
   const { costing, problem, subtotal, total } = preview;
   const taxTotal = costing?.taxTotal ?? 0;
   return (
-    <Card variant="outlined" data-testid="gr-totals" sx={{ px: 2, py: 1, mt: 2 }}>
+    <Card data-testid="gr-totals" sx={{ px: 2, py: 1, mt: 2 }}>
       <AmountRow label="Subtotal barang" value={formatRupiah(subtotal)} />
       {discount > 0 && <AmountRow label="Diskon" value={formatRupiah(-discount)} />}
       {extraCost > 0 && <AmountRow label="Ongkir / biaya lain" value={formatRupiah(extraCost)} />}

@@ -7,7 +7,7 @@ import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobil
 import { useState } from 'react';
 import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { ListRow, TickMark } from '../../core/screens/list-row.tsx';
+import { ListRow, pageWideLists, TickMark } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { sumOf } from '../../core/sum-of.ts';
@@ -73,7 +73,7 @@ export function ReorderScreen() {
                   Kosongkan
                 </Button>
               </Stack>
-              <Box sx={{ mx: -2 }}>
+              <Box sx={{ mx: -2, ...pageWideLists }}>
                 <LongList rows={suggestions} idOf={({ variantId }) => variantId}>
                   {(suggestion) => (
                     <SuggestionRow

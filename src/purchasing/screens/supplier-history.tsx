@@ -8,7 +8,7 @@ import type { ReactNode } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatLongDate } from '../../core/due-dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { ListRow, TextAndAmount } from '../../core/screens/list-row.tsx';
+import { ListRow, pageWideLists, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import { paymentTypeLabel } from '../purchase-texts.ts';
 import type { SupplierDetail, SupplierPayable, SupplierProduct, SupplierReceipt } from '../supplier-detail.ts';
@@ -51,7 +51,7 @@ const Section = <Item extends { id: string }>({ title, rows, empty, children }: 
   <section>
     <SectionHeader title={title} />
     {rows.length === 0 && <Typography color="textSecondary">{empty}</Typography>}
-    <Box sx={{ mx: -2 }}>
+    <Box sx={{ mx: -2, ...pageWideLists }}>
       <LongList rows={rows} idOf={({ id }) => id}>
         {children}
       </LongList>

@@ -3,7 +3,7 @@ import Unread from '@mui/icons-material/MarkEmailUnreadOutlined';
 import Card from '@mui/material/Card';
 import { CenteredNotice, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import { call } from '../../core/screens/call.ts';
-import { ListRow, RowList } from '../../core/screens/list-row.tsx';
+import { CardList, ListRow } from '../../core/screens/list-row.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { DebtLinkRequestCard } from './debt-link-request-card.tsx';
 
@@ -12,7 +12,7 @@ export function DebtLinkInboxCard({ count }: { count: number }) {
   const { push } = useNavigator();
   if (count === 0) return null;
   return (
-    <Card variant="outlined">
+    <Card>
       <ListRow
         divider={false}
         icon={<Unread color="secondary" />}
@@ -32,11 +32,11 @@ function DebtLinkInboxScreen() {
     <Screen title="Dari tautan rincian">
       {requests?.length === 0 && <CenteredNotice>Tidak ada yang perlu dicek.</CenteredNotice>}
       <MaxWidthContainer>
-        <RowList gap={1}>
+        <CardList gap={1}>
           {requests?.map((request) => (
             <DebtLinkRequestCard key={request.id} request={request} showsName />
           ))}
-        </RowList>
+        </CardList>
       </MaxWidthContainer>
     </Screen>
   );

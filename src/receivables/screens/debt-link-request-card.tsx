@@ -28,7 +28,7 @@ export function DebtLinkRequestCard({ request, showsName = false }: DebtLinkRequ
   const title = isProof ? `Bukti transfer ${formatRupiah(amount)}` : 'Minta datanya dihapus';
   const Decision = isProof ? ProofDecision : EraseDecision;
   return (
-    <Card variant="outlined" data-testid={`inbox-${id}`} sx={{ p: 2 }}>
+    <Card data-testid={`inbox-${id}`} sx={{ p: 2 }}>
       <Typography sx={{ fontWeight: 600 }}>{showsName ? `${contactName} · ${title}` : title}</Typography>
       <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
         {[linkRequestTimeText(at), isProof && note].filter(Boolean).join(' · ')}

@@ -3,7 +3,7 @@ import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { call } from '../../core/screens/call.ts';
 import { DebtEntry, DebtFacts, DebtPayments } from '../../core/screens/debt-pieces.tsx';
-import { RowList } from '../../core/screens/list-row.tsx';
+import { CardList } from '../../core/screens/list-row.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { DebtContactLinkPanel } from './debt-contact-link-panel.tsx';
@@ -32,11 +32,11 @@ export function ReceivablePanel({ id }: { id: string }) {
         {debtBook && <DebtContactLinkPanel state={debtBook} name={customerName} />}
         <DebtPayments payments={payments} labelOf={({ method }) => paymentMethodLabel(method)} />
         {notes.length > 0 && <SectionHeader title="Catatan" />}
-        <RowList>
+        <CardList gap={1}>
           {notes.map(({ id: noteId, note, at, userName }) => (
             <DebtEntry key={noteId} title={note} details={[formatDayMonthTime(at), userName]} />
           ))}
-        </RowList>
+        </CardList>
       </MaxWidthContainer>
     </Screen>
   );

@@ -12,7 +12,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { selectPeriodPreset } from '../../core/periods.ts';
 import { call } from '../../core/screens/call.ts';
 import { ExportButton } from '../../core/screens/export-button.tsx';
-import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
+import { CardList, RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { PeriodPicker } from '../../core/screens/period-picker.tsx';
 import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
@@ -101,7 +101,7 @@ function Shifts({ shifts, cashiers, hasSeveralOutlets }: DrawerRecap) {
   return (
     <>
       <SectionHeader title="Per kasir" />
-      <RowList gap={1.5}>
+      <CardList gap={1.5}>
         {cashiers.map((cashier) => (
           <CashierCard
             key={`${cashier.locationId}|${cashier.userId}`}
@@ -109,7 +109,7 @@ function Shifts({ shifts, cashiers, hasSeveralOutlets }: DrawerRecap) {
             cashier={cashier}
           />
         ))}
-      </RowList>
+      </CardList>
       <SectionHeader title="Tiap shift" />
       <List disablePadding>
         {shifts.map((shift) => (
@@ -137,7 +137,7 @@ function ShiftItem({ title, shift }: { title: string; shift: ShiftReportRow }) {
   const figures = `${transactions} transaksi · ${formatRupiah(salesTotal)} · kas seharusnya ${formatRupiah(expectedCash)}`;
   const counted = cashDiff === null ? null : countResult(cashDiff);
   return (
-    <ListItem disableGutters divider>
+    <ListItem divider>
       <TextAndAmount
         amount={
           counted && (

@@ -16,7 +16,7 @@ interface ReportCardProps {
 
 /** A part of a report: its name, and lines of labels and figures. */
 export const ReportCard = ({ id, title, trailing, empty, children }: ReportCardProps) => (
-  <Card variant="outlined" component="section" data-testid={id}>
+  <Card component="section" data-testid={id}>
     <CardContent>
       <Stack direction="row" sx={{ mb: 0.5, gap: 2, alignItems: 'baseline', justifyContent: 'space-between' }}>
         <Typography component="h2" sx={{ fontWeight: 700 }}>

@@ -86,7 +86,7 @@ export function SalePaymentProofs({ saleId }: { saleId: string }) {
   return (
     <>
       <SectionHeader title="Bukti bayar" />
-      <Card variant="outlined">
+      <Card>
         {payments.map((payment) => (
           <PaymentProofRow
             key={payment.id}

@@ -24,7 +24,7 @@ export function RefundLineCard({ line, chosen, onChange }: RefundLineCardProps) 
   const step = refundStepMilli(line);
   const choose = (wanted: number) => onChange({ qtyMilli: Math.max(0, Math.min(wanted, leftMilli)) });
   return (
-    <Card variant="outlined" sx={{ px: 1.5, py: 0.5 }}>
+    <Card sx={{ px: 1.5, py: 0.5 }}>
       <Stack direction="row" sx={{ alignItems: 'center' }}>
         <ListItemText
           primary={name}

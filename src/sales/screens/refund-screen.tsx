@@ -21,7 +21,7 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { RowList } from '../../core/screens/list-row.tsx';
+import { CardList } from '../../core/screens/list-row.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import {
   completeApproval,
@@ -83,7 +83,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
             <MaxWidthContainer>
               <SaleFigures sale={sale} />
               <SectionHeader title="Barang yang dikembalikan" />
-              <RowList gap={1}>
+              <CardList gap={1}>
                 {lines.map((line) => {
                   const chosen = choices[line.saleItemId] ?? {
                     saleItemId: line.saleItemId,
@@ -99,7 +99,7 @@ export function RefundScreen({ saleId }: RefundScreenProps) {
                     />
                   );
                 })}
-              </RowList>
+              </CardList>
               <SectionHeader title="Uang dikembalikan lewat" />
               <MethodChoice
                 method={method}

@@ -160,7 +160,7 @@ function PaymentCheck({ payment: { id, method, amount } }: { payment: PaymentToC
 function ReceiptPreview({ receipt }: { receipt: string }) {
   const columns = Math.max(...receipt.split('\n').map(({ length }) => length));
   return (
-    <Card variant="outlined" sx={{ p: 2 }}>
+    <Card sx={{ p: 2 }}>
       <Box sx={{ containerType: 'inline-size' }}>
         <Box
           component="pre"
@@ -177,7 +177,7 @@ function ReceiptPreview({ receipt }: { receipt: string }) {
 }
 
 const RefundCard = ({ refund }: { refund: SaleRefund }) => (
-  <Card variant="outlined" sx={{ p: 2, pb: 1, mb: 1 }}>
+  <Card sx={{ p: 2, pb: 1, mb: 1 }}>
     <Typography sx={{ fontWeight: 600 }}>
       {refund.number} · <span style={{ whiteSpace: 'nowrap' }}>{formatRupiah(-refund.total)}</span>
     </Typography>

@@ -19,7 +19,6 @@ export function CustomerVehicles({ customerId }: { customerId: string }) {
         {found.vehicles.map((vehicle) => (
           <VehicleRow
             key={vehicle.id}
-            disableGutters
             vehicle={vehicle}
             data-testid={`customer-vehicle-${vehicle.plateKey}`}
             onClick={() => push(<VehicleScreen id={vehicle.id} />)}

@@ -30,7 +30,7 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
   return (
     <MaxWidthContainer maxWidth={840}>
       <List disablePadding>
-        <ListItem disableGutters>
+        <ListItem>
           <ListItemIcon sx={{ minWidth: 56 }}>
             <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 40 }} />
           </ListItemIcon>
@@ -41,14 +41,14 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
           />
         </ListItem>
         {vehicle.note && (
-          <ListItem disableGutters>
+          <ListItem>
             <ListItemIcon>
               <Note />
             </ListItemIcon>
             <ListItemText primary={vehicle.note} sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }} />
           </ListItem>
         )}
-        <ListItem disableGutters data-testid="vehicle-owner">
+        <ListItem data-testid="vehicle-owner">
           <ListItemIcon>
             <Person />
           </ListItemIcon>
@@ -64,7 +64,7 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
       <SectionHeader title="Riwayat servis" />
       <RowList>
         {visits.length === 0 && (
-          <ListItem component="div" disableGutters>
+          <ListItem component="div">
             <ListItemText primary="Belum ada riwayat" />
           </ListItem>
         )}
@@ -83,7 +83,7 @@ interface VisitRowProps {
 }
 
 const VisitRow = ({ visit, ownerName, onClick }: VisitRowProps) => (
-  <ListItemButton divider disableGutters data-testid={`vehicle-visit-${visit.number}`} onClick={onClick}>
+  <ListItemButton divider data-testid={`vehicle-visit-${visit.number}`} onClick={onClick}>
     <TextAndAmount
       amount={
         <>

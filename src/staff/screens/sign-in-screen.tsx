@@ -7,7 +7,7 @@ import { MaxWidthContainer, Screen, useWindowSize } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
 import { joinWithAnd } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
-import { RowList } from '../../core/screens/list-row.tsx';
+import { CardList } from '../../core/screens/list-row.tsx';
 import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
 import { PinPad } from '../../core/screens/pin-pad.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -31,15 +31,15 @@ export function SignInScreen({ businessName }: { businessName: string }) {
           <Typography component="h2" variant="h5" sx={{ my: 2 }}>
             Siapa yang bertugas?
           </Typography>
-          <RowList gap={1.5}>
+          <CardList gap={1.5}>
             {users?.map((user) => (
-              <Card key={user.id} variant="outlined">
+              <Card key={user.id}>
                 <CardActionArea onClick={() => setChosenUsername(user.username)} sx={{ p: 2 }}>
                   <Identity user={user} />
                 </CardActionArea>
               </Card>
             ))}
-          </RowList>
+          </CardList>
           {switchedOff && switchedOff.length > 0 && (
             <Typography color="textSecondary" data-testid="switched-off" sx={{ mt: 2 }}>
               Sudah dinonaktifkan: {joinWithAnd(switchedOff)}. Kalau ini keliru, hubungi pemilik.

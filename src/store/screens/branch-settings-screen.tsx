@@ -74,7 +74,7 @@ function DeviceOutletCard({ list, mayMove }: { list: OutletList; mayMove: boolea
   // A device that has stopped syncing may still stand in another outlet than the main one, and must get away from there.
   const canMove = syncEnabled || deviceOutlet?.isDefault === false;
   return (
-    <Card variant="outlined">
+    <Card>
       <CardContent>
         <Typography color="textSecondary">Cabang HP ini</Typography>
         <Typography component="h2" variant="h6">
@@ -160,7 +160,7 @@ function OutletCard({ outlet, icon: Icon, details, action }: OutletCardProps) {
     </>
   );
   return (
-    <Card variant="outlined" data-testid={`branch-${outlet.id}`}>
+    <Card data-testid={`branch-${outlet.id}`}>
       {action ? (
         <ListItemButton onClick={() => action.run(outlet)} sx={{ gap: 1 }}>
           {content}

@@ -28,7 +28,7 @@ export function DeviceOutletChooser({ businessName }: { businessName: string }) 
         </Typography>
         <Stack sx={{ gap: 1.5 }}>
           {outlets?.map((outlet) => (
-            <Card key={outlet.id} variant="outlined">
+            <Card key={outlet.id}>
               <ListItemButton selected={outlet.isDevice} disabled={choose.busy} onClick={() => choose.run(outlet.id)}>
                 <ListItemIcon>
                   <Storefront />

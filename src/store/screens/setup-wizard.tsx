@@ -216,7 +216,7 @@ function HeardFromQuestion({ answer, onChanged }: HeardFromQuestionProps) {
 function PresetSummary() {
   const { categories, units, receiptFooter } = workshopPreset;
   return (
-    <Card variant="outlined">
+    <Card>
       <CardContent>
         <Typography sx={{ fontWeight: 600 }}>{appIdentity.setupSummaryTitle}</Typography>
         <Box component="ul" sx={{ pl: 2.5, mb: 0 }}>

@@ -109,7 +109,7 @@ function StatusCard({ status }: { status: SyncStatus }) {
   const { enabled, deviceCode, pendingCount, lastPushAt, lastPullAt, lastError, lastSkipped } = status;
   const time = (at: string | null) => (at === null ? '-' : formatDayMonthTime(at));
   return (
-    <Card variant="outlined">
+    <Card>
       <CardContent>
         <AmountRow label="Status" value={enabled ? 'Aktif' : 'Mati'} strong />
         {enabled && (

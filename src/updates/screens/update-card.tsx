@@ -16,7 +16,7 @@ export function UpdateCard(state: UpdateState) {
   if (!decision?.file || decision.kind === 'none') return null;
   const { kind, feed, file, signerWarning } = decision;
   return (
-    <Card variant="outlined" sx={{ p: 2 }}>
+    <Card sx={{ p: 2 }}>
       <Stack sx={{ gap: 1.5 }}>
         <div>
           <Typography component="h2" variant="h6">

@@ -30,7 +30,7 @@ export function BayBoardScreen() {
 function BayCard({ card: { id, number, plate, status, daysIn, isOverdue } }: { card: BoardCard }) {
   const openOrder = useOpenOrder();
   return (
-    <Card elevation={1}>
+    <Card>
       <CardActionArea
         data-testid={`bay-card-${number}`}
         onClick={() => openOrder(id)}

@@ -86,7 +86,7 @@ interface CardListProps
 const CardList = ({ id, cards, note, cardHeight, children }: CardListProps) => (
   <Box data-testid={id} sx={{ flexGrow: 1, minHeight: 0 }}>
     <RefreshableScroll>
-      <LongList rows={cards} idOf={(card) => card.id} rowHeight={cardHeight} empty={note ?? 'Kosong'}>
+      <LongList cards rows={cards} idOf={(card) => card.id} rowHeight={cardHeight} empty={note ?? 'Kosong'}>
         {(card) => <Box sx={{ px: 1, pt: 1 }}>{children(card)}</Box>}
       </LongList>
       {cards.length > 0 && note && (

@@ -34,7 +34,7 @@ export function CustomerLinkCard({ order: { id, number }, page }: CustomerLinkCa
   });
   if (!page) return null;
   return (
-    <Card variant="outlined" data-testid="track-link-card" sx={{ p: 2 }}>
+    <Card data-testid="track-link-card" sx={{ p: 2 }}>
       <Typography component="h2" sx={{ fontWeight: 700 }}>
         Tautan pelanggan (status, foto & persetujuan)
       </Typography>

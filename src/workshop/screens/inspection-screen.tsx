@@ -12,7 +12,7 @@ import { MaxWidthContainer, Screen, useClose, useNavigator } from 'kovani_mobile
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
 import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { RowList } from '../../core/screens/list-row.tsx';
+import { CardList } from '../../core/screens/list-row.tsx';
 import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
 import { SaveButton } from '../../core/screens/save-button.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -37,11 +37,11 @@ export function InspectionScreen({ orderId }: { orderId: string }) {
         <Typography data-testid="inspection-summary" sx={{ mb: 2, fontWeight: 700 }}>
           {summary ? `Hasil: ${summary}` : 'Belum ada titik yang dinilai'}
         </Typography>
-        <RowList gap={1.5}>
+        <CardList gap={1.5}>
           {points.map((point) => (
             <PointCard key={point.key} orderId={orderId} point={point} isChangeable={isChangeable} />
           ))}
-        </RowList>
+        </CardList>
       </MaxWidthContainer>
     </Screen>
   );
@@ -83,7 +83,7 @@ interface PointProps {
 function PointCard({ orderId, point, isChangeable }: PointProps & { isChangeable: boolean }) {
   const { key, label, note, photoCount, isProposed } = point;
   return (
-    <Card component="section" variant="outlined" data-testid={`check-${key}`} sx={{ p: 1.5 }}>
+    <Card component="section" data-testid={`check-${key}`} sx={{ p: 1.5 }}>
       <Stack direction="row" sx={{ alignItems: 'center', minHeight: 48 }}>
         <Typography component="h2" sx={{ flexGrow: 1, fontWeight: 700 }}>
           {label}

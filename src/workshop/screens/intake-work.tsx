@@ -14,7 +14,7 @@ import { scaleMilli } from '../../catalog/quantities.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
-import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
+import { CardList, TextAndAmount } from '../../core/screens/list-row.tsx';
 import { SelectField } from '../../core/screens/select-field.tsx';
 import { useMay } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -43,7 +43,7 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
     <>
       <SectionHeader title={`${mayTakeMoney ? 'Estimasi jasa' : 'Jasa'} & part (boleh nanti)`} />
       {lines.length > 0 && (
-        <RowList gap={2}>
+        <CardList gap={2}>
           {lines.map((line, index) => (
             <IntakeLineCard
               // biome-ignore lint/suspicious/noArrayIndexKey: two lines can be alike
@@ -55,7 +55,7 @@ export function IntakeWork({ form, start, known }: IntakePartProps) {
               onRemove={() => form.change({ lines: lines.toSpliced(index, 1) })}
             />
           ))}
-        </RowList>
+        </CardList>
       )}
       {mayPick && (
         <Button startIcon={<Add />} data-testid="entry-add-line" onClick={add} sx={{ alignSelf: 'flex-start' }}>
@@ -121,11 +121,7 @@ function IntakeLineCard({ id, line: picked, mechanics, onChange, onRemove }: Int
   const mayTakeMoney = useMay('sales.checkout');
   const unitPrice = line.unitPrice ?? price;
   return (
-    <Card
-      variant="outlined"
-      data-testid={`entry-line-${id}`}
-      sx={{ p: 1, pl: 1.5, display: 'flex', flexDirection: 'column', gap: 1.5 }}
-    >
+    <Card data-testid={`entry-line-${id}`} sx={{ p: 1, pl: 1.5, display: 'flex', flexDirection: 'column', gap: 1.5 }}>
       <Stack direction="row" sx={{ gap: 1, alignItems: 'center' }}>
         {isPart ? <Settings /> : <Build />}
         <TextAndAmount

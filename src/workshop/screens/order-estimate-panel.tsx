@@ -27,7 +27,7 @@ export function OrderEstimatePanel({ order }: { order: ServiceOrderView }) {
   const openLineActions = useLineActions(order);
   return (
     <Stack sx={{ gap: 1.5 }}>
-      <Card variant="outlined">
+      <Card>
         <Typography component="h2" sx={{ px: 2, pt: 2, fontWeight: 700 }}>
           {totals ? 'Estimasi jasa & part' : 'Pekerjaan'}
         </Typography>

@@ -50,7 +50,7 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
   };
   const due = nextService && serviceDueText(nextService.date, nextService.km);
   return (
-    <Card variant="outlined">
+    <Card>
       <Stack sx={{ gap: 1.25, p: 2 }}>
         <Fact id="order-customer" icon={<Person />} onChange={order.canChange && name ? () => name.run() : null}>
           <span>{isNamed ? customerName : 'Pelanggan umum (tanpa nama)'}</span>

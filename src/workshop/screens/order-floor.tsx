@@ -26,7 +26,7 @@ export function OrderFloor({ order: { id, details, road } }: { order: ServiceOrd
   });
   if (road.lifts.length === 0 && road.inspection === null) return null;
   return (
-    <Card variant="outlined">
+    <Card>
       {road.lifts.length > 0 && (
         <FloorRow id="order-bay" icon={<Lift />} onClick={() => chooseLift.run()}>
           {`Lift: ${details.bay ?? 'belum dipilih'}`}

@@ -14,11 +14,7 @@ export function OrderHeader({ order }: { order: ServiceOrderView }) {
   return (
     <Stack direction="row" sx={{ gap: 2, alignItems: 'flex-start' }}>
       {queueNo && (
-        <Card
-          variant="outlined"
-          data-testid="order-queue-no"
-          sx={{ flexShrink: 0, px: 1.5, py: 1, textAlign: 'center' }}
-        >
+        <Card data-testid="order-queue-no" sx={{ flexShrink: 0, px: 1.5, py: 1, textAlign: 'center' }}>
           <Typography variant="body2">Antrean</Typography>
           <Typography variant="h5" component="p" sx={{ fontWeight: 800 }}>
             {queueNo}

@@ -15,7 +15,7 @@ export const OrderHistory = ({ order }: { order: ServiceOrderView }) => (
     <SectionHeader title="Riwayat" />
     <List dense disablePadding>
       {order.events.map(({ id, at, note, status, channel, userName }) => (
-        <ListItem key={id} disableGutters>
+        <ListItem key={id}>
           <ListItemIcon>
             {channel === 'WHATSAPP' ? <Chat fontSize="small" /> : <Dot sx={{ fontSize: 8 }} />}
           </ListItemIcon>

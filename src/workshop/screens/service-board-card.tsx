@@ -25,11 +25,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
   const next = nextBoardStatus(card);
   const questions = openQuestionsText(card);
   return (
-    <Card
-      elevation={1}
-      data-testid={`board-card-${plate}`}
-      sx={isOverdue ? { border: 2, borderColor: 'late.main' } : undefined}
-    >
+    <Card data-testid={`board-card-${plate}`} sx={isOverdue ? { border: 2, borderColor: 'late.main' } : undefined}>
       <CardActionArea
         onClick={() => openOrder(id)}
         sx={{

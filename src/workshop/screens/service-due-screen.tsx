@@ -32,6 +32,7 @@ export function ServiceDueScreen() {
         />
       </ListHead>
       <LongList
+        cards
         rows={found?.reminders}
         idOf={({ vehicleId }) => vehicleId}
         search={list}
@@ -48,7 +49,7 @@ function ReminderCard({ reminder }: { reminder: ServiceReminder }) {
   const send = useSendReminder(reminder.vehicleId);
   return (
     <Box sx={{ px: 2, pb: 1 }}>
-      <Card variant="outlined" data-testid={`due-${plate}`} sx={{ p: 1.5 }}>
+      <Card data-testid={`due-${plate}`} sx={{ p: 1.5 }}>
         <Stack direction="row" sx={{ justifyContent: 'space-between', alignItems: 'center', gap: 1 }}>
           <Typography sx={{ fontWeight: 700 }}>{plate}</Typography>
           <DueBadge due={status} />

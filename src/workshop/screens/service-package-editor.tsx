@@ -170,7 +170,7 @@ function EstimatePreview({ name, price, parts, isFixedPrice }: EstimatePreviewPr
   return (
     <>
       <SectionHeader title="Di estimasi menjadi" />
-      <Card variant="outlined" sx={{ px: 2, py: 1, mb: 2 }}>
+      <Card sx={{ px: 2, py: 1, mb: 2 }}>
         <div data-testid="pkg-preview-labour">
           <AmountRow label={`${name} (jasa)`} value={formatRupiah(labour)} />
         </div>

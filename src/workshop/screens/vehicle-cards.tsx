@@ -28,7 +28,7 @@ interface VehicleSummaryCardProps {
 export function VehicleSummaryCard({ recent, action }: VehicleSummaryCardProps) {
   const { vehicle, owner, washCard } = recent;
   return (
-    <Card variant="outlined" data-testid="vehicle-summary">
+    <Card data-testid="vehicle-summary">
       <Stack direction="row" sx={{ p: 1.5, gap: 1.5, alignItems: 'center' }}>
         <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 36 }} />
         <TextAndAmount amount={action}>
@@ -85,7 +85,7 @@ export function WorkshopHistoryCard({ history }: { history: VehicleWorkshopHisto
   const isKnown = lastVisit || lastKm !== null || due || advice || declined.length > 0 || washCount > 0;
   if (!isKnown) return null;
   return (
-    <Card variant="outlined" data-testid="workshop-history" sx={{ p: 1.5 }}>
+    <Card data-testid="workshop-history" sx={{ p: 1.5 }}>
       <Typography sx={{ fontWeight: 700 }}>Riwayat bengkel</Typography>
       {lastVisit && (
         <Typography>

@@ -107,7 +107,7 @@ function FileColumn({ index, header, values, match, batch: { kind, columns }, ch
     };
   });
   return (
-    <Card variant="outlined" data-testid={`mapping-col-${index}`}>
+    <Card data-testid={`mapping-col-${index}`}>
       <Stack sx={{ gap: 1, p: 2 }}>
         <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
           <Typography component="h2" sx={{ fontWeight: 600, overflowWrap: 'anywhere', ...clampLines(3) }}>

@@ -19,7 +19,7 @@ export function ImportRowItem({ row }: { row: ImportRow }) {
     <Stack
       direction="row"
       data-testid={`import-row-${line}`}
-      sx={{ gap: 1.5, py: 1, borderBottom: 1, borderColor: 'divider' }}
+      sx={{ gap: 1.5, px: 2, py: 1, borderBottom: 1, borderColor: 'divider' }}
     >
       <Box sx={{ width: '3.25rem', flexShrink: 0, textAlign: 'center' }}>
         <Typography variant="caption" color="textSecondary" component="div">

@@ -47,7 +47,7 @@ export function ImportScreen() {
             sama tidak tercatat dua kali.
           </Typography>
           {states?.map(({ step, isAllowed, doneRows }) => (
-            <Card key={step} variant="outlined" data-testid={`migration-step-${step}`}>
+            <Card key={step} data-testid={`migration-step-${step}`}>
               <Stack sx={{ gap: 1, p: 2, alignItems: 'flex-start' }}>
                 <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', gap: 1 }}>
                   <Typography component="h2" sx={{ fontWeight: 600 }}>
