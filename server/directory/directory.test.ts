@@ -60,6 +60,18 @@ test('who hides the exact place is found by the district alone', async () => {
   expect(page).not.toMatch(/Merdeka|masjid|-6\.9/);
 });
 
+test('whether an outlet is open now goes by its own clock', async () => {
+  const papua = {
+    region: { id: null, code: '91', name: 'Papua' },
+    city: { id: null, code: '91.71', name: 'Kota Jayapura' },
+    area: { id: null, code: '91.71.01', name: 'Jayapura Utara' },
+  };
+  // A Monday: half past three in Jakarta, half past five in Jayapura.
+  vi.setSystemTime('2026-03-02T08:30:00Z');
+  expect(await read(await publish('Bengkel Ani', papua))).toContain('Tutup, buka Senin 08:00');
+  expect(await read(await publish('Bengkel Ani'))).toContain('Buka sekarang, sampai 17:00');
+});
+
 test('a closed outlet opens again when it is morning there, not in London', async () => {
   vi.setSystemTime('2026-03-05T16:59:00Z');
   const address = await publish('Bengkel Ani', { tempClosedUntil: '2026-03-05', tempClosedNote: 'Mudik' });

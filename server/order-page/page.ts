@@ -10,6 +10,7 @@ import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import { isClosed, orderStatusOnScreen } from '../../src/service_orders/order-statuses.ts';
 import { serviceDueText } from '../../src/service_orders/service-due-text.ts';
 import { billRows, toldBill } from '../../src/service_orders/told-bill.ts';
+import { pageStyle } from '../page-style.ts';
 import { type CustomerAnswer, lastDigits } from './answer.ts';
 import type { FoundOrder } from './find-order.ts';
 import { type ShownEstimate, shownEstimate } from './shown-estimate.ts';
@@ -19,12 +20,7 @@ type Line = FoundOrder['lines'][number];
 
 /** Plain enough for the browser of any phone: no script, one request besides the photos. */
 const style = `
-body { margin: 0; background: #f6f4f4; color: #222; font: 17px/1.4 Roboto, system-ui, sans-serif; overflow-wrap: break-word; word-wrap: break-word }
-main { max-width: 34rem; margin: 0 auto; padding: 16px 4% }
-h1 { margin: 0; font-size: 1.3rem }
-h2 { margin: 0 0 8px; font-size: 1.1rem }
-p { margin: 0 0 8px }
-section { margin: 16px 0; padding: 16px 5%; border-radius: 12px; background: #fff }
+${pageStyle}
 table, tbody { display: block }
 tr { display: flex; flex-wrap: wrap; padding: 10px 0 }
 td { flex: 1 1 7em; min-width: 0; padding: 0 12px 0 0 }
@@ -36,11 +32,10 @@ small { display: block; color: #666 }
 label { display: block }
 input[type=checkbox] { width: 24px; height: 24px; margin: 0 10px 0 0; vertical-align: middle }
 input[type=tel] { display: block; box-sizing: border-box; width: 9rem; max-width: 100%; margin: 6px 0 16px; padding: 12px; border: 1px solid #888; border-radius: 8px; font-size: 1.3rem; letter-spacing: 4px }
-button { display: block; width: 100%; min-height: 52px; margin: 10px 0 0; border: 2px solid #b91c1c; border-radius: 12px; background: #fff; color: #b91c1c; font: inherit; font-weight: 700 }
+button { display: block; width: 100%; min-height: 52px; margin: 10px 0 0; border: 2px solid #b91c1c; border-radius: 28px; background: #fff; color: #b91c1c; font: inherit; font-weight: 700 }
 button.main { background: #b91c1c; color: #fff }
 img { width: 100%; margin: 8px 0 0; border-radius: 8px }
-footer { padding: 0 16px; color: #666; font-size: .9rem; text-align: center }
-a { color: #b91c1c }`;
+footer { padding: 0 16px; color: #666; font-size: .9rem; text-align: center }`;
 
 /** Nothing else than this style and pictures is ever loaded or run. */
 export const contentSecurityPolicy = [

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import {
   hoursSummary,
   openingHoursToday,
+  openingNowText,
   placeSummary,
   publicDisplayName,
   regionSummaryText,
@@ -26,6 +27,18 @@ test.each([
   ['a whole day', { mon: day('00:00', '00:00') }, '2026-01-05T00:00', true, 'Jam buka 00:00–00:00'],
 ])('open for %s: %j at %s', (_, hours, now, isOpen, text) => {
   expect(openingHoursToday(JSON.stringify(hours), new Date(now))).toEqual({ text, isOpen });
+});
+
+test.each([
+  [{ mon: day('08:00', '17:00') }, '2026-01-05T07:59', 'Tutup, buka hari ini 08:00'],
+  [{ mon: day('08:00', '17:00') }, '2026-01-05T08:00', 'Buka sekarang, sampai 17:00'],
+  [{ mon: day('08:00', '17:00') }, '2026-01-05T17:00', 'Tutup, buka Senin 08:00'],
+  [{ mon: day('18:00', '02:00'), tue: day('09:00', '17:00') }, '2026-01-06T01:59', 'Buka sekarang, sampai 02:00'],
+  [{ mon: day('08:00', '17:00'), tue: day('09:00', '17:00') }, '2026-01-05T18:00', 'Tutup, buka besok 09:00'],
+  [{ mon: day('00:00', '00:00') }, '2026-01-05T12:00', 'Buka sekarang'],
+  [{ mon: day('08:00', '17:00', true) }, '2026-01-05T12:00', 'Tutup'],
+])('with %j a customer reads at %s: %s', (hours, now, text) => {
+  expect(openingNowText(JSON.stringify(hours), new Date(now))).toBe(text);
 });
 
 test('from the day after a closing on the hours count again, also before seven in the morning', () => {

@@ -1,4 +1,4 @@
-import { timeText, weekdayOf, ymdText } from '../core/dates.ts';
+import { timeText, weekdayNames, weekdayOf, ymdText } from '../core/dates.ts';
 import { type OpeningDay, openingDays, parseOpeningHours } from '../store/opening-hours.ts';
 import { isClosedForNow } from '../store/outlet-text.ts';
 import { categoryLabel } from './categories/categories.ts';
@@ -12,23 +12,45 @@ interface OpeningHoursToday {
 
 /** Null when the hours aren't known. */
 export function openingHoursToday(hoursJson: string | null, now = new Date()): OpeningHoursToday | null {
+  const week = openingWeek(hoursJson, now);
+  if (!week) return null;
+  const today = week.openIn(0);
+  return {
+    text: today ? `Jam buka ${today.open}–${today.close}` : 'Hari ini libur',
+    isOpen: week.running !== null,
+  };
+}
+
+/** "Buka sekarang, sampai 17:00" or "Tutup, buka besok 08:00"; null when the hours aren't known. */
+export function openingNowText(hoursJson: string | null, now = new Date()): string | null {
+  const week = openingWeek(hoursJson, now);
+  if (!week) return null;
+  const { running, openIn, time, weekday } = week;
+  if (running) return running.open === running.close ? 'Buka sekarang' : `Buka sekarang, sampai ${running.close}`;
+  const days = [0, 1, 2, 3, 4, 5, 6, 7].filter((ahead) => ahead > 0 || time < (openIn(0)?.open ?? ''));
+  const next = days.find((ahead) => openIn(ahead));
+  if (next === undefined) return 'Tutup';
+  const day = ['hari ini', 'besok'][next] ?? weekdayNames[(weekday + next) % 7];
+  return `Tutup, buka ${day} ${openIn(next)?.open}`;
+}
+
+function openingWeek(hoursJson: string | null, now: Date) {
   const hours = parseOpeningHours(hoursJson);
   if (!hours || !Object.values(hours).some(Boolean)) return null;
   const weekday = weekdayOf(ymdText(now));
-  const openOn = (day: number): OpeningDay | null => {
-    const entry = hours[openingDays[(day + 7) % 7] as (typeof openingDays)[number]];
+  /** The hours of the day that is so many days ahead. */
+  const openIn = (ahead: number): OpeningDay | null => {
+    const entry = hours[openingDays[(weekday + ahead + 7) % 7] as (typeof openingDays)[number]];
     return entry && !entry.closed ? entry : null;
   };
-  const today = openOn(weekday);
-  const yesterday = openOn(weekday - 1);
+  const today = openIn(0);
+  const yesterday = openIn(-1);
   const time = timeText(now);
   // Times have two digits each, so their texts compare like the times.
   const isOpenSinceToday = today !== null && time >= today.open && (time < today.close || endsNextDay(today));
   const isOpenSinceYesterday = yesterday !== null && endsNextDay(yesterday) && time < yesterday.close;
-  return {
-    text: today ? `Jam buka ${today.open}–${today.close}` : 'Hari ini libur',
-    isOpen: isOpenSinceToday || isOpenSinceYesterday,
-  };
+  const running = isOpenSinceToday ? today : isOpenSinceYesterday ? yesterday : null;
+  return { weekday, time, openIn, running };
 }
 
 /** From 00:00 to 00:00 is a whole day. */
