@@ -9,7 +9,7 @@ import Typography from '@mui/material/Typography';
 import useMediaQuery from '@mui/material/useMediaQuery';
 import { type ReactNode, useSyncExternalStore } from 'react';
 import { useIsPane, useLeave } from './navigator.tsx';
-import { veryLow } from './theme.ts';
+import { largeLetters, veryLow } from './theme.ts';
 
 /** From this width on a screen has room for a list and its detail side by side. */
 export const useWideLayout = (): boolean => useMediaQuery('(min-width: 840px)', { noSsr: true });
@@ -169,16 +169,26 @@ interface LargeAmountRowProps {
   value: string;
   /** The stable key of the amount. */
   id?: string;
+  /** Another amount is to be read first now. This one is smaller then, and leaves everything where it is. */
+  steppedBack?: boolean;
 }
 
 /** Money that changes hands now: it is read at arm's length, while somebody counts it out. */
-export const LargeAmountRow = ({ label, value, id }: LargeAmountRowProps) => (
+export const LargeAmountRow = ({ label, value, id, steppedBack = false }: LargeAmountRowProps) => (
   <Stack direction="row" sx={{ flexWrap: 'wrap', alignItems: 'baseline', columnGap: 2 }}>
     <Typography sx={{ flexGrow: 1, fontWeight: 700 }}>{label}</Typography>
     <Typography
       data-testid={id}
       // However large the letters are set, an amount stays on its line.
-      sx={{ ml: 'auto', fontSize: 'min(2.25rem, 11vw)', fontWeight: 700, lineHeight: 1.2 }}
+      sx={{
+        ml: 'auto',
+        fontSize: 'min(2.25rem, 11vw)',
+        fontWeight: 700,
+        lineHeight: 1.2,
+        // From the end of its base line.
+        transformOrigin: '100% 79%',
+        ...(steppedBack && { transform: 'scale(0.6)', [largeLetters]: { transform: 'scale(0.75)' } }),
+      }}
     >
       {value}
     </Typography>

@@ -5,6 +5,7 @@ import Delete from '@mui/icons-material/DeleteOutlined';
 import Edit from '@mui/icons-material/EditOutlined';
 import Percent from '@mui/icons-material/Percent';
 import Remove from '@mui/icons-material/Remove';
+import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import IconButton from '@mui/material/IconButton';
 import ListItemText from '@mui/material/ListItemText';
@@ -13,7 +14,7 @@ import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
+import { RowList, TextAndAmount, withWholeQuantities } from '../../core/screens/list-row.tsx';
 import { addCartLine, type CartLine, changeLine } from '../cart.ts';
 import { cartLineDetails } from '../cart-line-text.ts';
 import type { CartQuote, PricedCartLine } from '../cashier-cart.ts';
@@ -83,11 +84,20 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
         sx={{ flex: '1 1 8rem', py: 1, alignItems: 'flex-start', textAlign: 'left', overflowWrap: 'anywhere' }}
       >
         <ListItemText
-          primary={name}
-          secondary={cartLineDetails(priced).join('\n')}
-          slotProps={{
-            secondary: { sx: { whiteSpace: 'pre-line', color: shortStockMilli === null ? undefined : 'error.main' } },
-          }}
+          primary={withWholeQuantities(name)}
+          secondary={cartLineDetails(priced).map((detail, index, { length }) => (
+            <Box
+              key={detail}
+              component="span"
+              // What is short stands last.
+              sx={{
+                display: 'block',
+                color: shortStockMilli !== null && index === length - 1 ? 'error.main' : undefined,
+              }}
+            >
+              {detail}
+            </Box>
+          ))}
         />
       </ButtonBase>
       <Stack sx={{ alignItems: 'flex-end', ml: 'auto', pt: 1.75 }}>

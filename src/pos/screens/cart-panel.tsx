@@ -11,7 +11,7 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, LargeAmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
@@ -161,7 +161,7 @@ function CartTotals({ quote, points }: { quote: CartQuote; points: number }) {
       </Box>
       {taxTotal > 0 && <AmountRow label="Pajak" value={formatRupiah(taxTotal)} />}
       {roundingAdjustment !== 0 && <AmountRow label="Pembulatan" value={formatRupiah(roundingAdjustment)} />}
-      <AmountRow label="Total" value={formatRupiah(quote.grandTotal)} strong />
+      <LargeAmountRow label="Total" value={formatRupiah(quote.grandTotal)} />
       {points > 0 && <AmountRow label="Poin yang didapat" value={`+${points}`} />}
     </>
   );

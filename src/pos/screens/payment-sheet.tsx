@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../core/screens/call.ts';
@@ -63,8 +63,12 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
   return (
     <>
       {/* In sight while somebody types what was handed over. */}
-      <Box sx={{ px: 3 }}>
-        <AmountRow label="Total" value={formatRupiah(bill.total)} strong />
+      <Box sx={{ px: 3, pb: 0.5 }}>
+        <LargeAmountRow
+          label={payment.creditUsed > 0 ? 'Harus dibayar' : 'Total'}
+          value={formatRupiah(payment.due)}
+          steppedBack={payment.change > 0}
+        />
       </Box>
       <DialogContent ref={form.ref} sx={{ pt: 0 }}>
         {!busy && priceChange}
@@ -75,7 +79,7 @@ function Payment({ cart, paymentKey, bill: newest }: OpenSale & { bill: CartBill
             onChange={(usesCredit) => change({ usesCredit })}
           />
         )}
-        {payment.creditUsed > 0 && <AmountRow label="Harus dibayar" value={formatRupiah(payment.due)} strong />}
+        {payment.creditUsed > 0 && <AmountRow label="Total" value={formatRupiah(bill.total)} />}
         {payment.due > 0 && (
           <>
             <TenderFields

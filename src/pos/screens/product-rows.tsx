@@ -7,7 +7,7 @@ import Typography from '@mui/material/Typography';
 import { clampLines, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
+import { ListRow, withWholeQuantities } from '../../core/screens/list-row.tsx';
 import { LongList } from '../../core/screens/long-list.tsx';
 import type { LongSearch } from '../../core/screens/use-long-search.ts';
 import { sumOf } from '../../core/sum-of.ts';
@@ -87,7 +87,7 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
     <ButtonBase
       onClick={onClick}
       sx={{
-        height: '7rem',
+        minHeight: '8.25rem',
         p: 1.25,
         display: 'flex',
         flexDirection: 'column',
@@ -99,11 +99,11 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
         bgcolor: 'background.paper',
       }}
     >
-      <Typography
-        sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, overflowWrap: 'anywhere', ...clampLines(2) }}
-      >
-        {variantLabelOfRow(row)}
-      </Typography>
+      <Box sx={{ fontWeight: 700, lineHeight: 1.25, mb: 'auto', pr: 2, overflowWrap: 'anywhere' }}>
+        <Box sx={clampLines(row.variantName === '' ? 3 : 2)}>{withWholeQuantities(row.name)}</Box>
+        {/* Two sizes of one oil differ in nothing else. */}
+        {row.variantName}
+      </Box>
       <Typography>{formatRupiah(row.sellPrice)}</Typography>
       <Typography variant="body2" color="textSecondary">
         Stok {formatQtyMilli(row.onHandMilli ?? 0)}

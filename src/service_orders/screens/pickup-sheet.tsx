@@ -4,7 +4,7 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import { AmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
+import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
@@ -92,11 +92,11 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
     <>
       {/* In sight while somebody types what was handed over. */}
       {(payment.mode !== 'PREPAID' || entered.due > 0) && (
-        <Box sx={{ px: 3 }}>
-          <AmountRow
+        <Box sx={{ px: 3, pb: 0.5 }}>
+          <LargeAmountRow
             label={dueLabel(payment.paidInFull && entered.due > 0, entered.creditUsed > 0)}
             value={entered.due > 0 ? formatRupiah(entered.due) : 'LUNAS'}
-            strong
+            steppedBack={entered.change > 0}
           />
         </Box>
       )}
