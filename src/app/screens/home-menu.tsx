@@ -9,7 +9,7 @@ import { useNavigator } from 'kovani_mobile_ui';
 import { DrawerCards } from '../../cash/screens/drawer-cards.tsx';
 import { call } from '../../core/screens/call.ts';
 import { useFeedback } from '../../core/screens/feedback.tsx';
-import { HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../core/screens/home-pieces.tsx';
+import { HomeColumns, HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../core/screens/home-pieces.tsx';
 import { MenuButton } from '../../core/screens/menu-button.tsx';
 import { useSession } from '../../core/screens/session.tsx';
 import { useAction } from '../../core/screens/use-action.ts';
@@ -34,7 +34,7 @@ export function HomeMenu(store: StoreFacts) {
   return (
     <HomeMenuLayout
       title={store.businessName}
-      subtitle={[`Halo, ${session.name}`, position, store.outletName].filter(Boolean).join(' · ')}
+      subtitle={[`Halo, ${session.name}`, position].filter(Boolean).join(' · ')}
       actions={<HomeActions />}
     >
       <HomeContent {...store} />
@@ -57,28 +57,36 @@ function HomeContent(store: StoreFacts) {
   // Together: what came later would push a tile away from under a finger.
   if (!drawer || !home || dueCount === undefined || mapReminder === undefined || unsentCount === undefined) return null;
   return (
-    <>
-      {systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
-      {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
-      <UnsentNotice count={unsentCount} />
-      <DrawerCards notices={drawer} />
-      <SaleNotices {...home} />
-      <WorkshopNow {...home} dueCount={dueCount} />
-      <MoneyToCheck count={home.sales.toCheckCount} />
-      {mapReminder && <MapReminderCard reminder={mapReminder} />}
-      {groups.map(({ title, tiles }) => (
-        <HomeTileGroup key={title} title={title} tiles={tiles} />
-      ))}
-      {home.today && (
-        <NoticeCard
-          id="home-daily-mail"
-          title="Laporan harian"
-          text="Ringkasan kemarin ke e-mail pemilik setiap pagi"
-          icon={Mail}
-          open={() => push(<DailyMailScreen />)}
-        />
-      )}
-    </>
+    <HomeColumns
+      day={
+        <>
+          {systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
+          {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
+          <UnsentNotice count={unsentCount} />
+          <DrawerCards notices={drawer} />
+          <SaleNotices {...home} />
+          <WorkshopNow {...home} dueCount={dueCount} />
+          <MoneyToCheck count={home.sales.toCheckCount} />
+          {mapReminder && <MapReminderCard reminder={mapReminder} />}
+        </>
+      }
+      tiles={
+        <>
+          {groups.map(({ title, tiles }) => (
+            <HomeTileGroup key={title} title={title} tiles={tiles} />
+          ))}
+          {home.today && (
+            <NoticeCard
+              id="home-daily-mail"
+              title="Laporan harian"
+              text="Ringkasan kemarin ke e-mail pemilik setiap pagi"
+              icon={Mail}
+              open={() => push(<DailyMailScreen />)}
+            />
+          )}
+        </>
+      }
+    />
   );
 }
 

@@ -66,7 +66,7 @@ interface HomeMenuLayoutProps {
   title: string;
   subtitle: string;
   actions: ReactNode;
-  /** From top to bottom: figures, the main button, counters, notices, groups of tiles. */
+  /** The `HomeColumns`, once they are known. */
   children: ReactNode;
 }
 
@@ -76,14 +76,36 @@ export function HomeMenuLayout({ title, subtitle, actions, children }: HomeMenuL
       <HomeAppBar title={title} subtitle={subtitle} actions={actions} />
       <RefreshableScroll>
         <main>
-          <MaxWidthContainer maxWidth={900}>
-            <Stack sx={{ gap: 2 }}>{children}</Stack>
-          </MaxWidthContainer>
+          <MaxWidthContainer maxWidth={1280}>{children}</MaxWidthContainer>
         </main>
       </RefreshableScroll>
     </Stack>
   );
 }
+
+interface HomeColumnsProps {
+  /** How the day goes, from top to bottom: figures, the main button, counters, notices. */
+  day: ReactNode;
+  /** What there is to open. */
+  tiles: ReactNode;
+}
+
+/** On a tablet both are in sight. Each keeps its side, whatever comes or goes on the other one. */
+export const HomeColumns = ({ day, tiles }: HomeColumnsProps) => (
+  <Box
+    sx={{
+      display: 'grid',
+      gap: 2,
+      maxWidth: 900,
+      mx: 'auto',
+      gridTemplateColumns: 'minmax(0, 1fr)',
+      '@container window (min-width: 52.5rem)': { maxWidth: 'none', gridTemplateColumns: 'repeat(2, minmax(0, 1fr))' },
+    }}
+  >
+    <Stack sx={{ gap: 2 }}>{day}</Stack>
+    <Stack sx={{ gap: 2 }}>{tiles}</Stack>
+  </Box>
+);
 
 interface NoticeCardProps {
   id: string;

@@ -52,7 +52,7 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
       variant="outlined"
       aria-label={label}
       onClick={action}
-      sx={{ height: keyHeight, minHeight: 0, fontSize: 26, fontWeight: 400 }}
+      sx={{ height: keyHeight, minHeight: 0, fontSize: 26, fontWeight: 400, bgcolor: 'background.paper' }}
     >
       {content}
     </Button>

@@ -1,3 +1,4 @@
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import CardActionArea from '@mui/material/CardActionArea';
@@ -74,31 +75,42 @@ function PinEntry({ user, onChange }: { user: SignInUser; onChange: () => void }
   const height = windowHeight - titleBarHeight;
   const isSideways = height < 640 && height < width;
   const keyHeight = isSideways ? Math.min(64, Math.max(40, (height - 72) / 4 - 12)) : 64;
-  // Below the keys, which stay under the thumb when it comes.
-  const help = user.hasForgottenPin && <ForgottenPinHelp />;
-  return (
-    <MaxWidthContainer>
-      <Stack
-        direction={isSideways ? 'row' : 'column'}
-        sx={{ gap: 3, alignItems: 'center', justifyContent: 'center', '& > *': { flex: 1, width: '100%' } }}
-      >
-        <Stack sx={{ maxWidth: 480, gap: 2 }}>
-          <Identity user={user}>
-            <Button onClick={onChange} disabled={signIn.busy}>
-              Ganti
-            </Button>
-          </Identity>
-          <Typography component="h2" variant="h6" sx={{ textAlign: 'center' }}>
-            Masukkan PIN
-          </Typography>
-          {isSideways && help}
+  const identity = (
+    <Identity user={user}>
+      <Button onClick={onChange} disabled={signIn.busy}>
+        Ganti
+      </Button>
+    </Identity>
+  );
+  // In the room that is left: the keys stay under the thumb when it comes.
+  const help = (
+    <Box sx={{ flex: '1 1 0', minHeight: 0, overflowY: 'auto' }}>{user.hasForgottenPin && <ForgottenPinHelp />}</Box>
+  );
+  const question = (
+    <Typography component="h2" variant="h6" sx={{ textAlign: 'center' }}>
+      Masukkan PIN
+    </Typography>
+  );
+  const pad = <PinPad busy={signIn.busy} keyHeight={keyHeight} onSubmit={signIn.run} />;
+  if (isSideways) {
+    return (
+      <Stack direction="row" sx={{ height: '100%', p: 2, gap: 3, '& > *': { flex: '1 1 0', minWidth: 0 } }}>
+        <Stack sx={{ gap: 2 }}>
+          {identity}
+          {question}
+          {help}
         </Stack>
-        <Stack sx={{ maxWidth: 420, gap: 2 }}>
-          <PinPad busy={signIn.busy} keyHeight={keyHeight} onSubmit={signIn.run} />
-          {!isSideways && help}
-        </Stack>
+        <div>{pad}</div>
       </Stack>
-    </MaxWidthContainer>
+    );
+  }
+  return (
+    <Stack sx={{ height: '100%', maxWidth: 452, mx: 'auto', p: 2, pb: 3, gap: 1.5, '& > *': { flexShrink: 0 } }}>
+      {identity}
+      {help}
+      {question}
+      {pad}
+    </Stack>
   );
 }
 
