@@ -27,6 +27,14 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
     props: { color: 'primary' as const },
     style: { color: 'var(--mui-palette-text-primary)', borderColor: 'var(--mui-palette-outline)' },
   };
+  /** Filled, but not the one thing to do. */
+  const tonalButton = {
+    props: { variant: 'contained' as const, color: 'secondary' as const },
+    style: {
+      color: 'var(--mui-palette-secondary-onContainer)',
+      '&&:not(.Mui-disabled)': { backgroundColor: 'var(--mui-palette-secondary-container)' },
+    },
+  };
   const chosen = {
     color: 'var(--mui-palette-secondary-onContainer)',
     backgroundColor: 'var(--mui-palette-secondary-container)',
@@ -56,7 +64,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiButton: {
         defaultProps: { disableElevation: true },
         styleOverrides: {
-          root: { minHeight: 48, borderRadius: 28 },
+          root: { minHeight: 48, borderRadius: 28, variants: [tonalButton] },
           outlined: { variants: [quietButton] },
           text: { variants: [quietButton] },
         },

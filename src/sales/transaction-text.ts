@@ -4,13 +4,15 @@ import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 import type { SaleRefund } from './sale-detail.ts';
 import type { TransactionRow } from './transaction-list.ts';
 
+export const voidAsked = 'minta dibatalkan';
+
 /** "5 Jan 08:02 · Budi · Tunai + Transfer · perlu cek", below the number of a listed sale. */
 export function transactionDetails(sale: TransactionRow): string {
   const { at, name, methods, needsCheck, isVoidRequested, isVoided, refundedTotal } = sale;
   const labels = new Set(methods.map(paymentMethodLabel));
   const parts = [formatDayMonthTime(at), name ?? '-', [...labels].join(' + ')];
   if (needsCheck) parts.push('perlu cek');
-  if (isVoidRequested) parts.push('minta dibatalkan');
+  if (isVoidRequested) parts.push(voidAsked);
   if (isVoided) parts.push('dibatalkan');
   else if (refundedTotal > 0) parts.push(`diretur ${formatRupiah(refundedTotal)}`);
   return parts.filter((part) => part !== '').join(' · ');

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OutletRow } from './outlet-list.ts';
-import { outletDetails, publicMapStatusText } from './outlet-text.ts';
+import { outletFacts, outletLabels, publicMapStatusText } from './outlet-text.ts';
 
 beforeEach(() => void vi.setSystemTime('2026-10-19T06:30:00+07:00'));
 
@@ -38,7 +38,7 @@ test.each([
   expect(publicMapStatusText(outlet)).toBe(text);
 });
 
-test('a line tells all that is worth knowing of an outlet', () => {
+test('labels and lines tell all that is worth knowing of an outlet', () => {
   const outlet = {
     ...listed,
     is_default: 1,
@@ -49,9 +49,10 @@ test('a line tells all that is worth knowing of an outlet', () => {
     managerName: 'Ani',
     address: 'Jl. Merdeka 1',
   } as OutletRow;
-  expect(outletDetails(outlet)).toBe(
-    'Cabang utama · HP ini · Tidak menerima jemput · Tampil di peta Kovani · PJ: Ani · Jl. Merdeka 1',
-  );
+  expect([outletLabels(outlet), outletFacts(outlet)]).toEqual([
+    ['Cabang utama', 'HP ini'],
+    ['Jl. Merdeka 1', 'PJ: Ani', 'Tidak menerima jemput', 'Tampil di peta Kovani'],
+  ]);
   const closed = { ...outlet, type: 'WAREHOUSE', is_default: 0, isDevice: false, active: 0, manager_user_id: null };
-  expect(outletDetails({ ...closed, address: null })).toBe('Gudang · Nonaktif');
+  expect([outletLabels(closed), outletFacts({ ...closed, address: null })]).toEqual([['Gudang', 'Nonaktif'], []]);
 });

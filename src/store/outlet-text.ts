@@ -4,20 +4,24 @@ import { readTexts } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { OutletRow } from './outlet-list.ts';
 
-/** What stands below an outlet's name: "Cabang utama · HP ini · … · Jl. Merdeka 1" */
-export function outletDetails(outlet: OutletRow): string {
+/** What kind of outlet it is, in a word or two each: "Cabang utama", "HP ini" */
+export const outletLabels = ({ type, is_default, isDevice, active }: OutletRow): string[] =>
+  [
+    type === 'WAREHOUSE' && 'Gudang',
+    is_default === 1 && 'Cabang utama',
+    isDevice && 'HP ini',
+    active !== 1 && 'Nonaktif',
+  ].filter((label) => label !== false);
+
+/** What else is worth knowing of it, a line each. */
+export function outletFacts(outlet: OutletRow): string[] {
   const isStore = outlet.type === 'STORE';
-  const parts = [
-    outlet.type === 'WAREHOUSE' && 'Gudang',
-    outlet.is_default === 1 && 'Cabang utama',
-    outlet.isDevice && 'HP ini',
-    outlet.active !== 1 && 'Nonaktif',
+  return [
+    outlet.address,
+    outlet.manager_user_id && `PJ: ${outlet.managerName ?? '-'}`,
     isStore && (outlet.pickup_enabled === 1 ? 'Terima jemput dari web' : 'Tidak menerima jemput'),
     isStore && publicMapStatusText(outlet),
-    outlet.manager_user_id && `PJ: ${outlet.managerName ?? '-'}`,
-    outlet.address,
-  ];
-  return parts.filter(Boolean).join(' · ');
+  ].filter((fact) => typeof fact === 'string' && fact !== '') as string[];
 }
 
 type PlaceOnMap = Pick<

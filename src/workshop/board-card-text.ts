@@ -47,5 +47,5 @@ function waitingTexts({ vehicleClass, queuePosition, receivedAt, daysIn }: Board
   ];
 }
 
-const promiseText = ({ promisedAt, status }: BoardCard): string | false =>
+export const promiseText = ({ promisedAt, status }: BoardCard): string | false =>
   promisedAt !== null && status !== 'READY' && `janji ${shortDateTime(promisedAt)}`;

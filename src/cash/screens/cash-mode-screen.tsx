@@ -91,7 +91,7 @@ export function CashModeScreen() {
             <Typography>{page.staffAdvice}</Typography>
           </Stack>
         )}
-        <RowList disablePadding={false}>
+        <RowList sx={{ my: 2 }}>
           <ListItemButton
             divider
             data-testid="cash-day-start"

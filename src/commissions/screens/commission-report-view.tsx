@@ -47,11 +47,12 @@ export function CommissionReportView({ period, onPeriodChanged }: CommissionRepo
 
 function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onClick: () => void }) {
   const { name, qtyMilli, baseTotal, commissionTotal, paid, payouts, due, isSettled, repeated } = summary;
+  const doubled = repeated.length > 0 && `dibayar dua kali: ${repeated.join(', ')}`;
   const details = [
     `${formatQtyMilli(qtyMilli)} item`,
     `omzet ${formatRupiah(baseTotal)}`,
     paid > 0 && `dibayar ${formatRupiah(paid)}`,
-    repeated.length > 0 && `dibayar dua kali: ${repeated.join(', ')}`,
+    doubled,
   ];
   return (
     <ListRow
@@ -59,7 +60,7 @@ function StaffRow({ summary, onClick }: { summary: StaffCommissionSummary; onCli
       icon={<PersonAvatar name={name} />}
       title={name}
       details={details.filter(Boolean).join(' · ')}
-      alert={repeated.length > 0}
+      alert={doubled}
       amount={formatRupiah(commissionTotal)}
       state={
         <Box component="span" sx={{ color: isSettled ? 'success.main' : undefined }}>

@@ -73,7 +73,7 @@ export function DebtItem({ debt, name, references, selected, id, onClick }: Debt
   return (
     <ListRow
       icon={daysOverdue > 0 ? <Late sx={{ color: 'late.main' }} /> : <OnTime />}
-      alert={daysOverdue > 0}
+      alert={daysOverdue > 0 && debtStatusLabel(debt)}
       title={name}
       details={[number, ...references, debtStatusLabel(debt)].filter(Boolean).join(' · ')}
       amount={formatRupiah(status === 'OPEN' ? amount - paidAmount : amount)}

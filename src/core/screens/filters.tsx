@@ -22,7 +22,7 @@ export function ChoiceChip({ label, selected, onClick, id, icon }: ChoiceChipPro
       aria-pressed={selected}
       onClick={onClick}
       // A long label takes a second line.
-      sx={{ height: 'auto', flexShrink: 0, '& .MuiChip-label': { py: 0.5, whiteSpace: 'normal' } }}
+      sx={{ height: 'auto', minWidth: 64, flexShrink: 0, '& .MuiChip-label': { py: 0.5, whiteSpace: 'normal' } }}
     />
   );
 }

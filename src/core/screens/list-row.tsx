@@ -14,8 +14,8 @@ interface ListRowProps extends Omit<ListItemButtonProps, 'title'> {
   title: ReactNode;
   /** The rest, with " · " between its parts. */
   details: string;
-  /** Somebody should look at this. */
-  alert?: boolean;
+  /** Which of the details is late or short: only that has its colour. */
+  alert?: string | false | null;
   /** What it comes to: money or a quantity. */
   amount?: ReactNode;
   /** How it stands, in a word or two. */
@@ -33,9 +33,9 @@ export const ListRow = ({ icon, title, details, alert, amount, state, trailing, 
         <Box sx={{ flex: '1 1 9rem', minWidth: 0 }}>{title}</Box>
         {amount && <Box sx={{ ml: 'auto', whiteSpace: 'nowrap', fontWeight: 700 }}>{amount}</Box>}
       </Box>
-      <Typography component="div" variant="body2" sx={{ color: alert ? 'late.main' : 'text.secondary' }}>
+      <Typography component="div" variant="body2" color="textSecondary">
         {state && <Box sx={{ float: 'right', ml: 1, textAlign: 'right', whiteSpace: 'pre-wrap' }}>{state}</Box>}
-        <Parts text={details} />
+        <Parts text={details} alert={alert} />
       </Typography>
     </Box>
     {trailing}
@@ -69,12 +69,19 @@ const eachInItem = (children: ReactNode) =>
 export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked color="secondary" /> : <NotTicked />);
 
 /** Lines break between the parts of a text, and within one only where it is longer than a line: no number is torn. */
-export const Parts = ({ text }: { text: string }) =>
+export const Parts = ({ text, alert }: { text: string } & Pick<ListRowProps, 'alert'>) =>
   text.split(' · ').map((part, index, parts) => (
-    <Box key={part} component="span" sx={{ display: 'inline-block', whiteSpace: 'pre-wrap' }}>
+    <Box
+      key={part}
+      component="span"
+      sx={{ display: 'inline-block', whiteSpace: 'pre-wrap', color: part === alert ? 'late.main' : undefined }}
+    >
       {index < parts.length - 1 ? `${part}\u00a0· ` : part}
     </Box>
   ));
+
+/** Keeps "4 L" or "300 ml" on one line. */
+export const withWholeQuantities = (name: string): string => name.replace(/(\d) (?=\p{L}{1,3}(?!\p{L}))/gu, '$1\u00a0');
 
 interface TextAndAmountProps {
   amount: ReactNode;

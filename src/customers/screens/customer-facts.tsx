@@ -63,7 +63,7 @@ function OpenDebts({ customer, status }: { customer: CustomerView; status: Credi
         details={[limit, outstanding > 0 && !maySee && 'Pembayaran dicatat oleh pemilik atau admin']
           .filter(Boolean)
           .join(' · ')}
-        alert={overLimit}
+        alert={overLimit && limit}
         amount={
           <Box component="span" sx={{ color: outstanding > 0 ? 'owed.main' : undefined }}>
             {formatRupiah(outstanding)}

@@ -105,12 +105,13 @@ interface SuggestionRowProps {
 
 function SuggestionRow({ suggestion, checked, onToggle }: SuggestionRowProps) {
   const { variantId, name, unitCode, onHandMilli, minStockMilli, suggestedQtyMilli, estimatedCost } = suggestion;
+  const stock = `Stok ${formatQtyMilli(onHandMilli)}`;
   return (
     <ListRow
       icon={<TickMark ticked={checked} />}
       title={name}
-      details={`Stok ${formatQtyMilli(onHandMilli)} · minimum ${formatQtyWithUnit(minStockMilli, unitCode)}`}
-      alert={onHandMilli <= 0}
+      details={`${stock} · minimum ${formatQtyWithUnit(minStockMilli, unitCode)}`}
+      alert={onHandMilli <= 0 && stock}
       amount={
         <>
           Beli {formatQtyWithUnit(suggestedQtyMilli, unitCode)}

@@ -15,7 +15,7 @@ import { useLongSearch } from '../../core/screens/use-long-search.ts';
 import { useRead } from '../../core/screens/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { TransactionList, TransactionRow, TransactionSearch, WaitingFor } from '../transaction-list.ts';
-import { transactionDetails } from '../transaction-text.ts';
+import { transactionDetails, voidAsked } from '../transaction-text.ts';
 import { SaleDetailPanel } from './sale-detail-panel.tsx';
 
 /** Where a sale is found again, to print its receipt once more or to put it right. */
@@ -96,7 +96,7 @@ function TransactionItem({ sale, selected, onClick }: TransactionItemProps) {
       icon={isVoided ? <Voided color="error" /> : refundedTotal > 0 ? <Return /> : <Receipt />}
       title={number}
       details={transactionDetails(sale)}
-      alert={sale.isVoidRequested}
+      alert={sale.isVoidRequested && voidAsked}
       amount={isVoided ? <s>{formatRupiah(grandTotal)}</s> : formatRupiah(grandTotal)}
       selected={selected}
       onClick={onClick}

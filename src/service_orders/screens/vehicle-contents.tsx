@@ -1,7 +1,6 @@
 import Note from '@mui/icons-material/NotesOutlined';
 import Person from '@mui/icons-material/PersonOutlined';
 import Button from '@mui/material/Button';
-import Divider from '@mui/material/Divider';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
@@ -29,7 +28,7 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
   const openOrder = useOpenOrder();
   return (
     <MaxWidthContainer maxWidth={840}>
-      <List disablePadding>
+      <List disablePadding sx={{ mb: 1.5 }}>
         <ListItem>
           <ListItemIcon sx={{ minWidth: 56 }}>
             <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 40 }} />
@@ -57,7 +56,6 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
         </ListItem>
       </List>
       {washCard.needed > 0 && <WashCardBadge state={washCard} />}
-      <Divider sx={{ my: 1.5 }} />
       <AmountRow label="Datang" value={`${visitCount}×`} />
       <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
       {totalPaid !== null && <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />}

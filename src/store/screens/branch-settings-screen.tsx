@@ -21,12 +21,14 @@ import { type ComponentType, useState } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { outletLabel } from '../../core/outlets.ts';
 import { call } from '../../core/screens/call.ts';
+import { RowList } from '../../core/screens/list-row.tsx';
 import { ListScreen } from '../../core/screens/list-screen.tsx';
 import { useMay } from '../../core/screens/session.tsx';
+import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { useRead } from '../../core/screens/use-read.ts';
 import { PublicProfileScreen } from '../../directory/screens/public-profile-screen.tsx';
 import type { OutletList, OutletRow } from '../outlet-list.ts';
-import { outletDetails } from '../outlet-text.ts';
+import { outletFacts, outletLabels } from '../outlet-text.ts';
 import { OutletFormScreen } from './outlet-form-screen.tsx';
 import { useDeviceMove } from './use-device-move.tsx';
 
@@ -48,17 +50,19 @@ export function BranchSettingsScreen() {
             <DeviceOutletCard list={list} mayMove={mayManage} />
             <MissingCodes outlets={list.outlets} />
             <SectionHeader title="Daftar cabang" />
-            {list.outlets
-              .filter(({ archived_at }) => archived_at === null)
-              .map((outlet) => (
-                <OutletCard
-                  key={outlet.id}
-                  outlet={outlet}
-                  icon={outlet.type === 'WAREHOUSE' ? Warehouse : Storefront}
-                  details={outletDetails(outlet)}
-                  action={actionFor(outlet)}
-                />
-              ))}
+            <RowList>
+              {list.outlets
+                .filter(({ archived_at }) => archived_at === null)
+                .map((outlet) => (
+                  <OutletItem
+                    key={outlet.id}
+                    outlet={outlet}
+                    icon={outlet.type === 'WAREHOUSE' ? Warehouse : Storefront}
+                    facts={outletFacts(outlet)}
+                    action={actionFor(outlet)}
+                  />
+                ))}
+            </RowList>
             <ArchivedOutlets outlets={list.outlets} action={mayManage ? edit : null} />
           </Stack>
         </MaxWidthContainer>
@@ -128,47 +132,65 @@ function ArchivedOutlets({ outlets, action }: { outlets: readonly OutletRow[]; a
         <ListItemText primary={`Diarsipkan (${archived.length})`} />
         {isOpen ? <ExpandLess /> : <ExpandMore />}
       </ListItemButton>
-      {isOpen &&
-        archived.map((outlet) => (
-          <OutletCard
-            key={outlet.id}
-            outlet={outlet}
-            icon={Archive}
-            details={`Diarsipkan ${formatDayMonthTime(outlet.archived_at as string)} · riwayat & laporan tetap tersimpan`}
-            action={action}
-          />
-        ))}
+      {isOpen && (
+        <RowList>
+          {archived.map((outlet) => (
+            <OutletItem
+              key={outlet.id}
+              outlet={outlet}
+              icon={Archive}
+              facts={[
+                `Diarsipkan ${formatDayMonthTime(outlet.archived_at as string)}`,
+                'Riwayat & laporan tetap tersimpan',
+              ]}
+              action={action}
+            />
+          ))}
+        </RowList>
+      )}
     </>
   );
 }
 
-interface OutletCardProps {
+interface OutletItemProps {
   outlet: OutletRow;
   icon: ComponentType;
-  details: string;
+  facts: readonly string[];
   /** Null for who may only read. */
   action: OutletAction | null;
 }
 
-function OutletCard({ outlet, icon: Icon, details, action }: OutletCardProps) {
+function OutletItem({ outlet, icon: Icon, facts, action }: OutletItemProps) {
   const content = (
     <>
       <ListItemIcon>
         <Icon />
       </ListItemIcon>
-      <ListItemText primary={outletLabel(outlet)} secondary={details} />
+      <Stack sx={{ flexGrow: 1, minWidth: 0, gap: 0.25, overflowWrap: 'anywhere' }}>
+        <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', alignItems: 'center', columnGap: 1, rowGap: 0.5 }}>
+          <Typography sx={{ fontWeight: 700 }}>{outletLabel(outlet)}</Typography>
+          {outletLabels(outlet).map((label) => (
+            <StatusLabel key={label} tone="secondary">
+              {label}
+            </StatusLabel>
+          ))}
+        </Stack>
+        {facts.map((fact) => (
+          <Typography key={fact} variant="body2">
+            {fact}
+          </Typography>
+        ))}
+      </Stack>
     </>
   );
-  return (
-    <Card data-testid={`branch-${outlet.id}`}>
-      {action ? (
-        <ListItemButton onClick={() => action.run(outlet)} sx={{ gap: 1 }}>
-          {content}
-          <action.icon />
-        </ListItemButton>
-      ) : (
-        <ListItem component="div">{content}</ListItem>
-      )}
-    </Card>
+  return action ? (
+    <ListItemButton divider data-testid={`branch-${outlet.id}`} onClick={() => action.run(outlet)} sx={{ gap: 1 }}>
+      {content}
+      <action.icon />
+    </ListItemButton>
+  ) : (
+    <ListItem divider component="div" data-testid={`branch-${outlet.id}`} sx={{ gap: 1 }}>
+      {content}
+    </ListItem>
   );
 }

@@ -25,7 +25,7 @@ export function SupportHelpScreen() {
   return (
     <Screen title="Bantuan">
       <MaxWidthContainer>
-        <RowList>
+        <RowList sx={{ mb: 2 }}>
           <HelpRow
             id="support-help-report"
             icon={Report}

@@ -73,7 +73,7 @@ function SupportRow({ ticket, selected, onClick }: SupportRowProps) {
       icon={number ? <Ticket /> : <Waiting />}
       title={number ?? 'Menunggu dikirim'}
       details={ticketDetails(ticket)}
-      alert={sendError !== null}
+      alert={sendError && notSent}
       state={
         unread > 0 && (
           <StatusLabel tone="info" bold id={`support-unread-${number}`}>
@@ -87,12 +87,14 @@ function SupportRow({ ticket, selected, onClick }: SupportRowProps) {
   );
 }
 
+const notSent = 'Gagal dikirim';
+
 const ticketDetails = ({ category, status, lastReplyAt, sendError }: SupportTicket): string =>
   [
     categoryLabel(category),
     supportStatusLabels[status] ?? status,
     lastReplyAt && `dibalas ${fullDateTime(lastReplyAt)}`,
-    sendError && 'Gagal dikirim',
+    sendError && notSent,
   ]
     .filter(Boolean)
     .join(' · ');

@@ -80,7 +80,7 @@ export function SyncSettingsScreen() {
             Masuk lagi ke toko
           </Button>
         )}
-        <List>
+        <List disablePadding sx={{ mt: 2 }}>
           {status.enabled && (
             <ActionRow
               icon={isRunning ? <CircularProgress size={24} /> : <Sync />}

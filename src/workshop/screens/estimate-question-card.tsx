@@ -35,6 +35,8 @@ export function EstimateQuestionCard({ orderId, question }: EstimateQuestionCard
       <Typography sx={{ mb: 1.5, fontWeight: 700 }}>{questionText(question)}</Typography>
       <SaveButton
         fullWidth
+        // The red one below moves the order on.
+        color="secondary"
         startIcon={<ThumbUp />}
         busy={approve.busy}
         disabled={unpriced > 0}

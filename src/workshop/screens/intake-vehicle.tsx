@@ -17,7 +17,7 @@ import { type IntakeForm, isOwnerAsked, unchangedFields, vehicleFieldsOf } from 
 import type { KnownVehicle, PlateLookup } from '../plate-lookup.ts';
 import { IntakeOwner } from './intake-owner.tsx';
 import { SideBySide } from './side-by-side.tsx';
-import { OpenOrderCard, VehicleSummaryCard, WorkshopHistoryCard } from './vehicle-cards.tsx';
+import { OpenOrderCard, VehicleSummaryCard } from './vehicle-cards.tsx';
 
 interface IntakeVehicleProps {
   form: Form<IntakeForm>;
@@ -67,7 +67,7 @@ export function IntakeVehicle({ form, lookup }: IntakeVehicleProps) {
 }
 
 function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: KnownVehicle }) {
-  const { vehicle, recent, history, stampCard } = known;
+  const { vehicle, history, stampCard } = known;
   const { isEditing, editedVehicleId, freeService } = form.values;
   const toggleEditing = () => {
     const start = editedVehicleId === vehicle.id ? {} : { ...vehicleFieldsOf(vehicle), editedVehicleId: vehicle.id };
@@ -76,7 +76,7 @@ function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: Kno
   return (
     <>
       <VehicleSummaryCard
-        recent={recent}
+        known={known}
         action={
           <Button data-testid="vehicle-edit-toggle" onClick={toggleEditing}>
             {isEditing ? 'Tutup' : 'Ubah'}
@@ -86,7 +86,6 @@ function KnownVehicleCards({ form, known }: { form: Form<IntakeForm>; known: Kno
       {history.openOrders.map((order) => (
         <OpenOrderCard key={order.id} order={order} />
       ))}
-      <WorkshopHistoryCard history={history} />
       {stampCard.needed > 0 && (
         <Typography data-testid="entry-stamp" sx={{ fontWeight: 700 }}>
           Kartu cap: {washCardProgressText(stampCard)}

@@ -1,11 +1,11 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Close from '@mui/icons-material/Close';
 import Event from '@mui/icons-material/EventOutlined';
+import Card from '@mui/material/Card';
 import IconButton from '@mui/material/IconButton';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
-import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
@@ -101,8 +101,8 @@ function PromisedTime({ form }: { form: Form<IntakeForm> }) {
     if (chosen !== undefined) form.change({ promisedAt: chosen });
   };
   return (
-    <Stack direction="row" sx={{ alignItems: 'center' }}>
-      <ListItemButton disableGutters data-testid="entry-promised" aria-invalid={error} onClick={choose}>
+    <Card sx={{ display: 'flex', alignItems: 'center' }}>
+      <ListItemButton data-testid="entry-promised" aria-invalid={error} onClick={choose}>
         <ListItemIcon>
           <Event />
         </ListItemIcon>
@@ -118,6 +118,6 @@ function PromisedTime({ form }: { form: Form<IntakeForm> }) {
           <Close />
         </IconButton>
       )}
-    </Stack>
+    </Card>
   );
 }

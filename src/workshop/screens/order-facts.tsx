@@ -70,9 +70,9 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
             onChange={order.canChange ? () => change.run() : null}
           >
             {order.vehicleFacts.map(({ label, value }) => (
-              <span key={label}>
+              <Box key={label} component="span" sx={isAboutWork(label) ? { width: '100%' } : undefined}>
                 {label}: {isAboutWork(label) ? <Strong>{value}</Strong> : value}
-              </span>
+              </Box>
             ))}
           </Fact>
         )}
@@ -113,7 +113,7 @@ export function OrderFacts({ order }: { order: ServiceOrderView }) {
   );
 }
 
-/** What mechanics look for among all that is known of a vehicle. */
+/** What mechanics look for among all that is known of a vehicle: it has a line of its own. */
 const isAboutWork = (label: string): boolean => label === 'Keluhan' || label === 'Diagnosa';
 
 const Strong = ({ isAlarming = false, children }: { isAlarming?: boolean; children: ReactNode }) => (

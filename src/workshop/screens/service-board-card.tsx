@@ -6,10 +6,11 @@ import CardActionArea from '@mui/material/CardActionArea';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
+import { Parts } from '../../core/screens/list-row.tsx';
 import { StatusLabel } from '../../core/screens/status-labels.tsx';
 import { type OrderStatus, orderStatusOnScreen } from '../../service_orders/order-statuses.ts';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
-import { boardTimeText, nextBoardStatus, openQuestionsText } from '../board-card-text.ts';
+import { boardTimeText, nextBoardStatus, openQuestionsText, promiseText } from '../board-card-text.ts';
 import type { BoardCard } from '../workshop-board.ts';
 
 interface ServiceBoardCardProps {
@@ -69,8 +70,8 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
         {staffNames.length > 0 && <Typography>Mekanik: {staffNames.join(', ')}</Typography>}
         {answer && <Typography sx={{ color: 'success.main', fontWeight: 600 }}>{answer}</Typography>}
         {questions && <Typography sx={{ color: 'warning.main', fontWeight: 600 }}>{questions}</Typography>}
-        <Typography variant="body2" sx={{ color: isOverdue ? 'late.main' : 'text.secondary' }}>
-          {boardTimeText(card)}
+        <Typography variant="body2" color="textSecondary">
+          <Parts text={boardTimeText(card)} alert={isOverdue && promiseText(card)} />
         </Typography>
       </CardActionArea>
       {next && (

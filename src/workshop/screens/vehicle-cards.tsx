@@ -13,51 +13,70 @@ import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
 import { orderStatusOnScreen } from '../../service_orders/order-statuses.ts';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { serviceDueText } from '../../service_orders/service-due-text.ts';
-import type { VehicleHistory } from '../../service_orders/vehicles/vehicle-history.ts';
 import { vehicleDescription } from '../../service_orders/vehicles/vehicle-text.ts';
+import type { KnownVehicle } from '../plate-lookup.ts';
 import type { VehicleWorkshopHistory } from '../vehicle-workshop-history.ts';
 
 interface VehicleSummaryCardProps {
-  /** With the last few visits. */
-  recent: VehicleHistory;
+  known: KnownVehicle;
   /** What can be done about it. */
   action: ReactNode;
 }
 
-/** Which vehicle it is, and whose. */
-export function VehicleSummaryCard({ recent, action }: VehicleSummaryCardProps) {
-  const { vehicle, owner, washCard } = recent;
+/** Which vehicle it is and whose, what was done last, what is due, and what the customer may say yes to today. */
+export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
+  const { vehicle, recent, history } = known;
+  const { owner, washCard } = recent;
+  const { lastKm, nextService, advice, declined, washCount } = history;
+  const due = serviceDueText(nextService.date, nextService.km);
   return (
-    <Card data-testid="vehicle-summary">
-      <Stack direction="row" sx={{ p: 1.5, gap: 1.5, alignItems: 'center' }}>
-        <VehicleIcon type={vehicle.type} color="secondary" sx={{ fontSize: 36 }} />
+    <Card data-testid="vehicle-summary" sx={{ p: 1.5, pt: 0.5 }}>
+      <Stack direction="row" sx={{ gap: 1.5, alignItems: 'center' }}>
+        <VehicleIcon type={vehicle.type} color="secondary" />
         <TextAndAmount amount={action}>
           <Typography sx={{ fontWeight: 700 }}>{vehicle.plate}</Typography>
-          <Typography>{vehicleDescription(vehicle)}</Typography>
-          <Typography>
-            <Parts
-              text={
-                owner
-                  ? ['Pemilik: '.concat(owner.name), owner.phone].filter(Boolean).join(' · ')
-                  : 'Pemilik belum diisi'
-              }
-            />
-          </Typography>
-          <Typography variant="body2" color="secondary">
-            {visitsText(recent)}
-          </Typography>
-          {washCard.stamps > 0 && <WashCardBadge state={washCard} />}
         </TextAndAmount>
       </Stack>
+      <Typography>
+        <Parts text={vehicleDescription(vehicle)} />
+      </Typography>
+      <Typography>
+        <Parts
+          text={
+            owner ? ['Pemilik: '.concat(owner.name), owner.phone].filter(Boolean).join(' · ') : 'Pemilik belum diisi'
+          }
+        />
+      </Typography>
+      <Typography variant="body2" color="secondary">
+        {visitsText(known)}
+      </Typography>
+      {washCard.stamps > 0 && <WashCardBadge state={washCard} />}
+      {/* Otherwise the field for today's reading says so. */}
+      {vehicle.odometer === null && lastKm !== null && (
+        <Typography variant="body2">KM terakhir {groupThousands(lastKm)} km</Typography>
+      )}
+      {due && <Typography variant="body2">Servis berikutnya: {due}</Typography>}
+      {advice && <Typography variant="body2">Saran mekanik: {advice}</Typography>}
+      {declined.slice(0, 5).map(({ lineId, description, at }) => (
+        <Typography key={lineId} color="warning" data-testid={`declined-${description}`}>
+          {description} — ditolak {formatDayMonthTime(at)}
+        </Typography>
+      ))}
+      {declined.length > 0 && (
+        <Typography variant="body2" color="textSecondary">
+          Tawarkan lagi pekerjaan yang dulu ditolak.
+        </Typography>
+      )}
+      {washCount > 0 && <Typography variant="body2">Dicuci {washCount}× di sini</Typography>}
     </Card>
   );
 }
 
-function visitsText({ visits, visitCount }: VehicleHistory): string {
-  const last = visits.find(({ status }) => status !== 'CANCELLED');
-  if (!last) return 'Belum pernah diservis di sini';
-  const services = last.services && ` (${last.services})`;
-  return `${visitCount}× datang · terakhir ${formatDayMonthTime(last.receivedAt)}${services}`;
+function visitsText({ recent: { visits, visitCount }, history: { lastVisit } }: KnownVehicle): string {
+  const newest = visits.find(({ status }) => status !== 'CANCELLED');
+  if (!newest) return 'Belum pernah diservis di sini';
+  const { at, services } = lastVisit ?? { at: newest.receivedAt, services: newest.services };
+  return `${visitCount}× datang · terakhir ${formatDayMonthTime(at)}${services && ` (${services})`}`;
 }
 
 /** Before a second order begins: work and payment may belong to this one. */
@@ -74,39 +93,6 @@ export function OpenOrderCard({ order }: { order: VehicleWorkshopHistory['openOr
         />
         <ChevronRight />
       </ListItemButton>
-    </Card>
-  );
-}
-
-/** What was done last time, what is due, and what the customer may say yes to today. */
-export function WorkshopHistoryCard({ history }: { history: VehicleWorkshopHistory }) {
-  const { lastVisit, lastKm, nextService, advice, declined, washCount } = history;
-  const due = serviceDueText(nextService.date, nextService.km);
-  const isKnown = lastVisit || lastKm !== null || due || advice || declined.length > 0 || washCount > 0;
-  if (!isKnown) return null;
-  return (
-    <Card data-testid="workshop-history" sx={{ p: 1.5 }}>
-      <Typography sx={{ fontWeight: 700 }}>Riwayat bengkel</Typography>
-      {lastVisit && (
-        <Typography>
-          Servis terakhir {formatDayMonthTime(lastVisit.at)} ({lastVisit.number})
-          {lastVisit.services && `: ${lastVisit.services}`}
-        </Typography>
-      )}
-      {lastKm !== null && <Typography sx={{ fontWeight: 600 }}>KM terakhir {groupThousands(lastKm)} km</Typography>}
-      {due && <Typography>Servis berikutnya: {due}</Typography>}
-      {advice && <Typography>Saran mekanik: {advice}</Typography>}
-      {declined.slice(0, 5).map(({ lineId, description, at }) => (
-        <Typography key={lineId} color="warning" data-testid={`declined-${description}`}>
-          {description} — ditolak {formatDayMonthTime(at)}
-        </Typography>
-      ))}
-      {washCount > 0 && <Typography>Dicuci {washCount}× di sini</Typography>}
-      {declined.length > 0 && (
-        <Typography variant="body2" color="textSecondary">
-          Tawarkan lagi pekerjaan yang dulu ditolak.
-        </Typography>
-      )}
     </Card>
   );
 }

@@ -62,8 +62,9 @@ interface WorkshopOrderRowProps {
 }
 
 function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
-  const { number, status, receivedAt, customerId, customerName, total, details } = order;
-  const facts = [number, formatDayMonthTime(receivedAt), !isWalkInCustomer(customerId) && customerName];
+  const { number, status, receivedAt, promisedAt, customerId, customerName, total, details } = order;
+  const late = order.isOverdue && promisedAt && `janji ${formatDayMonthTime(promisedAt)}`;
+  const facts = [number, late || formatDayMonthTime(receivedAt), !isWalkInCustomer(customerId) && customerName];
   return (
     <ListRow
       data-testid={`order-${number}`}
@@ -76,7 +77,7 @@ function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
       }
       title={details.plate}
       details={facts.filter(Boolean).join(' · ')}
-      alert={order.isOverdue}
+      alert={late}
       amount={total !== null && formatRupiah(total)}
       state={<StatusChip status={status} labels={statusLabelsOnScreen} />}
       selected={selected}
