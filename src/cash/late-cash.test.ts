@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addReceivable } from '../testing/test-debts.ts';
 import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
@@ -75,6 +77,21 @@ test('cash that moves after a count moves now, though the clock that counted was
     expect(await device.store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 440_000 });
     expect(inAccount(device)).toBe(440_000);
   }
+});
+
+test('a phone that joins later finds the same, also when the account of the drawer comes after the debts paid into it', async () => {
+  const { store } = ani;
+  const debt = { receivableId: addReceivable(store, addCustomer(store, 'Citra')), amount: 40_000, note: '' };
+  await devices.on(ani, ({ call }) => call.receivables.payReceivable({ ...debt, method: 'CASH' }));
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(40_000, ''));
+  await devices.sync(ani);
+  const account = accountForPaymentMethod(store.database, 'CASH');
+  updateWhere(store.database, 'cash_accounts', { name: 'Laci depan' }, 'id = ?', [account]);
+  await devices.sync(ani);
+  devices.mostRows = 3;
+  const joined = await devices.join();
+  expect(await joined.store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 40_000 });
+  expect(inAccount(joined)).toBe(40_000);
 });
 
 test("a cashier's shift keeps what was signed, and what was heard of later stands beside it", async () => {

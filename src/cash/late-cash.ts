@@ -47,15 +47,21 @@ function bookEntry(
   userId: string | null,
 ): void {
   const { direction, category, amount } = differenceEntry(difference);
-  const booked = findRow(database, 'account_transactions', id);
-  if (booked ? booked.amount === amount && booked.direction === direction : amount === 0) return;
+  const isInDrawer = isAutoDailyDrawer(drawer);
+  const [booked, moved] = [findRow(database, 'account_transactions', id), findRow(database, 'cash_movements', id)];
+  const signed = (sum: number, type: string) => (type === 'IN' ? sum : -sum);
+  // A phone that sends all that it has sends these, too, and they may be outdated.
+  const isRight =
+    (booked ? signed(booked.amount, booked.direction) : 0) === difference &&
+    (moved ? signed(moved.amount, moved.type) : 0) === (isInDrawer ? difference : 0);
+  if (isRight) return;
   for (const table of ['cash_movements', 'account_transactions']) {
     database.execute(`DELETE FROM ${table} WHERE id = ?`, [id]);
   }
   if (amount === 0) return;
   const reason = `${countDifferenceReason} (disesuaikan)`;
   const entry = { id, at, amount, user_id: userId, created_at: at };
-  if (isAutoDailyDrawer(drawer)) {
+  if (isInDrawer) {
     insertRow(database, 'cash_movements', { ...entry, shift_id: drawer.id, type: direction, reason });
   }
   insertRow(database, 'account_transactions', {
@@ -73,10 +79,26 @@ function bookEntry(
 /** SQL for what rests on the rows of a table, as `selectOf` takes it. */
 type RestingOn = Readonly<Record<string, readonly string[]>>;
 
-const findResting = (database: AppDatabase, rows: RowIds, restingOn: RestingOn): string[] =>
-  Object.entries(restingOn).flatMap(([table, values]) =>
-    values.flatMap((value) => selectOf(database, table, rows.get(table), value)),
+function findResting(database: AppDatabase, rows: RowIds, restingOn: RestingOn): string[] {
+  const known = new Map([...rows, ['receivable_payments', debtPayments(database, rows)]]);
+  return Object.entries(restingOn).flatMap(([table, values]) =>
+    values.flatMap((value) => selectOf(database, table, known.get(table), value)),
   );
+}
+
+/** Also those that find their drawer only now: its account, or the outlet of that, may come later than they did. */
+function debtPayments(database: AppDatabase, rows: RowIds): readonly string[] {
+  const [payments = [], accounts = [], outlets = []] = ['receivable_payments', 'cash_accounts', 'locations'].map(
+    (table) => rows.get(table),
+  );
+  if (accounts.length + outlets.length === 0) return payments;
+  const found = database.selectAll<{ id: string }>(
+    `SELECT id FROM receivable_payments WHERE account_id IN (
+       SELECT id FROM cash_accounts WHERE id IN (SELECT value FROM json_each(?)) OR location_id IS NULL AND ?)`,
+    [JSON.stringify(accounts), outlets.length > 0],
+  );
+  return [...payments, ...found.map(({ id }) => id)];
+}
 
 /** The first count of an outlet's daily drawers after something has happened. */
 const nextCountSql = (locationId: string, at: string, isAfter = '>='): string =>
@@ -90,6 +112,7 @@ const countsRestingOn: RestingOn = {
     "iif(action = 'CASH_COUNT', id, NULL)",
     `iif(action = 'CASH_COUNT', ${nextCountSql('audit_logs.location_id', 'audit_logs.at', '>')}, NULL)`,
   ],
+  account_transactions: ["iif(ref_type = 'cash_count', ref_id, NULL)"],
   sales: ['at', 'voided_at'].map((at) => nextCountSql('sales.location_id', `sales.${at}`)),
   payments: [nextCountSql('(SELECT location_id FROM sales WHERE id = payments.sale_id)', 'payments.at')],
   shifts: [nextCountSql('shifts.location_id', 'shifts.closed_at')],
