@@ -59,8 +59,10 @@ export async function doubleTap(button: Locator, heading: string, { atLowerEdge 
 }
 
 /** What a scanner types where the focus is, a key each 5 ms: a busy machine mustn't make a person of it. */
-export const scan = (page: Page, code: string): Promise<void> =>
-  page.evaluate(
+export async function scan(page: Page, code: string): Promise<void> {
+  // No hand gets from the keys to the scanner in less.
+  await page.waitForTimeout(200);
+  await page.evaluate(
     (keys) => {
       const begin = performance.now();
       for (const [index, key] of keys.entries()) {
@@ -74,6 +76,7 @@ export const scan = (page: Page, code: string): Promise<void> =>
     },
     [...code, 'Enter'],
   );
+}
 
 /** From the home menu to an empty form. */
 export async function beginNewGoods(page: Page): Promise<void> {
