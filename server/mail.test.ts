@@ -1,12 +1,13 @@
 import { type AddressInfo, createServer } from 'node:net';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { MailRequest } from '../src/core/server-api/messages.ts';
 import { daysAgo } from '../src/core/time.ts';
 import { database } from './testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from './testing/test-server.ts';
 
-/** As much of a mail server as it takes to be given a mail. It knows nobody named "nobody". */
+/** As much of a mail server as it takes to be given a mail. It knows nobody named "nobody", and may take no mail for others. */
 let received = '';
+let isRelayClosed = false;
 const mailServer = createServer((connection) => {
   const say = (line: string) => connection.write(`${line}\r\n`);
   say('220 ready');
@@ -21,7 +22,14 @@ const mailServer = createServer((connection) => {
     } else if (text.startsWith('DATA')) {
       isMail = true;
       say('354 go on');
-    } else say(text.includes('nobody') ? '550 unknown' : '250 ok');
+    } else
+      say(
+        text.includes('nobody')
+          ? '550 unknown'
+          : text.startsWith('RCPT') && isRelayClosed
+            ? '550 5.7.1 relaying denied'
+            : '250 ok',
+      );
   });
 });
 beforeAll(() => new Promise<void>((ready) => void mailServer.listen(0, '127.0.0.1', ready)));
@@ -65,9 +73,20 @@ test('a mail goes out in the name of the shop', async () => {
   expect(received).toMatch(/^From: Bengkel Maju <kasir@example.com>\r\nTo: ani@example.com\r\n/m);
   expect(received).toContain('Omzet: Rp1.000');
   expect(received).not.toContain('other@example.com');
-  await expect(device.ask('POST', 'devices/email', { ...mail, to: 'nobody@example.com' })).rejects.toThrow(
-    'EMAIL_FAILED',
-  );
+});
+
+test('who can’t be reached is told to check the address only where that is wrong, and the log says why', async () => {
+  const logged = vi.spyOn(console, 'error').mockReturnValue();
+  const device = await openOldStore(1);
+  const refusal = async (to: string) => (await device.send('POST', 'devices/email', { ...mail, to })).json();
+  expect(await refusal('nobody@example.com')).toMatchObject({
+    code: 'EMAIL_FAILED',
+    message: expect.stringContaining('alamat'),
+  });
+  isRelayClosed = true;
+  expect(await refusal('ani@example.com')).toMatchObject({ message: expect.stringContaining('Server email') });
+  isRelayClosed = false;
+  expect(logged.mock.calls).toEqual([['a mail was not sent: EENVELOPE 550'], ['a mail was not sent: EENVELOPE 550']]);
 });
 
 test('who has just opened a store can’t write to anybody, and many stores can’t flood one person', async () => {

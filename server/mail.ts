@@ -31,8 +31,11 @@ export async function sendMail({ database, settings, device }: DeviceContext, ma
   if (!isProven(device)) mailsOfNewStores.count('all');
   try {
     await deliver(settings, mail);
-  } catch {
-    throw new Refusal(502, 'EMAIL_FAILED', 'Email belum terkirim. Periksa alamatnya, lalu coba lagi nanti.');
+  } catch (error) {
+    const advice = isAddressWrong(error as MailError)
+      ? 'Periksa alamatnya, lalu coba lagi.'
+      : 'Server email sedang bermasalah. Coba lagi nanti.';
+    throw new Refusal(502, 'EMAIL_FAILED', `Email belum terkirim. ${advice}`);
   }
 }
 
@@ -53,14 +56,30 @@ type MailSettings = ServerSettings & { smtpUrl: string; mailFrom: string };
 export const canSendMail = (settings: ServerSettings): settings is MailSettings =>
   settings.smtpUrl !== null && settings.mailFrom !== null;
 
+/** What goes wrong on the way to the mail server, or what that one has said. */
+interface MailError extends Error {
+  code?: string;
+  command?: string;
+  permanent?: boolean;
+  response?: string;
+  responseCode?: number;
+}
+
+/** The mail server doesn't know the reader. With 5.7 it says that it carries no mail for this server at all. */
+const isAddressWrong = ({ command, permanent = false, response = '' }: MailError): boolean =>
+  command === 'RCPT TO' && permanent && !/^\d+[ -]5\.7\./.test(response);
+
+/** What fails is told to who runs the server, without names: "EAUTH 535" is a wrong password in SMTP_URL. */
 export async function deliver(
   { smtpUrl, mailFrom }: MailSettings,
   { to, subject, message, fromName }: Mail,
 ): Promise<void> {
-  await createTransport({ url: smtpUrl, ...timeouts }).sendMail({
-    from: { name: fromName, address: mailFrom },
-    to: { name: '', address: to },
-    subject,
-    text: message,
-  });
+  const mail = { from: { name: fromName, address: mailFrom }, to: { name: '', address: to }, subject, text: message };
+  try {
+    await createTransport({ url: smtpUrl, ...timeouts }).sendMail(mail);
+  } catch (error) {
+    const { code = '', responseCode = '' } = error as MailError;
+    console.error(`a mail was not sent: ${code} ${responseCode}`);
+    throw error;
+  }
 }
