@@ -12,7 +12,7 @@ import { publishSyncedOutlets, takeOffMap } from './directory/synced-outlets.ts'
 import { FairShares } from './fair-shares.ts';
 import { answerError, bearerToken, callerNetwork, read, readBody, readQuery, requireLength } from './http.ts';
 import { mailStatus, sendMail } from './mail.ts';
-import { deletePhoto, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
+import { deletePhoto, listMissingPhotos, photoName, photoPaths, photoUsage, readPhoto, storePhoto } from './photos.ts';
 import { readPushKey } from './push-messages/tell-devices.ts';
 import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
@@ -52,6 +52,11 @@ export function createApi(server: ServerContext, shares = new FairShares()): Api
     await next();
     context.header('Cache-Control', 'no-store');
     context.header('X-Content-Type-Options', 'nosniff');
+  });
+
+  api.get('/health', async (context) => {
+    await server.database.query('SELECT 1');
+    return context.json({});
   });
 
   api.get('/store/track/v1/config', (context) =>
@@ -189,6 +194,7 @@ function answerDevices(api: Api, server: ServerContext, shares: FairShares): voi
 
   get('/v1/workshop/photos/usage', photoUsage);
   for (const [kind, path] of Object.entries(photoPaths)) {
+    post(`${path}/missing`, requests.missingPhotos, (device, sent) => listMissingPhotos(device, kind, sent));
     const nameOf = (context: Context) => photoName(kind, context.req.param('id') ?? '');
     api.put(`${path}/:id`, limitBody(9), fairly, async (context) =>
       context.json(

@@ -1,4 +1,9 @@
-import type { PhotoAnswer, PhotoUsageAnswer } from '../src/core/server-api/photos.ts';
+import type {
+  MissingPhotosAnswer,
+  MissingPhotosRequest,
+  PhotoAnswer,
+  PhotoUsageAnswer,
+} from '../src/core/server-api/photos.ts';
 import { daysAgo, nowIso } from '../src/core/time.ts';
 import { closedStatuses, statusesSql } from '../src/service_orders/order-statuses.ts';
 import type { Device, DeviceContext } from './context.ts';
@@ -59,20 +64,40 @@ export async function storePhoto(
   return { uploadedAt };
 }
 
-/** Photos of payments are deleted by the devices; those of an order go some time after it, unless the workshop keeps them. */
+/**
+ * SQL for the photos of an order, named "taken" and "done", that is over for some time. Photos of payments are deleted by the
+ * devices.
+ */
+const isOver = (photoId: string) => `taken.store_id = $1 AND taken.table_name = 'service_order_photos'
+  AND taken.row_id = ${photoId}
+  AND done.store_id = $1 AND done.table_name = 'service_orders' AND done.row_id = taken.data->>'order_id'
+  AND done.data->>'status' IN ${statusesSql(closedStatuses)}
+  AND coalesce(done.data->>'picked_up_at', done.data->>'updated_at') < $2
+  AND coalesce(done.data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'`;
+
 async function removeOldPhotos({ database, device }: DeviceContext): Promise<void> {
   await writeCounted(
     database,
     `DELETE FROM photos USING changes taken, changes done
-     WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2
-       AND taken.store_id = $1 AND taken.table_name = 'service_order_photos' AND taken.row_id = photos.id
-       AND done.store_id = $1 AND done.table_name = 'service_orders' AND done.row_id = taken.data->>'order_id'
-       AND done.data->>'status' IN ${statusesSql(closedStatuses)}
-       AND coalesce(done.data->>'picked_up_at', done.data->>'updated_at') < $2
-       AND coalesce(done.data->>'details_json', '') NOT LIKE '%"keepPhotos":true%'
+     WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2 AND ${isOver('photos.id')}
      RETURNING -photos.bytes AS bytes`,
     [device.storeId, daysAgo(keptDays)],
   );
+}
+
+/** Of photos that were once sent, those that a server has lost which went back to a backup. */
+export async function listMissingPhotos(
+  { database, device }: DeviceContext,
+  kind: string,
+  { ids }: MissingPhotosRequest,
+): Promise<MissingPhotosAnswer> {
+  const missing = await database.query<{ id: string }>(
+    `SELECT id FROM unnest($4::text[]) AS sent (id)
+     WHERE NOT EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = $3 AND photos.id = sent.id)
+       AND NOT EXISTS (SELECT 1 FROM changes taken, changes done WHERE ${isOver('sent.id')})`,
+    [device.storeId, daysAgo(keptDays), kind, ids],
+  );
+  return { ids: missing.map(({ id }) => id) };
 }
 
 /** What a browser might take for anything else than an image doesn't get in. */

@@ -3,6 +3,7 @@ import type { Shape } from '../src/core/json.ts';
 import type { JoinCodeRequest, JoinRequest } from '../src/core/server-api/access.ts';
 import type { OffMapRequest, PublicProfileRequest } from '../src/core/server-api/directory.ts';
 import type { MailRequest, SendMessagesRequest, WhatsAppRequest } from '../src/core/server-api/messages.ts';
+import type { MissingPhotosRequest } from '../src/core/server-api/photos.ts';
 import type { PushTokenRequest } from '../src/core/server-api/push-messages.ts';
 import type { Contact, DeviceReport, ReplyRequest, TicketRequest } from '../src/core/server-api/support.ts';
 import type {
@@ -45,6 +46,7 @@ export const register: Shape<RegisterRequest> = v.object({
 export const push = v.object({
   changes: v.pipe(v.array(v.unknown()), v.maxLength(5000)),
   ownMark: v.nullish(v.number(), null),
+  heardUpTo: v.nullish(v.number(), 0),
 });
 
 export const storableChange = v.object({
@@ -63,12 +65,17 @@ export const storableChange = v.object({
   formerAt: v.optional(text(100)),
 });
 
+export const missingPhotos: Shape<MissingPhotosRequest> = v.object({
+  ids: v.pipe(v.array(text(100)), v.maxLength(1000)),
+});
+
 const position = v.pipe(v.string(), v.transform(Number), v.safeInteger(), v.minValue(0));
 
 export const pull: Shape<PullRequest> = v.object({
   cursor: position,
   limit: v.pipe(position, v.minValue(1), v.maxValue(500)),
   ownMark: v.optional(position, '0'),
+  heardUpTo: v.optional(position, '0'),
   tables: v.optional(
     v.pipe(
       text(10_000),

@@ -43,6 +43,7 @@ const callsWith = (word: string): [call: string, body?: object][] => [
     [`DELETE ${path}/:id`],
     [`PUT ${path}/:id`, new Uint8Array([0xff, 0xd8, 0xff, ...new TextEncoder().encode(word)])],
     [`GET ${path}/:id`],
+    [`POST ${path}/missing`, { ids: ['r1'] }],
   ]),
   ['GET /v1/workshop/photos/usage'],
   [
@@ -136,7 +137,7 @@ test('a store that is removed leaves only its problem reports, and all others as
 test('no call is left out', () => {
   const { routes } = createApi({ database, settings: readSettings({}) });
   const calls = new Set(routes.filter(({ method }) => method !== 'ALL').map(({ method, path }) => `${method} ${path}`));
-  const open = ['store/track/v1/config', 'geo/v1/areas/:id/subareas', 'geo/v1/countries', 'geo/v1/search'];
+  const open = ['health', 'store/track/v1/config', 'geo/v1/areas/:id/subareas', 'geo/v1/countries', 'geo/v1/search'];
   expect(
     [...open.map((path) => `GET /api/${path}`), ...callsWith('').map(([call]) => call.replace(' ', ' /api'))].sort(),
   ).toEqual([...calls].sort());

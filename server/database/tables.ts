@@ -126,6 +126,8 @@ const statements = [
   // When the shop last said that it is still there; of older pages, the day on which this was added.
   `ALTER TABLE public_outlets ADD COLUMN IF NOT EXISTS heard_at text NOT NULL
     DEFAULT to_char(now() AT TIME ZONE 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`,
+  // Up to where the log reached when the device last heard of it.
+  'ALTER TABLE devices ADD COLUMN IF NOT EXISTS heard_up_to bigint NOT NULL DEFAULT 0',
 ];
 
 /** Runs what this database hasn't had yet, each by itself: who holds one table and waits for the next meets who does the opposite. */

@@ -30,17 +30,29 @@ export function registerDevice(
     }
     // A device that never sent anything has no documents with its code: it may go to another.
     await query('UPDATE devices SET code = NULL WHERE store_id = $1 AND code = $2', [storeId, deviceCode]);
-    await query(
+    const [own] = await query<{ heardUpTo: number }>(
       `UPDATE devices SET code = $3, name = $4, role = $5, location_id = $6, app_version = $7, syncs = true
-       WHERE store_id = $1 AND id = $2`,
+       WHERE store_id = $1 AND id = $2 RETURNING heard_up_to AS "heardUpTo"`,
       [storeId, id, deviceCode, deviceName, role, locationId, appVersion],
     );
-    return { storeId, deviceId: id, deviceCode, tenantCursor: others.length > 0 && store ? store.newest : 0 };
+    const tenantCursor = others.length > 0 && store ? store.newest : 0;
+    return { storeId, deviceId: id, deviceCode, tenantCursor, heardUpTo: own?.heardUpTo ?? 0 };
   });
 }
 
 export function requireRegistered({ code }: Device): void {
-  if (code !== null) return;
+  if (code === null) refuseUnregistered();
+}
+
+/**
+ * A device that has heard of more than it was ever told here knows a later state of this server, which went back to a
+ * backup. It registers anew, and by the answer it knows what to send once more.
+ */
+export function requireSamePast(told: { heardUpTo: number }, heardUpTo: number): void {
+  if (heardUpTo > told.heardUpTo) refuseUnregistered();
+}
+
+function refuseUnregistered(): never {
   throw new Refusal(
     409,
     'DEVICE_NOT_REGISTERED',

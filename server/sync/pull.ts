@@ -2,7 +2,7 @@ import type { PullAnswer } from '../../src/core/server-api/sync.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
 import { daysRemembered, wholeRow } from '../../src/sync/merge-rows.ts';
 import type { DeviceContext } from '../context.ts';
-import { requireRegistered } from './devices.ts';
+import { requireRegistered, requireSamePast } from './devices.ts';
 import { hasOwnTime, type LoggedRow } from './logged-row.ts';
 
 export interface PullRequest {
@@ -10,13 +10,14 @@ export interface PullRequest {
   limit: number;
   /** The device's own versions up to here are left out. */
   ownMark: number;
+  heardUpTo: number;
   /** All when left out. */
   tables?: string[];
 }
 
 /** One statement, so that the page, the mark and the log's end belong to one moment. A page ends after some 2 MB. */
 const readPage = `
-  SELECT stores.newest, devices.own_mark AS "ownMark", page.*
+  SELECT stores.newest, devices.own_mark AS "ownMark", devices.heard_up_to AS "heardUpTo", page.*
   FROM stores JOIN devices ON devices.store_id = stores.id AND devices.id = $2
   LEFT JOIN LATERAL (
     SELECT * FROM (
@@ -35,11 +36,14 @@ const readPage = `
   WHERE stores.id = $1
   ORDER BY page.seq`;
 
-type PageRow = { newest: number; ownMark: number } & ((LoggedRow & { found: number }) | { seq: null });
+type PageRow = { newest: number; ownMark: number; heardUpTo: number } & (
+  | (LoggedRow & { found: number })
+  | { seq: null }
+);
 
 export async function pull(
   { database, device }: DeviceContext,
-  { cursor, limit, ownMark, tables }: PullRequest,
+  { cursor, limit, ownMark, heardUpTo, tables }: PullRequest,
 ): Promise<PullAnswer> {
   requireRegistered(device);
   // One more than asked for tells whether there is more.
@@ -53,6 +57,7 @@ export async function pull(
   ]);
   const [end] = rows;
   if (!end) throw new Error('The store of a known device is missing');
+  requireSamePast(end, heardUpTo);
   // The log counts on from the clock.
   const oldest = Date.now() - daysRemembered * 86_400_000;
   const page = rows.filter((row) => row.seq !== null).slice(0, limit);
@@ -66,12 +71,17 @@ export async function pull(
     return isInParts && seq > oldest ? { ...change, changedAt } : change;
   });
   const last = page.at(-1);
-  if (last && last.found > page.length) return { changes, nextCursor: last.seq, hasMore: true, ownMark: null };
+  if (last && last.found > page.length)
+    return { changes, nextCursor: last.seq, hasMore: true, ownMark: null, heardUpTo: null };
   // Phones ask every half minute, and each write waits for the disk.
   await database.query(
-    `UPDATE devices SET last_pull_at = $3 WHERE store_id = $1 AND id = $2 AND coalesce(last_pull_at, '') < $4`,
-    [device.storeId, device.id, nowIso(), isoUtc(new Date(Date.now() - 5 * 60_000))],
+    `UPDATE devices SET last_pull_at = $3, heard_up_to = greatest(heard_up_to, $5)
+     WHERE store_id = $1 AND id = $2 AND (coalesce(last_pull_at, '') < $4 OR heard_up_to < $5)`,
+    [device.storeId, device.id, nowIso(), isoUtc(new Date(Date.now() - 5 * 60_000)), tables ? 0 : end.newest],
   );
   // Some tables alone don't say that the device has all of its own.
-  return { changes, nextCursor: end.newest, hasMore: false, ownMark: tables ? null : end.ownMark };
+  const marks = tables
+    ? { ownMark: null, heardUpTo: null }
+    : { ownMark: end.ownMark, heardUpTo: Math.max(end.heardUpTo, end.newest) };
+  return { changes, nextCursor: end.newest, hasMore: false, ...marks };
 }

@@ -5,7 +5,7 @@ import type { Device, DeviceContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
 import { Refusal } from '../refusal.ts';
 import { storableChange } from '../requests.ts';
-import { requireRegistered } from './devices.ts';
+import { requireRegistered, requireSamePast } from './devices.ts';
 import { takeChange } from './logged-row.ts';
 import { type KeptRow, keyOf, lockLog, readRows, withSize, writeRows } from './store-log.ts';
 
@@ -25,7 +25,7 @@ function withReadableTexts(change: Change): Change {
 /** A device forgets what it has sent, so only what can't be stored at all is left out. */
 export async function push(
   { database, device }: DeviceContext,
-  sent: { changes: unknown[]; ownMark: number | null },
+  sent: { changes: unknown[]; ownMark: number | null; heardUpTo: number },
 ): Promise<PushAnswer> {
   requireRegistered(device);
   const changes = sent.changes.filter(isStorable).map(withReadableTexts);
@@ -33,13 +33,13 @@ export async function push(
     .filter((change) => !isStorable(change))
     .map((change) => ({ table: String((change as Change | null)?.table), reason: 'INVALID' }));
 
-  let { ownMark } = sent;
+  let marks: Marks = sent;
   for (const portion of portionsOf(changes)) {
-    const answer = await takePortion({ database, device }, portion, ownMark);
-    ownMark = answer.ownMark;
+    const answer = await takePortion({ database, device }, portion, marks);
+    marks = answer;
     ignored.push(...answer.ignored);
   }
-  return { ownMark, ignored };
+  return { ownMark: marks.ownMark, heardUpTo: marks.heardUpTo, ignored };
 }
 
 /** Phones send less at once. The other shops wait for each transaction. */
@@ -60,23 +60,26 @@ function portionsOf(changes: readonly Change[]): Change[][] {
   return portions;
 }
 
+type Marks = Pick<PushAnswer, 'ownMark' | 'heardUpTo'>;
+
 function takePortion(
   { database, device }: Pick<DeviceContext, 'database' | 'device'>,
   changes: readonly Change[],
-  sentMark: number | null,
+  sent: Marks,
 ): Promise<PushAnswer> {
   return database.transaction(async (queries) => {
     const ignored: PushAnswer['ignored'] = [];
     const { storeId, id: deviceId } = device;
     const end = await lockLog(queries, storeId);
-    const knownMark = await readOwnMark(queries, device);
+    const known = await readMarks(queries, device);
+    requireSamePast(known, sent.heardUpTo);
     const rows = await readRows(queries, storeId, changes);
     const taken = new Map<string, KeptRow>();
-    let ownMark = knownMark;
+    let { ownMark } = known;
     for (const change of changes) {
       const key = keyOf(change);
-      const known = rows.get(key);
-      const result = takeChange(known, change, deviceId, end.newest + 1);
+      const logged = rows.get(key);
+      const result = takeChange(logged, change, deviceId, end.newest + 1);
       if (!result) continue;
       const row = withSize(result.row);
       if (row.bytes > mostBytesOfRow) {
@@ -84,7 +87,7 @@ function takePortion(
         continue;
       }
       end.newest += 1;
-      end.bytes += row.bytes - (known?.bytes ?? 0);
+      end.bytes += row.bytes - (logged?.bytes ?? 0);
       rows.set(key, row);
       taken.set(key, row);
       if (result.isStale) ignored.push({ table: change.table, reason: 'STALE' });
@@ -98,18 +101,20 @@ function takePortion(
       );
     }
     if (taken.size > 0) await writeRows(queries, storeId, [...taken.values()], end);
-    await queries.query('UPDATE devices SET own_mark = $3, last_push_at = $4 WHERE store_id = $1 AND id = $2', [
-      ...[storeId, deviceId, ownMark, nowIso()],
-    ]);
+    const heardUpTo = Math.max(known.heardUpTo, end.newest);
+    await queries.query(
+      'UPDATE devices SET own_mark = $3, last_push_at = $4, heard_up_to = $5 WHERE store_id = $1 AND id = $2',
+      [storeId, deviceId, ownMark, nowIso(), heardUpTo],
+    );
     // A mark from before a lost answer or a restored backup stays: what came after it has to be pulled.
-    return { ownMark: (sentMark ?? 0) === knownMark ? ownMark : sentMark, ignored };
+    return { ownMark: (sent.ownMark ?? 0) === known.ownMark ? ownMark : sent.ownMark, heardUpTo, ignored };
   });
 }
 
-async function readOwnMark({ query }: Queries, { storeId, id }: Device): Promise<number> {
-  const [known] = await query<{ ownMark: number }>(
-    'SELECT own_mark AS "ownMark" FROM devices WHERE store_id = $1 AND id = $2',
+async function readMarks({ query }: Queries, { storeId, id }: Device): Promise<{ ownMark: number; heardUpTo: number }> {
+  const [known] = await query<{ ownMark: number; heardUpTo: number }>(
+    'SELECT own_mark AS "ownMark", heard_up_to AS "heardUpTo" FROM devices WHERE store_id = $1 AND id = $2',
     [storeId, id],
   );
-  return known?.ownMark ?? 0;
+  return known ?? { ownMark: 0, heardUpTo: 0 };
 }

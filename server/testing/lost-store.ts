@@ -8,6 +8,8 @@ const tables = [
   ['join_codes', 'store_id'],
   ['changes', 'store_id'],
   ['claims', 'store_id'],
+  ['photos', 'store_id'],
+  ['public_outlets', 'store_id'],
 ] as const;
 
 /** From now on the server knows nothing of the store. */

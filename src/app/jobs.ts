@@ -5,7 +5,6 @@ import { fillTextIndexes } from '../core/database/text-index.ts';
 import { forgetOldDrafts } from '../core/drafts.ts';
 import type { LongWork } from '../core/long-work.ts';
 import { clearAwayPhotos, sendNewPhotos } from '../core/photos/photo-housekeeping.ts';
-import type { PhotoKind } from '../core/photos/photo-kind.ts';
 import { cleanOldPhotos } from '../core/photos/photo-store.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
@@ -14,19 +13,19 @@ import { runBirthdayRewards, runDailyLoyalty } from '../customers/loyalty/daily-
 import { backUpDaily } from '../data_io/backup/daily-backup.ts';
 import { publishNowAndThen, publishWhenDue } from '../directory/publishing/publish-profile.ts';
 import { runDailyReport } from '../reports/send-daily-mail.ts';
-import { paymentProofPhotos } from '../sales/payment-proofs/proof-photos.ts';
 import { orderTexts } from '../service_orders/order-indexes.ts';
-import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { vehicleTexts } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { reportWhenDue } from '../support/device-report.ts';
 import { pushContacts } from '../support/push-contacts.ts';
 import { checkSupportReplies, checkSupportWhenDue } from '../support/refresh-tickets.ts';
+import { forgetLongExchanged } from '../sync/exchanged-rows.ts';
 import { forgetOldPartChanges } from '../sync/part-changes.ts';
 import { syncInBackground } from '../sync/sync-run.ts';
 import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { seedOlderWorkshop } from '../workshop/price-list/default-services.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
 import { warmUpHome } from '../workshop/workshop-home.ts';
+import { photoKinds } from './photo-kinds.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first. A second when missing: until then the first screen is there. */
@@ -43,7 +42,6 @@ export interface Job {
 }
 
 const textIndexes = [variantTexts, customerTexts, orderTexts, vehicleTexts];
-const photoKinds: readonly PhotoKind[] = [paymentProofPhotos, orderPhotoKind];
 
 /** What the app does by itself once the store is open. A run that fails is noted, and the next one comes in its time. */
 export const jobs: readonly Job[] = [
@@ -73,4 +71,5 @@ export const jobs: readonly Job[] = [
   { everySeconds: 24 * 60 * 60, run: (services) => cleanOldPhotos(services, photoKinds) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldDrafts(database) },
   { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetOldPartChanges(database) },
+  { everySeconds: 24 * 60 * 60, run: ({ database }) => forgetLongExchanged(database) },
 ];

@@ -4,6 +4,7 @@ import { promotionUses } from '../catalog/promotion-uses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { dropDoubledPairs } from '../core/database/pairs.ts';
 import { hasTable } from '../core/database/rows.ts';
+import { checkSentPhotos } from '../core/photos/photo-housekeeping.ts';
 import type { AppServices } from '../core/services.ts';
 import { autoMergeCustomers } from '../customers/auto-merge.ts';
 import { keepErased } from '../customers/erased-customers.ts';
@@ -25,11 +26,11 @@ import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
-import { isSendingAll } from '../sync/outbox.ts';
 import { renewServerToken } from '../sync/server-token.ts';
 import { registerStoredSums, type StoredSum } from '../sync/stored-sums.ts';
 import { registerSyncHooks, type SyncHook } from '../sync/sync-hooks.ts';
 import { takeBackCancelledVisits } from '../workshop/take-back-visit.ts';
+import { photoKinds } from './photo-kinds.ts';
 
 /** Every figure that rows keep of their entries. One that rests on another stands after it. */
 const storedSums: readonly StoredSum[] = [
@@ -54,13 +55,13 @@ const hasVisits = (database: AppDatabase): boolean =>
 
 /** What follows from the changes of other devices. */
 const syncHooks: readonly SyncHook[] = [
+  { beforePush: ({ database }) => correctByOwnRows(database) },
   {
-    // What the server has lost with its rows are its pages, too.
-    beforePush: ({ database }) => {
-      if (isSendingAll(database)) markPublicProfileDue(database);
+    sendAgain: (database) => {
+      checkSentPhotos(database, photoKinds);
+      markPublicProfileDue(database);
     },
   },
-  { beforePush: ({ database }) => correctByOwnRows(database) },
   {
     // The owner may have taken somebody's rights away, or the whole account.
     afterPull: (services, changed) => {

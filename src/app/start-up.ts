@@ -37,6 +37,7 @@ import { approvalIndexes, orderIndexes } from '../service_orders/order-indexes.t
 import { workshopPaymentUpgrade } from '../service_orders/other-trades/laundry-payment.ts';
 import { vehicleIndexes } from '../service_orders/vehicles/vehicle-indexes.ts';
 import { deletedRowsSchema } from '../sync/deleted-rows.ts';
+import { exchangedRowsSchema } from '../sync/exchanged-rows.ts';
 import { laterTimesSchema } from '../sync/later-times.ts';
 import { partChangesSchema } from '../sync/part-changes.ts';
 import { moveExtrasIntoColumns } from '../sync/write-row.ts';
@@ -92,7 +93,7 @@ export function bringSchema(database: AppDatabase): void {
   runInTransaction(database, () => {
     const ofBuild = Object.entries(deviceSchemaOf).map(([table, schema]) => (hasTable(database, table) ? schema : ''));
     const ofSync = [laterTimesSchema, deletedRowsSchema, partChangesSchema].map((schema) => schema(database.contract));
-    bringIndexesAndTriggers(database, [deviceSchema, ...ofBuild, ...ofSync].join(''));
+    bringIndexesAndTriggers(database, [deviceSchema, exchangedRowsSchema, ...ofBuild, ...ofSync].join(''));
     moveExtrasIntoColumns(database);
   });
 }

@@ -23,6 +23,8 @@ const syncShape = openObject({
   cursor: v.fallback(v.number(), 0),
   /** The server's mark of this device's own changes. */
   ownMark: orNull(v.number()),
+  /** How far the server's log reached when it last told this device; null until that one has heard everything once. */
+  heardUpTo: orNull(v.number()),
   lastPushAt: orNull(v.string()),
   lastPullAt: orNull(v.string()),
   lastError: orNull(v.object({ code: v.string(), message: v.string(), at: v.string() })),
@@ -50,7 +52,7 @@ export function updateSyncSettings(database: AppDatabase, patch: Partial<SyncSet
 
 type SyncProgress = Pick<
   SyncSettings,
-  'cursor' | 'ownMark' | 'lastPushAt' | 'lastPullAt' | 'lastError' | 'lastSkipped' | 'lastIgnored'
+  'cursor' | 'ownMark' | 'heardUpTo' | 'lastPushAt' | 'lastPullAt' | 'lastError' | 'lastSkipped' | 'lastIgnored'
 >;
 
 /**

@@ -171,6 +171,7 @@ function wipeBeforeJoin(database: AppDatabase): void {
       DELETE FROM counters;
       DELETE FROM deleted_rows;
       DELETE FROM part_changes;
+      DELETE FROM exchanged_rows;
       DELETE FROM sync_row_extras;`);
     clearOutbox(database);
     clearRepull(database);

@@ -127,9 +127,5 @@ test.each(changes)('both are there after the server went back to a backup: %s', 
   await devices.sync(mechanic);
   await devices.on(counter, onOther);
   await goBack();
-  for (const device of devices.all) {
-    await devices.on(device, ({ call }) => call.sync.disableSync());
-    await devices.on(device, ({ call }) => call.sync.enableSync(device.name, true));
-  }
   await expectBoth(row, sql);
 });

@@ -1,6 +1,10 @@
+import { hexToBytes } from '@noble/hashes/utils.js';
 import { beforeEach, expect, test } from 'vitest';
 import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
+import { uuidV7 } from '../core/ids.ts';
+import { sendNewPhotos } from '../core/photos/photo-housekeeping.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
+import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
 import { sharedRows } from '../testing/shared-rows.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -66,6 +70,37 @@ test('after the server went back to a backup, all phones share one store, and wh
   await devices.join();
   await expectOneShop(3);
   expect(devices.all.map((device) => linesOf(device).length)).toEqual([1, 1, 1]);
+});
+
+test('a server that went back to a backup gets what it lacks by itself, and from a phone that only heard of it', async () => {
+  budi = await devices.join();
+  const orderId = uuidV7();
+  await devices.on(ani, ({ call }) => call.workshop.postVehicleIntake(intake({ id: orderId })));
+  await devices.meet();
+  const goBack = await backUpStore(storeId);
+  const photo = hexToBytes('ffd8ffe000044a46ffda00021234ffd9');
+  await devices.on(ani, ({ call }) => call.serviceOrders.addOrderPhoto(orderId, photo));
+  await devices.on(ani, (store) => sell(store, [[oil, 1000]]));
+  const sendPhotos = (device: Device) =>
+    devices.on(device, ({ services }) => sendNewPhotos(services, [orderPhotoKind]));
+  await devices.sync(ani);
+  await sendPhotos(ani);
+  await devices.meet();
+  const { id } = budi.store.database.selectOne('SELECT id FROM service_order_photos') as { id: string };
+  await budi.store.call.serviceOrders.fetchOrderPhoto(id);
+  await goBack();
+
+  // Ani's phone is gone, and Budi's has sent nothing since the backup.
+  const rows = sharedRows(budi.store.database);
+  const status = await devices.sync(budi);
+  expect(status?.pendingCount).toBeGreaterThan(5);
+  expect(status?.pendingCount).toBeLessThan(rows.size / 2);
+  await devices.sync(budi);
+  await sendPhotos(budi);
+  const lent = await devices.join();
+  const known = sharedRows(lent.store.database);
+  expect([...rows.keys()].filter((row) => !known.has(row))).toEqual([]);
+  await expect(lent.store.call.serviceOrders.fetchOrderPhoto(id)).resolves.toEqual(photo);
 });
 
 test('what was removed stays away, though only a phone that never had it still knows', async () => {

@@ -1,4 +1,4 @@
-import type { AppDatabase } from '../core/database/database.ts';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { justAfterSql, rowIdSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 import type { SyncedTable } from './synced-tables.ts';
@@ -37,8 +37,10 @@ export function noteDeletion(
 }
 
 /** Those that are there again go as they are. */
-export function enqueueDeletions(database: AppDatabase): void {
+export function enqueueDeletions(database: AppDatabase, condition = 'true', values: readonly SqlValue[] = []): void {
   database.execute(
-    "INSERT INTO sync_outbox (table_name, row_id, op, at) SELECT table_name, row_id, 'DELETE', at FROM deleted_rows",
+    `INSERT INTO sync_outbox (table_name, row_id, op, at)
+     SELECT table_name, row_id, 'DELETE', at FROM deleted_rows WHERE ${condition}`,
+    values,
   );
 }

@@ -57,6 +57,7 @@ export async function* enableSync(
       locationId,
       cursor: isSameDevice && !isPlaceGone ? known.cursor : 0,
       ownMark: null,
+      heardUpTo: null,
       lastError: null,
       lastSkipped: 0,
       branchChosen: true,

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import type { AppDatabase } from '../core/database/database.ts';
+import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { readJson } from '../core/json.ts';
 import type { Progress } from '../core/long-work.ts';
@@ -9,6 +9,7 @@ import { readMeta, writeMeta } from '../core/settings.ts';
 import { isoUtc } from '../core/time.ts';
 import { enqueueDeletions } from './deleted-rows.ts';
 import { latestTimes, type PartTimes, wholeRow } from './merge-rows.ts';
+import { syncHooks } from './sync-hooks.ts';
 import { type SyncedTable, syncedTables } from './synced-tables.ts';
 
 /** How many rows wait to be sent, however often each was changed. */
@@ -46,6 +47,7 @@ export function enqueueAllTables(database: AppDatabase): void {
   runInTransaction(database, () => {
     clearOutbox(database);
     writeMeta(database, queuedTo, JSON.stringify(start));
+    for (const hook of syncHooks()) hook.sendAgain?.(database);
   });
 }
 
@@ -64,7 +66,7 @@ export function* finishQueueing(database: AppDatabase): Generator<Progress, void
     const { last } = database.selectOne(`SELECT max(rowid) AS last FROM "${table.name}"`) as { last: number | null };
     for (let row = index === first ? place.row : 0; row < (last ?? 0); row += rowsPerStep) {
       runInTransaction(database, () => {
-        enqueueRows(database, table, row, row + rowsPerStep);
+        enqueueRows(database, table, 'row.rowid > ? AND row.rowid <= ?', [row, row + rowsPerStep]);
         writeMeta(database, queuedTo, JSON.stringify({ table: table.name, row: row + rowsPerStep }));
       });
       yield { done: index, total: tables.length, text: 'Menyiapkan data toko' };
@@ -73,11 +75,26 @@ export function* finishQueueing(database: AppDatabase): Generator<Progress, void
   writeMeta(database, queuedTo, allQueued);
 }
 
+/** After the server went back to a backup: all that this device has exchanged with it since that place in its log. */
+export function* enqueueExchanged(database: AppDatabase, place: number): Generator<Progress, void, void> {
+  const later = 'FROM exchanged_rows WHERE up_to > ?';
+  enqueueDeletions(database, `(table_name, row_id) IN (SELECT table_name, row_id ${later})`, [place]);
+  const tables = [...syncedTables(database).values()];
+  for (const [index, table] of tables.entries()) {
+    const ids = `SELECT row_id ${later} AND table_name = '${table.name}'`;
+    enqueueRows(database, table, `${rowIdSql(table.rules, 'row')} IN (${ids})`, [place]);
+    yield { done: index, total: tables.length, text: 'Menyiapkan data toko' };
+  }
+  writeMeta(database, queuedTo, allQueued);
+  for (const hook of syncHooks()) hook.sendAgain?.(database);
+}
+
+/** Those rows of a table, named "row", for which a condition holds. */
 function enqueueRows(
   database: AppDatabase,
   { name, filter, columns, rules }: SyncedTable,
-  after: number,
-  upTo: number,
+  condition: string,
+  values: readonly SqlValue[],
 ): void {
   const rowId = rowIdSql(rules, 'row');
   const ownTime = columns.has('updated_at') ? "nullif(updated_at, '')" : 'NULL';
@@ -88,8 +105,8 @@ function enqueueRows(
     `INSERT INTO sync_outbox (table_name, row_id, op, at, parts)
      SELECT '${name}', ${rowId}, 'UPSERT', coalesce(changed.at, ${ownTime}, ?), nullif(changed.parts, '${wholeRow}')
      FROM "${name}" row LEFT JOIN part_changes changed ON changed.table_name = '${name}' AND changed.row_id = ${rowId}
-     WHERE row.rowid > ? AND row.rowid <= ?${shared}`,
-    [never, after, upTo, ...(filter ? [JSON.stringify(filter.values)] : [])],
+     WHERE ${condition}${shared}`,
+    [never, ...values, ...(filter ? [JSON.stringify(filter.values)] : [])],
   );
 }
 

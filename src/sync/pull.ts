@@ -6,8 +6,9 @@ import { readMeta, writeMeta } from '../core/settings.ts';
 import { clearRepull, loadSyncSettings, noteSyncProgress, repullTables } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { applyPulledChanges } from './apply-changes.ts';
+import { newlyHeard, noteExchanged } from './exchanged-rows.ts';
 import { withReregistration } from './registration.ts';
-import { type PulledPage, pullShape } from './sync-calls.ts';
+import { marksOf, type PulledPage, pullShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
 
 const mostPages = 200;
@@ -33,19 +34,25 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
   let hasMore = true;
   for (let count = 0; count < mostPages && hasMore; count++) {
     const page = await fetchPage(services, () => {
-      const { cursor, ownMark } = loadSyncSettings(database);
-      return `cursor=${cursor}${ownMark === null ? '' : `&ownMark=${ownMark}`}`;
+      const settings = loadSyncSettings(database);
+      const marks = Object.entries(marksOf(settings)).map(([name, mark]) => `&${name}=${mark}`);
+      return `cursor=${settings.cursor}${marks.join('')}`;
     });
     const { deviceId, cursor } = loadSyncSettings(database);
     for (const { table, deviceId: sender } of page.changes) {
       if (deviceId === null || sender !== deviceId) changed.set(table, (changed.get(table) ?? 0) + 1);
     }
     refused += yield* applyPage(database, page, received);
+    noteExchanged(
+      database,
+      page.changes.map(({ table, id }) => ({ table, rowId: id })),
+      page.nextCursor,
+    );
     received += page.changes.length;
     hasMore = page.hasMore && page.changes.length > 0;
     noteSyncProgress(database, {
       cursor: Math.max(cursor, page.nextCursor ?? 0),
-      ...(!page.hasMore && { ownMark: page.ownMark }),
+      ...(!page.hasMore && { ownMark: page.ownMark, ...newlyHeard(database, page.heardUpTo) }),
     });
   }
   noteSyncProgress(database, { lastPullAt: nowIso(), lastSkipped: refused });

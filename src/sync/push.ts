@@ -2,10 +2,11 @@ import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadSyncSettings, noteSyncProgress } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
+import { newlyHeard, noteExchanged } from './exchanged-rows.ts';
 import { pendingOutboxCount } from './outbox.ts';
 import { acknowledgePushed, buildPushBatch, noteSending, type PushBatch } from './push-batch.ts';
 import { withReregistration } from './registration.ts';
-import { pushShape } from './sync-calls.ts';
+import { marksOf, pushShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
 
 const mostBatches = 40;
@@ -32,15 +33,17 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<void>
   const { id: batchId, changes } = batch;
   const { database, serverAccess } = services;
   noteSending(database, batch);
-  const { ownMark, ignored } = await withReregistration(services, () => {
-    const mark = loadSyncSettings(database).ownMark;
-    const json = { batchId, changes, ...(mark !== null && { ownMark: mark }) };
+  const { ownMark, heardUpTo, ignored } = await withReregistration(services, () => {
+    const marks = marksOf(loadSyncSettings(database));
+    const json = { batchId, changes, ...marks };
     return syncRequest(serverAccess, { method: 'POST', path: '/api/v1/sync/push', json }, pushShape);
   });
+  noteExchanged(database, batch.covered, heardUpTo);
   // The server holds something newer of these, which comes with the next pull.
   const refused = ignored.filter(({ reason }) => reason !== 'STALE');
   noteSyncProgress(database, {
     ownMark,
+    ...newlyHeard(database, heardUpTo),
     ...(refused.length > 0 && { lastIgnored: refused.slice(0, 40).map(({ table, reason }) => `${table}:${reason}`) }),
   });
 }

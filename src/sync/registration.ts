@@ -7,8 +7,9 @@ import { appIdentity } from '../core/identity.ts';
 import { finishWork } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
-import { loadSyncSettings, updateSyncSettings, wasShared } from '../core/sync-settings.ts';
-import { enqueueAllTables, finishQueueing } from './outbox.ts';
+import { loadSyncSettings, type SyncSettings, updateSyncSettings, wasShared } from '../core/sync-settings.ts';
+import { isRemembered } from './exchanged-rows.ts';
+import { enqueueAllTables, enqueueExchanged, finishQueueing } from './outbox.ts';
 import { type Registration, registrationShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
 
@@ -66,19 +67,33 @@ export async function withReregistration<Answer>(services: AppServices, send: ()
 /** Tells the server what has become of the device. False for one that was never registered. */
 export async function registerAgain(services: AppServices): Promise<boolean> {
   const { database } = services;
-  const { deviceId, deviceCode, deviceName, role, locationId } = loadSyncSettings(database);
+  const { deviceId, deviceCode, deviceName, role, locationId, heardUpTo } = loadSyncSettings(database);
   if (!deviceCode) return false;
   const known = await registerDevice(services, { deviceCode, deviceName: deviceName ?? deviceCode, role, locationId });
   updateSyncSettings(database, { storeId: known.storeId });
   if (known.deviceId !== deviceId) {
     // To this server the device is a new one, and its log begins anew: all that it had is sent once more.
-    runInTransaction(database, () => {
-      updateSyncSettings(database, { deviceId: known.deviceId, cursor: 0, ownMark: null });
-      enqueueAllTables(database);
-    });
-    await finishWork(finishQueueing(database));
+    await sendAllAgain(database, { deviceId: known.deviceId, cursor: 0 });
+  } else if (heardUpTo !== null && known.heardUpTo !== null && known.heardUpTo < heardUpTo) {
+    await sendWhatIsGone(database, known.heardUpTo, heardUpTo);
   }
   return true;
+}
+
+async function sendAllAgain(database: AppDatabase, place: Partial<SyncSettings>): Promise<void> {
+  runInTransaction(database, () => {
+    updateSyncSettings(database, { ...place, ownMark: null, heardUpTo: null });
+    enqueueAllTables(database);
+  });
+  await finishWork(finishQueueing(database));
+}
+
+/** The server went back to a backup, in which this device had heard up to an earlier place. */
+async function sendWhatIsGone(database: AppDatabase, place: number, heardUpTo: number): Promise<void> {
+  if (!isRemembered(place, heardUpTo)) return sendAllAgain(database, {});
+  await finishWork(enqueueExchanged(database, place));
+  // Last: a device that is interrupted is refused again. What others send there may stand before its cursor.
+  updateSyncSettings(database, { heardUpTo: place, cursor: Math.min(loadSyncSettings(database).cursor, place) });
 }
 
 /**

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { listOf, orNull, orUndefined } from '../core/json.ts';
+import type { SyncSettings } from '../core/sync-settings.ts';
 
 /** What the device reads of the server's answers; `core/server-api` says all that is in them. */
 
@@ -15,6 +16,12 @@ const changeShape = v.object({
 });
 
 export type PulledChange = v.InferOutput<typeof changeShape>;
+
+/** How far the device is, for the server, where it knows. */
+export const marksOf = ({ ownMark, heardUpTo }: SyncSettings): { ownMark?: number; heardUpTo?: number } => ({
+  ...(ownMark !== null && { ownMark }),
+  ...(heardUpTo !== null && { heardUpTo }),
+});
 
 /** The server's marks and cursors are whole; anything else counts as none. */
 const mark = orNull(v.pipe(v.number(), v.integer()));
@@ -37,10 +44,12 @@ export const pullShape = spoken({
   nextCursor: mark,
   hasMore: v.fallback(v.boolean(), false),
   ownMark: mark,
+  heardUpTo: mark,
 });
 
 export const pushShape = spoken({
   ownMark: mark,
+  heardUpTo: mark,
   ignored: v.fallback(listOf(v.object({ table: v.string(), reason: v.string() })), []),
 });
 
@@ -51,4 +60,5 @@ export const registrationShape = v.object({
   deviceId: v.string(),
   deviceCode: orUndefined(v.string()),
   tenantCursor: v.fallback(v.number(), 0),
+  heardUpTo: mark,
 });

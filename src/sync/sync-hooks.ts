@@ -1,3 +1,4 @@
+import type { AppDatabase } from '../core/database/database.ts';
 import type { AppServices } from '../core/services.ts';
 import type { ChangedTables } from './pull.ts';
 
@@ -7,6 +8,8 @@ export interface SyncHook {
   beforePush?(services: AppServices): unknown;
   /** When what other devices have sent is written. After a long absence it takes several runs, and the last one `isWhole`. */
   afterPull?(services: AppServices, changed: ChangedTables, isWhole: boolean): unknown;
+  /** When rows that the server had are sent once more: it may have lost what doesn't stand in rows, too. */
+  sendAgain?(database: AppDatabase): void;
 }
 
 let registered: readonly SyncHook[] = [];

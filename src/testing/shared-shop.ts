@@ -72,6 +72,10 @@ export class SharedShop {
 
   /** Everybody is in reach again, until all know everything. */
   async meet(): Promise<void> {
+    for (const device of this.devices.all) {
+      device.isOnline = true;
+      await this.sync(device);
+    }
     await this.devices.meet();
     for (const device of this.devices.all) this.book.note(device, 'meets the others');
   }
@@ -88,8 +92,11 @@ export class SharedShop {
 
   private async sync(device: Device): Promise<void> {
     const noteSuccess = this.book.beginExchange(device);
-    if ((await this.devices.sync(device))?.lastError === null) noteSuccess();
+    const status = await this.devices.sync(device);
+    if (status?.lastError === null) noteSuccess();
     this.book.note(device, 'sync');
+    // It came after the backup to which the server went back.
+    if (status?.lastError?.code === 'UNAUTHENTICATED') await this.comeBack(device);
   }
 
   private async syncOnBadLine(device: Device): Promise<void> {
@@ -159,25 +166,19 @@ export class SharedShop {
       await goBack();
       forget();
       this.book.tell('the server goes back to a backup');
-      // As the README says.
-      for (const device of this.devices.all) {
-        await this.turnSyncOffAndOn(device);
-        if (this.random(4) === 0) await this.restorePhone?.();
-        await this.sync(device);
-      }
+      if (this.random(4) === 0) await this.restorePhone?.();
     };
   }
 
-  private async turnSyncOffAndOn(device: Device): Promise<void> {
-    device.isOnline = true;
-    workAs(device.store, this.owner);
-    await this.devices.on(device, ({ call }) => call.sync.disableSync());
-    const turnOn = () => this.devices.on(device, ({ call }) => call.sync.enableSync(device.name, true));
-    if (await turnOn()) return;
-    // It came after the backup was made.
+  /** With a code from the first phone, which every backup knows. */
+  private async comeBack(device: Device): Promise<void> {
     const [first] = this.devices.all as [Device];
+    first.isOnline = true;
+    device.isOnline = true;
+    for (const { store } of [first, device]) workAs(store, this.owner);
     const invitation = await this.devices.on(first, ({ call }) => call.sync.makeJoinCode(false));
     await this.devices.on(device, ({ call }) => call.sync.comeBackByCode(String(invitation?.code)));
-    await turnOn();
+    await this.devices.on(device, ({ call }) => call.sync.enableSync(device.name, true));
+    this.book.tell(`${device.name} comes back`);
   }
 }

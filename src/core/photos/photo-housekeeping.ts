@@ -1,12 +1,13 @@
 import { confirmedTime } from '../confirmed-time.ts';
+import type { AppDatabase } from '../database/database.ts';
 import { updateKeepingTime, updateWhere } from '../database/rows.ts';
 import { hasCode } from '../errors.ts';
 import type { AppServices } from '../services.ts';
-import { readMetaList, writeMeta } from '../settings.ts';
+import { deleteMeta, readMeta, readMetaList, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
 import type { PhotoKind } from './photo-kind.ts';
 import { notePhotoRoom } from './photo-room.ts';
-import { deleteSentPhoto, sendPhoto } from './photo-server.ts';
+import { deleteSentPhoto, findLostPhotos, sendPhoto } from './photo-server.ts';
 import { deleteStoredPhoto, readStoredPhoto, storedPhotoIds } from './photo-store.ts';
 
 const mostPerRun = 10;
@@ -26,7 +27,7 @@ export const clearAwayPhotos = (services: AppServices, kinds: readonly PhotoKind
 
 /** New photos go to the server, from where the other devices have them. */
 export const sendNewPhotos = (services: AppServices, kinds: readonly PhotoKind[]): Promise<void> =>
-  takeSteps(services, kinds, services.serverAccess.cloudSyncActive() ? [sendWaitingPhotos] : []);
+  takeSteps(services, kinds, services.serverAccess.cloudSyncActive() ? [sendWaitingPhotos, sendLostPhotos] : []);
 
 async function deleteExpired({ database, photoFiles }: AppServices, { table, keptUntil }: PhotoKind): Promise<void> {
   const expired = `deleted_at IS NULL AND ${keptUntil} <= ?`;
@@ -89,6 +90,40 @@ async function sendWaitingPhotos(services: AppServices, kind: PhotoKind): Promis
       writeMeta(database, refusedKey, [...readMetaList(database, refusedKey), id].join(','));
     }
   }
+}
+
+const checkedTo = (table: string) => `photos_checked_${table}`;
+
+/** The server may have gone back to a backup: whoever has a photo that is missing there sends it once more. */
+export function checkSentPhotos(database: AppDatabase, kinds: readonly PhotoKind[]): void {
+  for (const { table } of kinds) writeMeta(database, checkedTo(table), '');
+}
+
+const mostAskedFor = 1000;
+
+/** Looks through the photos of this device in the order of their ids, a page at a time. */
+async function sendLostPhotos(services: AppServices, { table, serverPath, mayBeSent }: PhotoKind): Promise<void> {
+  const { database, photoFiles, serverAccess } = services;
+  const place = readMeta(database, checkedTo(table));
+  // By their rows the server knows which photos it has let go itself.
+  if (place === null || database.selectOne('SELECT 1 FROM sync_outbox')) return;
+  const sent = database.selectAll<{ id: string }>(
+    `SELECT id FROM ${table} WHERE id > ? AND uploaded_at IS NOT NULL AND deleted_at IS NULL AND (${mayBeSent})
+       AND id IN (SELECT value FROM json_each(?))
+     ORDER BY id LIMIT ?`,
+    [place, JSON.stringify(await storedPhotoIds(photoFiles)), mostAskedFor],
+  );
+  const ids = sent.map(({ id }) => id);
+  const lost = ids.length > 0 ? (await findLostPhotos(serverAccess, serverPath, ids)).sort() : [];
+  for (const id of lost.slice(0, mostPerRun)) {
+    const photo = await readStoredPhoto(photoFiles, id);
+    if (photo) await sendPhoto(serverAccess, serverPath, id, photo);
+    writeMeta(database, checkedTo(table), id);
+  }
+  if (lost.length > mostPerRun) return;
+  const last = ids.length === mostAskedFor ? ids.at(-1) : undefined;
+  if (last) writeMeta(database, checkedTo(table), last);
+  else deleteMeta(database, checkedTo(table));
 }
 
 /** A row that has yet to be synced stays back: the server must know it before its photo comes. */

@@ -3,6 +3,7 @@ import { askServer, downloadPhoto, tellServer } from '../api-client.ts';
 import { AppError } from '../errors.ts';
 import { orNull } from '../json.ts';
 import type { ServerAccess } from '../server-access.ts';
+import type { MissingPhotosRequest } from '../server-api/photos.ts';
 import { nowIso } from '../time.ts';
 import { photoPath } from './photo-store.ts';
 
@@ -25,6 +26,14 @@ export async function sendPhoto(
   const file = { bytes: photo, contentType: contentTypeOf(photo) };
   const { uploadedAt } = await askServer(server, { method: 'PUT', path, file, timeoutSeconds: 60 }, uploadAnswer);
   return uploadedAt ?? nowIso();
+}
+
+const missingAnswer = v.object({ ids: v.array(v.string()) });
+
+/** Of photos that were sent, those that the server has lost. */
+export async function findLostPhotos(server: ServerAccess, serverPath: string, ids: string[]): Promise<string[]> {
+  const json = { ids } satisfies MissingPhotosRequest;
+  return (await askServer(server, { method: 'POST', path: `${serverPath}/missing`, json }, missingAnswer)).ids;
 }
 
 export const fetchSentPhoto = (server: ServerAccess, serverPath: string, id: string): Promise<Uint8Array> =>

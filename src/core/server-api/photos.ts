@@ -7,6 +7,15 @@ export interface PhotoAnswer {
   uploadedAt: string;
 }
 
+/** POST /api/v1/workshop/photos/missing, and so for each kind: which of at most 1000 photos the server has lost. */
+export interface MissingPhotosRequest {
+  ids: string[];
+}
+
+export interface MissingPhotosAnswer {
+  ids: string[];
+}
+
 /** GET /api/v1/workshop/photos/usage: the room that all photos of the store take. */
 export interface PhotoUsageAnswer {
   photos: number;

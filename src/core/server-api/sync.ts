@@ -13,6 +13,8 @@ export interface RegisterAnswer {
   deviceCode: string;
   /** Above 0 when other devices have sent data to this store. */
   tenantCursor: number;
+  /** See `PushRequest`. */
+  heardUpTo: number;
 }
 
 /**
@@ -56,21 +58,31 @@ export interface Change {
 export interface PushRequest {
   changes: Change[];
   ownMark?: number | null;
+  /**
+   * How far the log reached when the device last heard of it. A server that has never told it so much went back to a backup:
+   * it refuses push and pull with DEVICE_NOT_REGISTERED, and its answer to the registration says what it still knows.
+   */
+  heardUpTo?: number | null;
 }
 
 export interface PushAnswer {
   ownMark: number | null;
+  heardUpTo: number;
   /** STALE: the server has a newer version, which the next pull brings. INVALID: can't be stored, such as a row over 1 MB. */
   ignored: { table: string; reason: 'STALE' | 'INVALID' }[];
 }
 
-/** GET /api/v1/sync/pull?cursor=0&limit=500, with &ownMark= when the device has one, and &tables=a,b for only these. */
+/**
+ * GET /api/v1/sync/pull?cursor=0&limit=500, with &ownMark= and &heardUpTo= when the device has them, and &tables=a,b for only
+ * these.
+ */
 export interface PullAnswer {
   changes: PulledChange[];
   nextCursor: number;
   hasMore: boolean;
-  /** On the last page, unless only some tables were asked for. */
+  /** Both on the last page, unless only some tables were asked for. */
   ownMark: number | null;
+  heardUpTo: number | null;
 }
 
 /** Here `changedAt` has all parts. It is missing where the whole row was changed at `updatedAt`, or long ago. */

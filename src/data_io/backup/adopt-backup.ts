@@ -61,7 +61,7 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   takeSetting(copy, 'device', replaced?.database ?? null);
   takeSetting(copy, accessRecordKey, own);
   if (own) takeSetting(copy, 'sync', own);
-  else updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null });
+  else updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null, heardUpTo: null });
   // The server sends everything once more, and the newer version of each row wins.
   updateSyncSettings(copy, { deviceId: null, cursor: 0, ownMark: null, lastError: null });
   clearRepull(copy);
