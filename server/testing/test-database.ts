@@ -8,7 +8,7 @@ import { createTables } from '../database/tables.ts';
 /** Setting up a Postgres takes seconds, copying one doesn't. The copy lies where a new version of it clears it away. */
 const image = 'node_modules/@electric-sql/pglite/test-image.tar';
 
-async function openInMemory(): Promise<PGlite> {
+export async function openInMemory(): Promise<PGlite> {
   if (existsSync(image)) return PGlite.create({ loadDataDir: new Blob([readFileSync(image)]), ...plainBytes });
   const postgres = await PGlite.create(plainBytes);
   const dump = await postgres.dumpDataDir('none');
