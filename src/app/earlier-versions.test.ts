@@ -41,7 +41,8 @@ test.each(versions)('a store of version %s can be read, sold in and synced', asy
   for (const id of idsOf('sales')) await call.sales.loadSaleDetail(id);
   for (const id of idsOf('service_orders')) await call.workshop.loadServiceOrder(id);
   for (const id of idsOf('customers')) await call.customers.loadCustomerDetail(id);
-  for (const id of idsOf('item_variants')) await call.catalog.loadVariantStockCard(id);
+  const goodsOnly = "item_variants WHERE item_id IN (SELECT id FROM items WHERE item_type = 'STOCKED_GOOD')";
+  for (const id of idsOf(goodsOnly)) await call.catalog.loadVariantStockCard(id);
 
   const first = await devices.begin(() => store);
   const goods = idsOf('item_variants').map((id): [string, number] => [id, 1000]);

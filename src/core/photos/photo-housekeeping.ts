@@ -2,6 +2,7 @@ import { confirmedTime } from '../confirmed-time.ts';
 import type { AppDatabase } from '../database/database.ts';
 import { updateKeepingTime, updateWhere } from '../database/rows.ts';
 import { hasCode } from '../errors.ts';
+import { groupBy } from '../group-by.ts';
 import type { AppServices } from '../services.ts';
 import { deleteMeta, readMeta, readMetaList, writeMeta } from '../settings.ts';
 import { nowIso } from '../time.ts';
@@ -107,22 +108,26 @@ async function sendLostPhotos(services: AppServices, { table, serverPath, mayBeS
   const place = readMeta(database, checkedTo(table));
   // By their rows the server knows which photos it has let go itself.
   if (place === null || database.selectOne('SELECT 1 FROM sync_outbox')) return;
-  const sent = database.selectAll<{ id: string }>(
-    `SELECT id FROM ${table} WHERE id > ? AND uploaded_at IS NOT NULL AND deleted_at IS NULL AND (${mayBeSent})
+  const sent = database.selectAll<SentPhoto>(
+    `SELECT id, ${serverPath} AS path FROM ${table} WHERE id > ? AND uploaded_at IS NOT NULL AND deleted_at IS NULL AND (${mayBeSent})
        AND id IN (SELECT value FROM json_each(?))
      ORDER BY id LIMIT ?`,
     [place, JSON.stringify(await storedPhotoIds(photoFiles)), mostAskedFor],
   );
-  const ids = sent.map(({ id }) => id);
-  const lost = ids.length > 0 ? (await findLostPhotos(serverAccess, serverPath, ids)).sort() : [];
-  for (const id of lost.slice(0, mostPerRun)) {
+  const missing = new Set<string>();
+  for (const [path, photos] of groupBy(sent, (photo) => photo.path)) {
+    const ids = photos.map(({ id }) => id);
+    for (const id of await findLostPhotos(serverAccess, path, ids)) missing.add(id);
+  }
+  const lost = sent.filter(({ id }) => missing.has(id));
+  for (const { id, path } of lost.slice(0, mostPerRun)) {
     const photo = await readStoredPhoto(photoFiles, id);
-    if (photo) await sendPhoto(serverAccess, serverPath, id, photo);
+    if (photo) await sendPhoto(serverAccess, path, id, photo);
     writeMeta(database, checkedTo(table), id);
   }
   if (lost.length > mostPerRun) return;
-  const last = ids.length === mostAskedFor ? ids.at(-1) : undefined;
-  if (last) writeMeta(database, checkedTo(table), last);
+  const last = sent.length === mostAskedFor ? sent.at(-1) : undefined;
+  if (last) writeMeta(database, checkedTo(table), last.id);
   else deleteMeta(database, checkedTo(table));
 }
 
