@@ -25,6 +25,8 @@ const syncShape = openObject({
   ownMark: orNull(v.number()),
   /** How far the server's log reached when it last told this device; null until that one has heard everything once. */
   heardUpTo: orNull(v.number()),
+  /** The same when it first did: from there on the device remembers what it exchanges. */
+  firstHeardUpTo: orNull(v.number()),
   lastPushAt: orNull(v.string()),
   lastPullAt: orNull(v.string()),
   lastError: orNull(v.object({ code: v.string(), message: v.string(), at: v.string() })),
@@ -52,7 +54,15 @@ export function updateSyncSettings(database: AppDatabase, patch: Partial<SyncSet
 
 type SyncProgress = Pick<
   SyncSettings,
-  'cursor' | 'ownMark' | 'heardUpTo' | 'lastPushAt' | 'lastPullAt' | 'lastError' | 'lastSkipped' | 'lastIgnored'
+  | 'cursor'
+  | 'ownMark'
+  | 'heardUpTo'
+  | 'firstHeardUpTo'
+  | 'lastPushAt'
+  | 'lastPullAt'
+  | 'lastError'
+  | 'lastSkipped'
+  | 'lastIgnored'
 >;
 
 /**

@@ -15,15 +15,20 @@ export const exchangedRowsSchema = `
 const remembered = 30 * 86_400_000;
 
 /** Whether this device still knows all rows that were exchanged after that place in the log. */
-export const isRemembered = (place: number, heardUpTo: number): boolean => place > heardUpTo - remembered;
+export const isRemembered = (place: number, { heardUpTo, firstHeardUpTo }: SyncSettings): boolean =>
+  heardUpTo !== null && place > heardUpTo - remembered && place >= (firstHeardUpTo ?? Number.POSITIVE_INFINITY);
 
 /**
  * What the device keeps of how far the log reaches. It begins once the server has the whole store: until then it would have to
  * remember every row.
  */
-export function newlyHeard(database: AppDatabase, heardUpTo: number | null): Partial<Pick<SyncSettings, 'heardUpTo'>> {
+export function newlyHeard(
+  database: AppDatabase,
+  heardUpTo: number | null,
+): Partial<Pick<SyncSettings, 'heardUpTo' | 'firstHeardUpTo'>> {
   const isFirst = loadSyncSettings(database).heardUpTo === null;
-  return heardUpTo === null || (isFirst && isSendingAll(database)) ? {} : { heardUpTo };
+  if (heardUpTo === null || (isFirst && isSendingAll(database))) return {};
+  return { heardUpTo, ...(isFirst && { firstHeardUpTo: heardUpTo }) };
 }
 
 export function noteExchanged(
@@ -31,8 +36,7 @@ export function noteExchanged(
   rows: readonly { table: string; rowId: string }[],
   place: number | null,
 ): void {
-  const { heardUpTo } = loadSyncSettings(database);
-  if (rows.length === 0 || place === null || heardUpTo === null || !isRemembered(place, heardUpTo)) return;
+  if (rows.length === 0 || place === null || !isRemembered(place, loadSyncSettings(database))) return;
   database.executeQuietly(
     `INSERT OR REPLACE INTO exchanged_rows
      SELECT json_extract(value, '$.table'), json_extract(value, '$.rowId'), ? FROM json_each(?)`,

@@ -75,7 +75,7 @@ export async function registerAgain(services: AppServices): Promise<boolean> {
     // To this server the device is a new one, and its log begins anew: all that it had is sent once more.
     await sendAllAgain(database, { deviceId: known.deviceId, cursor: 0 });
   } else if (heardUpTo !== null && known.heardUpTo !== null && known.heardUpTo < heardUpTo) {
-    await sendWhatIsGone(database, known.heardUpTo, heardUpTo);
+    await sendWhatIsGone(database, known.heardUpTo);
   }
   return true;
 }
@@ -89,8 +89,8 @@ async function sendAllAgain(database: AppDatabase, place: Partial<SyncSettings>)
 }
 
 /** The server went back to a backup, in which this device had heard up to an earlier place. */
-async function sendWhatIsGone(database: AppDatabase, place: number, heardUpTo: number): Promise<void> {
-  if (!isRemembered(place, heardUpTo)) return sendAllAgain(database, {});
+async function sendWhatIsGone(database: AppDatabase, place: number): Promise<void> {
+  if (!isRemembered(place, loadSyncSettings(database))) return sendAllAgain(database, {});
   await finishWork(enqueueExchanged(database, place));
   // Last: a device that is interrupted is refused again. What others send there may stand before its cursor.
   updateSyncSettings(database, { heardUpTo: place, cursor: Math.min(loadSyncSettings(database).cursor, place) });
