@@ -204,4 +204,6 @@ test('a phone that was never away stays who it is, whichever code it enters', as
   const before = loadSyncSettings(budi.store.database).deviceId;
   await comeBack(budi, 'H2');
   expect(loadSyncSettings(budi.store.database).deviceId).toBe(before);
+  // What the phones do in the background ends before their stores are closed.
+  for (const device of devices.all) await devices.sync(device);
 });
