@@ -100,6 +100,10 @@ function debtPayments(database: AppDatabase, rows: RowIds): readonly string[] {
   return [...payments, ...found.map(({ id }) => id)];
 }
 
+/** Where several rest on one row: SQL that takes the ids of the rows. */
+const findAll = (database: AppDatabase, sql: string, ids: readonly string[] = []): string[] =>
+  ids.length === 0 ? [] : database.selectAll<{ id: string }>(sql, [JSON.stringify(ids)]).map(({ id }) => id);
+
 /** The first count of an outlet's daily drawers after something has happened. */
 const nextCountSql = (locationId: string, at: string, isAfter = '>='): string =>
   `(SELECT a.id FROM audit_logs a WHERE a.action = 'CASH_COUNT' AND a.location_id = ${locationId} AND a.at ${isAfter} ${at}
@@ -128,23 +132,15 @@ const countsRestingOn: RestingOn = {
 };
 
 /** A shift tells whose drawer the money of its time has come to. */
-const countsWhileOpen = (database: AppDatabase, shiftIds: readonly string[] = []): string[] =>
-  shiftIds.length === 0
-    ? []
-    : database
-        .selectAll<{ id: string }>(
-          `SELECT a.id FROM shifts s JOIN audit_logs a ON a.action = 'CASH_COUNT' AND a.location_id = s.location_id
-             AND a.at BETWEEN s.opened_at AND coalesce(s.closed_at, '~')
-           WHERE s.id IN (SELECT value FROM json_each(?))`,
-          [JSON.stringify(shiftIds)],
-        )
-        .map(({ id }) => id);
+const countsWhileOpen = `SELECT a.id FROM shifts s JOIN audit_logs a ON a.action = 'CASH_COUNT'
+    AND a.location_id = s.location_id AND a.at BETWEEN s.opened_at AND coalesce(s.closed_at, '~')
+  WHERE s.id IN (SELECT value FROM json_each(?))`;
 
 /** The differences that counts of daily drawers have found. */
 export const countedDrawers: StoredSum = {
   find: (database, rows) => [
     ...findResting(database, rows, countsRestingOn),
-    ...countsWhileOpen(database, rows.get('shifts')),
+    ...findAll(database, countsWhileOpen, rows.get('shifts')),
   ],
   recount(database, countIds) {
     const ids = JSON.stringify(countIds);
@@ -168,12 +164,13 @@ const shiftsRestingOn: RestingOn = {
   payments: ['(SELECT shift_id FROM sales WHERE id = payments.sale_id)'],
   cash_movements: ['shift_id'],
   refunds: ['shift_id'],
-  receivable_payments: [
-    `(SELECT s.id FROM shifts s WHERE s.user_id = receivable_payments.user_id AND s.opened_at <= receivable_payments.at
-      ORDER BY s.opened_at DESC LIMIT 1)`,
-  ],
   account_transactions: ["iif(ref_type = 'shift_close', ref_id, NULL)"],
 };
+
+/** Debts paid to a cashier name no shift: their time tells. Where a clock was wrong, several may claim one. */
+const shiftsOfPayments = `SELECT s.id FROM receivable_payments p JOIN shifts s ON s.user_id = p.user_id
+    AND p.at BETWEEN s.opened_at AND coalesce(s.closed_at, '~')
+  WHERE p.id IN (SELECT value FROM json_each(?))`;
 
 /** What should have been there when a cashier closed a shift, less what they knew of. */
 const lateCashOf = (database: AppDatabase, shift: Row<'shifts'>): number =>
@@ -181,7 +178,10 @@ const lateCashOf = (database: AppDatabase, shift: Row<'shifts'>): number =>
 
 /** The differences that cashiers' shifts have ended with. What somebody has signed stays in the shift's own row. */
 export const countedShifts: StoredSum = {
-  find: (database, rows) => findResting(database, rows, shiftsRestingOn),
+  find: (database, rows) => [
+    ...findResting(database, rows, shiftsRestingOn),
+    ...findAll(database, shiftsOfPayments, debtPayments(database, rows)),
+  ],
   recount(database, shiftIds) {
     const shifts = database.selectAll<Row<'shifts'>>(
       "SELECT * FROM shifts WHERE id IN (SELECT value FROM json_each(?)) AND status = 'CLOSED' AND known_cash IS NOT NULL",
