@@ -1,3 +1,4 @@
+import { cashRecordingMode } from '../cash/cash-settings.ts';
 import { paymentSettings } from '../cash/payment-settings.ts';
 import { hasPermission } from '../core/access.ts';
 import type { DebtPayment } from '../core/debts.ts';
@@ -18,6 +19,7 @@ export interface ReceivableDetail {
   notes: ReceivableNote[];
   debtBook: DebtContactPanelState | null;
   paymentMethods: DebtPaymentMethod[];
+  hasShifts: boolean;
 }
 
 interface ReceivablePaymentRow extends DebtPayment {
@@ -62,5 +64,6 @@ export function getReceivableDetail(context: RequestContext, receivableId: strin
     ),
     debtBook: debtContactPanel(context, customer_id),
     paymentMethods: debtPaymentMethods.filter((method) => enabledMethods.includes(method)),
+    hasShifts: cashRecordingMode(database) === 'SHIFT',
   };
 }

@@ -15,7 +15,7 @@ import { useDebtMessage } from './use-debt-message.tsx';
 
 /** What can be done about a debt that is still open. */
 export function ReceivableActions({ detail }: { detail: ReceivableDetail }) {
-  const { receivable, paymentMethods, mayReach, debtBook } = detail;
+  const { receivable, mayReach, debtBook } = detail;
   const { id, customerId } = receivable;
   const { showDialog } = useNavigator();
   const remind = useDebtMessage(async (inQuietHours) => {
@@ -40,7 +40,7 @@ export function ReceivableActions({ detail }: { detail: ReceivableDetail }) {
         fullWidth
         startIcon={<Pay />}
         data-testid="receivable-pay"
-        onClick={() => showDialog(<ReceivablePaymentDialog receivable={receivable} paymentMethods={paymentMethods} />)}
+        onClick={() => showDialog(<ReceivablePaymentDialog {...detail} />)}
       >
         Terima pembayaran
       </Button>

@@ -19,10 +19,10 @@ const methodLabels: Readonly<Record<DebtPaymentMethod, string>> = {
   QRIS_STATIC: 'QRIS',
 };
 
-type ReceivablePaymentDialogProps = Pick<ReceivableDetail, 'receivable' | 'paymentMethods'>;
+type ReceivablePaymentDialogProps = Pick<ReceivableDetail, 'receivable' | 'paymentMethods' | 'hasShifts'>;
 
 /** A customer pays a debt, all at once or a part. */
-export function ReceivablePaymentDialog({ receivable, paymentMethods }: ReceivablePaymentDialogProps) {
+export function ReceivablePaymentDialog({ receivable, paymentMethods, hasShifts }: ReceivablePaymentDialogProps) {
   const { id: receivableId, customerName, amount, paidAmount } = receivable;
   const rest = amount - paidAmount;
   const close = useClose();
@@ -68,7 +68,7 @@ export function ReceivablePaymentDialog({ receivable, paymentMethods }: Receivab
       <TextField label="Catatan (opsional)" {...form.field('note')} />
       {form.values.method === 'CASH' && (
         <Typography variant="body2" color="textSecondary">
-          Uang tunai masuk ke laci kasir (tercatat di shift Anda bila sedang buka shift).
+          Uang tunai masuk ke laci kasir{hasShifts && ' (tercatat di shift Anda bila sedang buka shift)'}.
         </Typography>
       )}
     </FormDialog>
