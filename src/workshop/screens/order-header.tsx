@@ -12,7 +12,7 @@ export function OrderHeader({ order }: { order: ServiceOrderView }) {
   const { details, status, isOverdue, money, queueAhead } = order;
   const { queueNo, plate, vehicleType, brand, model } = details;
   return (
-    <Stack direction="row" sx={{ gap: 2, alignItems: 'flex-start' }}>
+    <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 2, alignItems: 'flex-start' }}>
       {queueNo && (
         <Card data-testid="order-queue-no" sx={{ flexShrink: 0, px: 1.5, py: 1, textAlign: 'center' }}>
           <Typography variant="body2">Antrean</Typography>
@@ -21,7 +21,8 @@ export function OrderHeader({ order }: { order: ServiceOrderView }) {
           </Typography>
         </Card>
       )}
-      <Stack sx={{ gap: 0.5, minWidth: 0 }}>
+      {/* Large letters have no room beside the number. */}
+      <Stack sx={{ gap: 0.5, minWidth: 0, flex: '1 1 11rem' }}>
         <Typography variant="h5" component="p" sx={{ fontWeight: 700, lineHeight: 1.2 }}>
           {plate}
         </Typography>
