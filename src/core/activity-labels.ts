@@ -46,7 +46,7 @@ export const actionLabels = {
   KOS_AUTO_CASH_OFF: 'Laci otomatis dimatikan',
   IURAN_BILLING_SETTINGS: 'Ubah penagihan iuran',
   CASH_STAFF_OFFER: 'Tawaran shift dijawab',
-  DEPOSIT: 'Setor uang',
+  DEPOSIT: 'Terima DP',
   TRANSFER: 'Pindah uang',
   TOPUP: 'Top up saldo',
   PAY: 'Bayar',

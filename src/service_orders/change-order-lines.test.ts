@@ -188,7 +188,7 @@ test('prices come from the catalogue, and only some people may ask for others', 
   expect(lines()).toMatchObject([{}, { package_name: 'Paket' }, {}, {}, { needs_price: 0 }]);
   const forbidden = {
     code: 'FORBIDDEN',
-    message: 'Mengubah harga jasa/part memerlukan hak "Order layanan: batalkan & atur"',
+    message: 'Mengubah harga jasa/part memerlukan hak "Order servis: batalkan & atur"',
   };
   await expect(add({ variantId: service, unitPrice: 45_001, packageVariantId: service })).rejects.toMatchObject(
     forbidden,

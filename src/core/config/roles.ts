@@ -1,8 +1,8 @@
 /** What a role can allow, with the text that the role editor shows. Keys are compared exactly; none includes another. */
 export const permissions = {
   'settings.manage': 'Kelola pengaturan usaha',
-  'users.manage': 'Kelola pengguna & role',
-  'audit.view': 'Lihat audit log',
+  'users.manage': 'Kelola staf & peran',
+  'audit.view': 'Lihat aktivitas',
   'catalog.view': 'Lihat produk',
   'catalog.manage': 'Kelola produk & harga',
   'inventory.view': 'Lihat stok',
@@ -27,8 +27,8 @@ export const permissions = {
   'fnb.manage': 'F&B: kelola meja & modifier',
   'fnb.serve': 'F&B: mode pelayan (catat pesanan, kirim ke dapur, tandai disajikan, minta tagihan)',
   'kitchen.view': 'Layar dapur / bar',
-  'services.operate': 'Order layanan (laundry/bengkel): terima & update',
-  'services.manage': 'Order layanan: batalkan & atur',
+  'services.operate': 'Order servis: terima & ubah',
+  'services.manage': 'Order servis: batalkan & atur',
   'appointments.manage': 'Janji temu (salon)',
   'commissions.manage': 'Komisi staf: aturan & pembayaran',
   'production.manage': 'Produksi, lot/serial & waste',

@@ -100,7 +100,7 @@ const visitDetails = (visit: VehicleVisit, ownerName: string | undefined): strin
   [
     formatDayMonthTime(visit.receivedAt),
     visit.number,
-    visit.mechanics.length > 0 && `Petugas: ${visit.mechanics.join(', ')}`,
+    visit.mechanics.length > 0 && `Mekanik: ${visit.mechanics.join(', ')}`,
     visit.isFreeWash && 'GRATIS (kartu cuci)',
     visit.customerName !== ownerName && visit.customerName,
   ]
