@@ -60,7 +60,7 @@ export function saveCommissionRule(context: RequestContext, ruleId: string | nul
     if (type === 'PERCENT' && value > 10_000) throw invalidError('Persentase komisi maksimal 100%', 'value');
     const targetId = requireTarget(database, rule);
     const staffUserId = rule.staffUserId || null;
-    requireUserExists(database, staffUserId, 'Staf');
+    requireUserExists(database, staffUserId);
     const saved = { staff_user_id: staffUserId, scope, target_id: targetId, type, value, active };
     const after = { staffUserId, scope, targetId, type, value, active };
     if (ruleId === null) {

@@ -61,7 +61,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const couponCode = trimOrNull(request.couponCode);
   const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys, agreedBefore };
   const quote = quoteSale(context, cart, at);
-  for (const { staffUserId } of quote.lines) requireUserExists(database, staffUserId || null, 'Staf');
+  for (const { staffUserId } of quote.lines) requireUserExists(database, staffUserId || null);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
   requireAgreedTotal(quote.grandTotal, request.agreedTotal);
   const discountApprovedBy = requireDiscountRight(context, quote, request);

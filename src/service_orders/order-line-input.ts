@@ -90,7 +90,7 @@ function checkLine(
   const { database } = context;
   const { variantId, qtyMilli, staffUserId, packageVariantId } = input;
   if (qtyMilli < 1) throw invalidError('Jumlah harus lebih dari 0', 'quantity');
-  if (staffUserId !== stored?.staff_user_id) requireUserExists(database, staffUserId, 'Staf');
+  if (staffUserId !== stored?.staff_user_id) requireUserExists(database, staffUserId);
   const isFree = variantId === null || catchAllVariantIds(database).has(variantId);
   const line = isFree ? freeLine(input) : catalogueLine(context, { ...input, variantId }, terms, stored);
   return {

@@ -28,7 +28,7 @@ export function splitLine(
     const line = requireLine(serviceOrderLines(database, orderId), lineId);
     const half = Math.floor(line.qty_milli / 2);
     if (half < 1) throw invalidError('Baris ini tidak bisa dibagi lagi');
-    requireUserExists(database, secondMechanicId, 'Staf');
+    requireUserExists(database, secondMechanicId);
 
     const now = nowIso();
     const stamps = { created_at: now, updated_at: now };
