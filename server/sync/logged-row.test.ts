@@ -198,6 +198,15 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     { data: { status: 'READY', ready_at: at(2), updated_at: at(2) }, deviceId: 'B' },
   ],
   [
+    'a change of a part, from a version that knows parts where this one knows none',
+    [
+      ['A', customer('x', 1)],
+      ['B', { ...customer('y', 2), changedAt: { name: at(2) } }],
+    ],
+    'taken',
+    { data: { name: 'y', updated_at: at(2) }, updatedAt: at(2), deviceId: 'B' },
+  ],
+  [
     'a later version of an order that was cancelled, with another part',
     [
       ['A', order({ status: 'CANCELLED', note: '' }, 1)],

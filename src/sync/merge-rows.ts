@@ -26,7 +26,9 @@ const namesOf = (table: TableDefinition, part: string): string[] => [
 
 /** Null where nothing says that the part was changed. */
 export function timeOfPart(table: TableDefinition, times: PartTimes, part: string): number | null {
-  const known = namesOf(table, part).flatMap((name) => (name in times ? (millisecondsOf(times[name]) ?? 0) : []));
+  // A newer version may name parts in a row that this one knows only as a whole.
+  const names = part === wholeRow ? Object.keys(times) : namesOf(table, part);
+  const known = names.flatMap((name) => (name in times ? (millisecondsOf(times[name]) ?? 0) : []));
   return known.length > 0 ? Math.max(...known) : null;
 }
 
