@@ -151,7 +151,10 @@ test('a store whose file is damaged or gone comes back from its last backup, or 
   const startWithout = async (isGone: boolean) => {
     // Where the app doesn't run, its files can be got at.
     await page.goto(new URL('/icon.svg', page.url()).href);
-    await page.evaluate(loseStore, isGone);
+    // The browser lets them go a moment after the page that had them open.
+    await expect
+      .poll(() => page.evaluate(loseStore, isGone).then(() => 'lost', String))
+      .not.toContain('NoModification');
     await page.goto(new URL('/', page.url()).href);
   };
   await fillSetupWizard(page);
