@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 const rooms = [
   'platform',
   'core',
+  'screen_pieces',
   'sync',
   'printing',
   'staff',
@@ -34,8 +35,8 @@ const rooms = [
 
 const floorOf = (file: string): number => rooms.indexOf(file.split('/')[0] as string);
 
-/** A screen may open any other; only the shared pieces in core serve them all. */
-const isRoomsScreen = (file: string): boolean => file.includes('/screens/') && !file.startsWith('core/');
+/** A screen may open any other. */
+const isRoomsScreen = (file: string): boolean => file.includes('/screens/');
 
 test('no room knows one above it', () => {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(

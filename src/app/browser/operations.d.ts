@@ -1,6 +1,6 @@
 import type { Call } from '../../core/door.ts';
 import type { Doors } from '../operations.ts';
 
-declare module '../../core/screens/call.ts' {
+declare module '../../screen_pieces/call.ts' {
   interface Operations extends Call<Doors> {}
 }

@@ -6,11 +6,11 @@ import { buildTheme, type ColorScheme, NavigatorProvider, NavigatorView } from '
 import { type ReactNode, useCallback } from 'react';
 import { createRoot } from 'react-dom/client';
 import { errorText, hasCode } from '../../core/errors.ts';
-import { watchUncaughtErrors } from '../../core/screens/error-reports.ts';
-import { FeedbackHost } from '../../core/screens/feedback.tsx';
-import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
-import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
-import { readings } from '../../core/screens/use-read.ts';
+import { watchUncaughtErrors } from '../../screen_pieces/error-reports.ts';
+import { FeedbackHost } from '../../screen_pieces/feedback.tsx';
+import { FullPageMessage } from '../../screen_pieces/full-page-message.tsx';
+import { ScreenFrame } from '../../screen_pieces/screen-frame.tsx';
+import { readings } from '../../screen_pieces/use-read.ts';
 import { useReport } from '../../support/screens/ticket-screen.tsx';
 import { LostStore } from './lost-store.tsx';
 import { Screens } from './root-screen.tsx';

@@ -1,13 +1,13 @@
 import Button from '@mui/material/Button';
 import { useQuery } from '@tanstack/react-query';
 import { useNavigator } from 'kovani_mobile_ui';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { FullPageMessage } from '../../core/screens/full-page-message.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
 import { backupTimeText } from '../../data_io/backup/backup-names.ts';
 import { contentText } from '../../data_io/backup/content-text.ts';
 import type { LastBackup } from '../../data_io/backup/rescue-store.ts';
 import { chooseFile } from '../../platform/browser/choose-file.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { FullPageMessage } from '../../screen_pieces/full-page-message.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { StoreConnection } from './store-connection.ts';
 
 interface LostStoreProps {

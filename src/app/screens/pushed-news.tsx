@@ -1,7 +1,7 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { useEffect } from 'react';
-import { call } from '../../core/screens/call.ts';
 import { pushMessages } from '../../platform/browser/push-messages.ts';
+import { call } from '../../screen_pieces/call.ts';
 import { TicketScreen } from '../../support/screens/ticket-screen.tsx';
 import { PushInbox } from '../../sync/push-inbox.ts';
 import { ServiceOrderDetailScreen } from '../../workshop/screens/service-order-detail-screen.tsx';

@@ -1,11 +1,11 @@
 import { NavigatorView } from 'kovani_mobile_ui';
 import { isMechanic, sessionHasPermission } from '../../core/access.ts';
-import { call } from '../../core/screens/call.ts';
-import { ScannerKeys } from '../../core/screens/scanner-keys.tsx';
-import { ScreenFrame } from '../../core/screens/screen-frame.tsx';
-import { SessionProvider } from '../../core/screens/session.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import type { UserSession } from '../../core/session.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ScannerKeys } from '../../screen_pieces/scanner-keys.tsx';
+import { ScreenFrame } from '../../screen_pieces/screen-frame.tsx';
+import { SessionProvider } from '../../screen_pieces/session.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { OrderScreenContext } from '../../service_orders/screens/open-order.tsx';
 import { SignInScreen } from '../../staff/screens/sign-in-screen.tsx';
 import { DeviceOutletChooser } from '../../store/screens/device-outlet-chooser.tsx';

@@ -4,10 +4,10 @@ import PaidTwiceIcon from '@mui/icons-material/PriorityHigh';
 import { useNavigator } from 'kovani_mobile_ui';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { NoticeCard } from '../../core/screens/home-pieces.tsx';
 import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
 import { TransactionsScreen } from '../../sales/screens/transactions-screen.tsx';
 import { waitingCountText } from '../../sales/transaction-text.ts';
+import { NoticeCard } from '../../screen_pieces/home-pieces.tsx';
 import type { PaidTwice } from '../../service_orders/pickup/paid-once.ts';
 import type { WorkshopHome } from '../../workshop/workshop-home.ts';
 

@@ -1,10 +1,10 @@
 import * as Comlink from 'comlink';
 import { useSyncExternalStore } from 'react';
-import { connectStore, hearProgress } from '../../core/screens/call.ts';
-import { readAgain } from '../../core/screens/use-read.ts';
 import { resultOf, type StoreEvent, type StoreWorker } from '../../core/worker-protocol.ts';
 import type { LastBackup } from '../../data_io/backup/rescue-store.ts';
 import type { BackupSource } from '../../data_io/backup/restore-backup.ts';
+import { connectStore, hearProgress } from '../../screen_pieces/call.ts';
+import { readAgain } from '../../screen_pieces/use-read.ts';
 
 type ConnectionState = { state: 'opening' | 'elsewhere' | 'open' } | { state: 'failed'; error: unknown };
 

@@ -3,7 +3,7 @@ import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { dayLabel } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
 import { drawerDayText } from '../drawer-day-text.ts';
 import { type DrawerSummary, expectedCashInDrawer } from '../drawer-figures.ts';
 

@@ -2,10 +2,10 @@ import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { amountFromField } from '../../core/formats.ts';
 import { appIdentity } from '../../core/identity.ts';
-import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { MoneyDirection } from '../account-transactions.ts';
 
 const words: Record<MoneyDirection, { title: string; example: string }> = {

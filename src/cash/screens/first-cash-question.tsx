@@ -4,12 +4,12 @@ import CardActions from '@mui/material/CardActions';
 import CardContent from '@mui/material/CardContent';
 import Typography from '@mui/material/Typography';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 interface FirstCashProps {
   /** What the app takes to lie there. */

@@ -1,7 +1,7 @@
 import Typography from '@mui/material/Typography';
-import { call } from '../../core/screens/call.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PaymentMethod } from '../payment-methods.ts';
 import { transferAccountText } from '../transfer-account.ts';
 

@@ -8,10 +8,10 @@ import ListItemText from '@mui/material/ListItemText';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useClose, useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { codeInput } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { codeInput } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { type TransferAccount, transferAccountText } from '../transfer-account.ts';
 
 interface TransferAccountsProps {

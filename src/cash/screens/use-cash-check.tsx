@@ -1,7 +1,7 @@
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import { ShiftDrawerScreen } from './shift-drawer-screen.tsx';
 
 /** `if (await ensureCanTakeCash())`: false when the user was told what must be done first. */

@@ -1,10 +1,10 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import { timeOfDayLabel } from '../business-day.ts';
 import type { CashModePage } from '../drawer-screens.ts';
 import type { OpenShiftInfo } from '../mode-change.ts';

@@ -1,11 +1,11 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useSession } from '../../core/screens/session.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useSession } from '../../screen_pieces/session.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { drawerCountResult } from '../count-result.ts';
 import type { DailyDrawerCountResult } from '../drawer-count.ts';
 import { expectedCashInDrawer } from '../drawer-figures.ts';

@@ -1,8 +1,8 @@
 import Typography from '@mui/material/Typography';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 
 interface WhoseDrawerProps {
   /** The account that was chosen; null is the one that takes cash here. */

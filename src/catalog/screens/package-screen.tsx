@@ -7,9 +7,9 @@ import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { AmountRow, CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PackageDetail } from '../package-detail.ts';
 import { ProductEditor } from './product-editor.tsx';
 

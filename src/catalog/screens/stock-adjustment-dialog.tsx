@@ -2,11 +2,11 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { formatQtyMilli } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { adjustmentFromForm, type StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../variant-rows.ts';
 

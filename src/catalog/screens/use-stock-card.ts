@@ -1,7 +1,7 @@
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useEffect, useEffectEvent } from 'react';
 import { AppError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
+import { call } from '../../screen_pieces/call.ts';
 import type { StockCard } from '../stock-card.ts';
 
 /** The card of a variant. It is gone, which is no failure, as soon as somebody takes the goods out of sale. */

@@ -3,12 +3,12 @@ import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { StaffCommission } from '../staff-commission.ts';
 
 interface CommissionPayDialogProps {

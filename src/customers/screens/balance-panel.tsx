@@ -6,7 +6,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { useMay } from '../../core/screens/session.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import type { CustomerView } from '../customer-view.ts';
 import type { TopupResult } from '../top-up/top-up.ts';
 import { TopupDoneSheet } from './top-up-done-sheet.tsx';

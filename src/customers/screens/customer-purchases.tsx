@@ -4,9 +4,9 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { shortDateText } from '../../core/dates.ts';
 import { formatRupiah, groupThousands } from '../../core/formats.ts';
-import { ListRow, RowList } from '../../core/screens/list-row.tsx';
-import { useMay } from '../../core/screens/session.tsx';
 import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
+import { ListRow, RowList } from '../../screen_pieces/list-row.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import { purchaseDetails } from '../customer-texts.ts';
 import type { PurchaseHistory } from '../purchase-history.ts';
 

@@ -4,11 +4,11 @@ import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
-import { ListScreen } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { ListScreen } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PointsHistoryRow } from '../loyalty/points-history.ts';
 import { pointsKindLabel } from '../loyalty/points-texts.ts';
 

@@ -2,9 +2,9 @@ import Print from '@mui/icons-material/PrintOutlined';
 import Share from '@mui/icons-material/ShareOutlined';
 import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
-import { call } from '../../core/screens/call.ts';
-import { DoneSheet } from '../../core/screens/done-sheet.tsx';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DoneSheet } from '../../screen_pieces/done-sheet.tsx';
 import type { TopupResult } from '../top-up/top-up.ts';
 import { topupDoneText } from '../top-up/top-up-texts.ts';
 

@@ -1,7 +1,7 @@
 import Zip from '@mui/icons-material/FolderZipOutlined';
-import { call } from '../../core/screens/call.ts';
-import { useShareFile } from '../../core/screens/use-share-file.ts';
-import { WorkProgress } from '../../core/screens/work-progress.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { useShareFile } from '../../screen_pieces/use-share-file.ts';
+import { WorkProgress } from '../../screen_pieces/work-progress.tsx';
 import { DataTile } from './data-tile.tsx';
 
 /** The data as files that other programs read. */

@@ -6,20 +6,20 @@ import { useState } from 'react';
 import type { SupervisorApproval } from '../../core/approval.ts';
 import { validationError } from '../../core/errors.ts';
 import type { Progress } from '../../core/long-work.ts';
-import { call, startLongWork } from '../../core/screens/call.ts';
-import { PinField, SwitchRow } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
+import { chooseFile } from '../../platform/browser/choose-file.ts';
+import { call, startLongWork } from '../../screen_pieces/call.ts';
+import { PinField, SwitchRow } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { type Form, useForm } from '../../core/screens/use-form.ts';
-import { useLongAction } from '../../core/screens/use-long-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
-import { WorkProgress } from '../../core/screens/work-progress.tsx';
-import { chooseFile } from '../../platform/browser/choose-file.ts';
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { type Form, useForm } from '../../screen_pieces/use-form.ts';
+import { useLongAction } from '../../screen_pieces/use-long-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
+import { WorkProgress } from '../../screen_pieces/work-progress.tsx';
 import type { Owner } from '../../staff/forgotten-pin.ts';
 import { isBackupOf } from '../backup/backup-names.ts';
 import { contentText } from '../backup/content-text.ts';

@@ -1,15 +1,15 @@
 import DialogContentText from '@mui/material/DialogContentText';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useOfferFile } from '../../core/screens/use-share-file.ts';
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useOfferFile } from '../../screen_pieces/use-share-file.ts';
 import type { SharedBackup } from '../backup/backup-list.ts';
 
 /** Hands a backup to another app. Whoever may not do that alone has somebody allow it. */

@@ -6,8 +6,8 @@ import DialogTitle from '@mui/material/DialogTitle';
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { CheckRow } from '../../core/screens/fields.tsx';
-import { SearchField } from '../../core/screens/search-field.tsx';
+import { CheckRow } from '../../screen_pieces/fields.tsx';
+import { SearchField } from '../../screen_pieces/search-field.tsx';
 import { categoryGroups, categoryLabel, type TypeEntry, typeEntryByCode } from '../categories/categories.ts';
 import { searchBusinessTypes } from '../categories/search-types.ts';
 

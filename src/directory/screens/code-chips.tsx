@@ -1,5 +1,5 @@
-import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
-import { MarkedGroup } from '../../core/screens/marked-group.tsx';
+import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
+import { MarkedGroup } from '../../screen_pieces/marked-group.tsx';
 import { codesOf, storeCategoryLabels } from '../categories/categories.ts';
 
 interface CodeChipsProps {

@@ -3,8 +3,8 @@ import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { parseMapPoint } from '../../core/places/map-point.ts';
-import { CurrentLocationButton, GpsAccuracyLine } from '../../core/screens/current-location-button.tsx';
-import { useLinks } from '../../core/screens/use-links.ts';
+import { CurrentLocationButton, GpsAccuracyLine } from '../../screen_pieces/current-location-button.tsx';
+import { useLinks } from '../../screen_pieces/use-links.ts';
 import { gpsPointEntry, type MapPointEntry, mapPointProblem } from '../map-point-entry.ts';
 
 interface MapPointFieldProps {

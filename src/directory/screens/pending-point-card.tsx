@@ -7,12 +7,12 @@ import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { gpsAccuracyText } from '../../core/places/gps-accuracy.ts';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useLinks } from '../../core/screens/use-links.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useLinks } from '../../screen_pieces/use-links.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PendingPoint } from '../pending-point.ts';
 
 interface PendingPointCardProps {

@@ -1,10 +1,10 @@
 import Event from '@mui/icons-material/EventOutlined';
 import Button from '@mui/material/Button';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { useDatePicker } from '../../core/screens/date-picker.tsx';
-import { comingDays } from '../../core/screens/day-field.tsx';
-import { ChipRow } from '../../core/screens/filters.tsx';
-import { MarkedGroup } from '../../core/screens/marked-group.tsx';
+import { useDatePicker } from '../../screen_pieces/date-picker.tsx';
+import { comingDays } from '../../screen_pieces/day-field.tsx';
+import { ChipRow } from '../../screen_pieces/filters.tsx';
+import { MarkedGroup } from '../../screen_pieces/marked-group.tsx';
 import { isClosedForNow } from '../../store/outlet-text.ts';
 import { profileLimits } from '../validate-profile.ts';
 import { markOf, type ProfileFormProps, ProfileTextField } from './profile-form.tsx';

@@ -2,7 +2,7 @@ import InputAdornment from '@mui/material/InputAdornment';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { MarkedGroup } from '../../core/screens/marked-group.tsx';
+import { MarkedGroup } from '../../screen_pieces/marked-group.tsx';
 import { markOf, type ProfileFormProps, ProfileTextField } from './profile-form.tsx';
 
 const accounts = [

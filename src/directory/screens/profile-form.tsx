@@ -1,6 +1,6 @@
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import type { HTMLAttributes } from 'react';
-import type { Form } from '../../core/screens/use-form.ts';
+import type { Form } from '../../screen_pieces/use-form.ts';
 import type { ProfileFields } from '../profile-fields.ts';
 
 /** What the parts of the profile's screen get to work with. */

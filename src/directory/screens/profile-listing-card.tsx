@@ -1,9 +1,9 @@
 import Card from '@mui/material/Card';
 import Typography from '@mui/material/Typography';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import { MarkedGroup } from '../../core/screens/marked-group.tsx';
 import { publicSite } from '../../platform/browser/server-address.ts';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { MarkedGroup } from '../../screen_pieces/marked-group.tsx';
 import type { ProfileEditor } from '../profile-editor.ts';
 import { markOf, type ProfileFormProps } from './profile-form.tsx';
 

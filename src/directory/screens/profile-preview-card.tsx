@@ -2,7 +2,7 @@ import Place from '@mui/icons-material/PlaceOutlined';
 import Schedule from '@mui/icons-material/Schedule';
 import Card from '@mui/material/Card';
 import Typography from '@mui/material/Typography';
-import { IconRow } from '../../core/screens/icon-row.tsx';
+import { IconRow } from '../../screen_pieces/icon-row.tsx';
 import { categorySummary, hoursSummary, placeSummary, publicDisplayName } from '../outlet-summary.ts';
 import type { ProfileEditor } from '../profile-editor.ts';
 import type { ProfileFields } from '../profile-fields.ts';

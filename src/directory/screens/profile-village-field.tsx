@@ -5,7 +5,7 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import { useNavigator } from 'kovani_mobile_ui';
-import { MarkedGroup } from '../../core/screens/marked-group.tsx';
+import { MarkedGroup } from '../../screen_pieces/marked-group.tsx';
 import type { RegionRef } from '../map-profile.ts';
 import { markOf, type ProfileFormProps } from './profile-form.tsx';
 import { VillagePicker } from './village-picker.tsx';

@@ -6,11 +6,11 @@ import DialogTitle from '@mui/material/DialogTitle';
 import { useClose } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { CheckRow } from '../../core/screens/fields.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import { publicSite } from '../../platform/browser/server-address.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { CheckRow } from '../../screen_pieces/fields.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PublicCatalogItem } from '../public-price-items.ts';
 import { mostPublicPrices } from '../publishing/public-prices.ts';
 

@@ -1,13 +1,13 @@
 import Globe from '@mui/icons-material/Public';
 import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
 import { publicSite } from '../../platform/browser/server-address.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { mostPublicPrices } from '../publishing/public-prices.ts';
 
 /** Whether customers see the price of an item on the map. It holds at once, and is only for who manages the catalogue. */

@@ -5,10 +5,10 @@ import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { useRef, useState } from 'react';
 import { isIndonesia } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { RowList } from '../../core/screens/list-row.tsx';
-import { SearchField } from '../../core/screens/search-field.tsx';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { RowList } from '../../screen_pieces/list-row.tsx';
+import { SearchField } from '../../screen_pieces/search-field.tsx';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { foldForSearch, isSearchable } from '../regions/fold-text.ts';
 import { pickedPlace, type RegionPick } from '../regions/region-pick.ts';
 

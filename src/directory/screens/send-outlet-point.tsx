@@ -11,11 +11,11 @@ import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { type GpsPoint, pointText } from '../../core/places/geo-point.ts';
 import { gpsAccuracyText, isGoodGpsAccuracy } from '../../core/places/gps-accuracy.ts';
-import { call } from '../../core/screens/call.ts';
-import { GpsAccuracyLine } from '../../core/screens/current-location-button.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useCurrentLocation } from '../../core/screens/use-current-location.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { GpsAccuracyLine } from '../../screen_pieces/current-location-button.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useCurrentLocation } from '../../screen_pieces/use-current-location.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 
 /** For who stands at the outlet but may not change its public profile. Takes no room for anybody else. */
 export function SendOutletPoint() {

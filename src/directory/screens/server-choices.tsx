@@ -2,8 +2,8 @@ import Button from '@mui/material/Button';
 import CircularProgress from '@mui/material/CircularProgress';
 import Typography from '@mui/material/Typography';
 import type { ReactNode } from 'react';
-import { RowList } from '../../core/screens/list-row.tsx';
-import type { ServerReading } from '../../core/screens/use-server-read.ts';
+import { RowList } from '../../screen_pieces/list-row.tsx';
+import type { ServerReading } from '../../screen_pieces/use-server-read.ts';
 
 interface ServerChoicesProps<Choice> {
   reading: ServerReading<Choice[]>;

@@ -1,8 +1,8 @@
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { useServerRead } from '../../core/screens/use-server-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useServerRead } from '../../screen_pieces/use-server-read.ts';
 import type { RegionRef } from '../map-profile.ts';
 import { PickerDialog } from './picker-dialog.tsx';
 import { ServerChoices } from './server-choices.tsx';

@@ -2,10 +2,10 @@ import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 interface AmountDialogProps {
   title: string;

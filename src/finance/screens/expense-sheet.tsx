@@ -7,12 +7,12 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, useClose, useNavigator } from 'kovani_mobile_ui';
 import { shortDateTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useForm } from '../../core/screens/use-form.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { ExpenseRow } from '../expense-list.ts';
 import { expenseTitle } from '../expense-text.ts';
 

@@ -10,10 +10,10 @@ import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } fro
 import { useState } from 'react';
 import type { CashAccountOption } from '../../cash/cash-accounts.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { OneLine } from '../../core/screens/one-line.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import { sumOf } from '../../core/sum-of.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { OneLine } from '../../screen_pieces/one-line.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { CourierCash, DrawerNow, OutletCash } from '../outlet-cash.ts';
 import { AmountDialog } from './amount-dialog.tsx';

@@ -3,12 +3,12 @@ import { useClose } from 'kovani_mobile_ui';
 import type { CashAccountOption } from '../../cash/cash-accounts.ts';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { amountFromField, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { accountWithBalance } from '../account-text.ts';
 
 export function TransferDialog({ accounts }: { accounts: readonly CashAccountOption[] }) {

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import type { ComponentProps } from 'react';
-import { DecimalField } from '../../core/screens/fields.tsx';
+import { DecimalField } from '../../screen_pieces/fields.tsx';
 
 interface QuantityRowProps extends ComponentProps<typeof DecimalField> {
   name: string;

@@ -11,13 +11,13 @@ import { useState } from 'react';
 import type { CountableGoods } from '../../catalog/stocked-goods.ts';
 import { variantDisplayName } from '../../catalog/variant-rows.ts';
 import { formatQtyWithUnit } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { RowList, TickMark } from '../../core/screens/list-row.tsx';
-import { SearchField } from '../../core/screens/search-field.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { RowList, TickMark } from '../../screen_pieces/list-row.tsx';
+import { SearchField } from '../../screen_pieces/search-field.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { OpnameStart } from '../start-opname.ts';
 
 const scopes: Readonly<Record<OpnameStart['scope'], string>> = {

@@ -8,16 +8,16 @@ import { type InventoryVariantRow, variantDisplayName } from '../../catalog/vari
 import { validationError } from '../../core/errors.ts';
 import { formatQtyWithUnit } from '../../core/formats.ts';
 import { outletLabel } from '../../core/outlets.ts';
-import { call } from '../../core/screens/call.ts';
-import { FormFooter } from '../../core/screens/form-screen.tsx';
-import { pageWideLists } from '../../core/screens/list-row.tsx';
-import { ListHead, ListSearch } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { type Form, useForm } from '../../core/screens/use-form.ts';
-import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { FormFooter } from '../../screen_pieces/form-screen.tsx';
+import { pageWideLists } from '../../screen_pieces/list-row.tsx';
+import { ListHead, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { type Form, useForm } from '../../screen_pieces/use-form.ts';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
+import { useUnsavedCheck } from '../../screen_pieces/use-unsaved-check.tsx';
 import { QuantityRow } from './quantity-row.tsx';
 
 interface TransferForm {

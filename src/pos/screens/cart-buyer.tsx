@@ -8,11 +8,11 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { splitTokens } from '../../catalog/pricing/coupon-codes.ts';
-import { writeCapitals } from '../../core/screens/fields.tsx';
-import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
 import type { UsableVoucher } from '../../customers/loyalty/loyalty-vouchers.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
 import { RedeemDialog } from '../../customers/screens/redeem-dialog.tsx';
+import { writeCapitals } from '../../screen_pieces/fields.tsx';
+import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import type { CashierCart } from '../cashier-cart.ts';
 import { changeCart } from './open-cart.ts';
 

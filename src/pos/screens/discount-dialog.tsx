@@ -4,10 +4,10 @@ import { useClose } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
 import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
 import { validationError } from '../../core/errors.ts';
-import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { type Form, useForm } from '../../core/screens/use-form.ts';
+import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import { type Form, useForm } from '../../screen_pieces/use-form.ts';
 import { discountFieldText, parseDiscount } from '../discount-entry.ts';
 import type { OrderDiscount } from '../order-payment.ts';
 

@@ -1,11 +1,11 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { amountFromField } from '../../core/formats.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
 import { trimOrNull } from '../../core/texts.ts';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { type FeeEntry, type FeeKind, feeLabels } from '../fee-kinds.ts';
 
 const kinds = Object.entries(feeLabels).map(([id, name]) => ({ id: id as FeeKind, name }));

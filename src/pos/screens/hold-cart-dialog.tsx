@@ -1,8 +1,8 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { type Cart, emptyCart } from '../cart.ts';
 import { documentFromCart } from '../cart-document.ts';
 import { changeCart } from './open-cart.ts';

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { Draft } from '../../core/screens/drafts.ts';
+import { Draft } from '../../screen_pieces/drafts.ts';
 import { type Cart, emptyCart } from '../cart.ts';
 
 export interface OpenSale {

@@ -7,10 +7,10 @@ import type { ReactNode } from 'react';
 import { requireWholeUnits } from '../../catalog/quantities.ts';
 import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/formats.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { type FreeLine, type FreeLineForm, freeLineFromForm, requireQuantity } from '../order-line-entry.ts';
 
 type OrderLine = Pick<Row<'service_order_lines'>, 'description' | 'unit_price' | 'qty_milli'>;

@@ -4,7 +4,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { AmountRow } from 'kovani_mobile_ui';
 import type { Row } from '../../core/schema/contract.ts';
-import { StatusLabel } from '../../core/screens/status-labels.tsx';
+import { StatusLabel } from '../../screen_pieces/status-labels.tsx';
 import { type OrderPaymentSummary, orderDifferenceNote, orderPaymentRows, paymentBadge } from '../order-payment.ts';
 
 export function PaymentStatusBadge({ payment }: { payment: OrderPaymentSummary }) {

@@ -4,8 +4,8 @@ import DialogActions from '@mui/material/DialogActions';
 import Typography from '@mui/material/Typography';
 import { AmountRow, LargeAmountRow, useClose } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { SaveButton } from '../../core/screens/save-button.tsx';
-import { useEnterKey } from '../../core/screens/use-enter-key.ts';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
+import { useEnterKey } from '../../screen_pieces/use-enter-key.ts';
 import { type EnteredPayment, isLikelyChange } from '../tender-entry.ts';
 
 interface PaymentFootProps {

@@ -1,9 +1,9 @@
 import { useClose } from 'kovani_mobile_ui';
 import { parseQtyMilli, requireWholeUnits } from '../../catalog/quantities.ts';
 import { formatQtyMilli } from '../../core/formats.ts';
-import { DecimalField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { DecimalField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { requireQuantity } from '../order-line-entry.ts';
 
 export interface ItemQuantityDialogProps {

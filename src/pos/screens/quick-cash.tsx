@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import { formatRupiah } from '../../core/formats.ts';
-import { hasKeyboardOnScreen } from '../../core/screens/use-enter-key.ts';
+import { hasKeyboardOnScreen } from '../../screen_pieces/use-enter-key.ts';
 import { quickCashAmounts } from '../tender-entry.ts';
 
 interface QuickCashProps {

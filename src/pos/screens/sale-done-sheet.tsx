@@ -1,8 +1,8 @@
 import { AmountRow, LargeAmountRow } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { DoneSheet } from '../../core/screens/done-sheet.tsx';
 import type { ReadyDocument } from '../../printing/ready-document.ts';
 import { ReceiptActions } from '../../sales/screens/receipt-actions.tsx';
+import { DoneSheet } from '../../screen_pieces/done-sheet.tsx';
 import type { SaleCheckoutResult } from '../post-sale.ts';
 
 interface SaleDoneSheetProps {

@@ -7,9 +7,9 @@ import Typography from '@mui/material/Typography';
 import { type PaymentMethod, paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { PaymentDestination } from '../../cash/screens/payment-destination.tsx';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
-import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
 import { sumOf } from '../../core/sum-of.ts';
+import { MoneyField, SwitchRow } from '../../screen_pieces/fields.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
 import type { PaymentEntry, PaymentTender } from '../tender-entry.ts';
 import { QuickCash } from './quick-cash.tsx';
 

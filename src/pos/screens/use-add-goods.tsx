@@ -5,8 +5,8 @@ import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant
 import type { VariantUnitEntry } from '../../catalog/variant-units.ts';
 import { AppError } from '../../core/errors.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
 import { addCartLine } from '../cart.ts';
 import { changeCart } from './open-cart.ts';
 import { ItemQuantityDialog } from './quantity-dialog.tsx';

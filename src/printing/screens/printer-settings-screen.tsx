@@ -10,13 +10,13 @@ import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import type { PrinterKind } from '../../platform/printer.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import {
   type DrawerKick,
   drawerKickLabels,

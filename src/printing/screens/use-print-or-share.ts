@@ -1,11 +1,11 @@
 import { useClosed } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { reportError } from '../../core/screens/error-reports.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { type Action, useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { BrowserPrinterPort } from '../../platform/browser/printer.ts';
 import { shareText } from '../../platform/browser/share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { reportError } from '../../screen_pieces/error-reports.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { type Action, useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { PrintJobs } from '../print-jobs.ts';
 import { hasPrinter } from '../printer-settings.ts';
 import type { ReadyDocument, ReadyPrint } from '../ready-document.ts';

@@ -1,4 +1,4 @@
-import { SelectField } from '../../core/screens/select-field.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
 import type { PaymentAccounts } from '../payment-accounts.ts';
 import { accountLabel } from '../purchase-texts.ts';
 

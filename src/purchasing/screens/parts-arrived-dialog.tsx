@@ -6,8 +6,8 @@ import DialogTitle from '@mui/material/DialogTitle';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { useNoNumberText } from '../../core/screens/contact-buttons.tsx';
-import { useLinks } from '../../core/screens/use-links.ts';
+import { useNoNumberText } from '../../screen_pieces/contact-buttons.tsx';
+import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { PartsArrivedNotice } from '../goods-arrival.ts';
 
 /** Names the customers whose parts have come, to be told one after the other. */

@@ -5,12 +5,12 @@ import { useClose } from 'kovani_mobile_ui';
 import { WhoseDrawer } from '../../cash/screens/whose-drawer.tsx';
 import { debtPaymentHint } from '../../core/debts.ts';
 import { amountFieldText, amountFromField, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PayableRow } from '../payable-rows.ts';
 import { PaidFromField } from './paid-from-field.tsx';
 

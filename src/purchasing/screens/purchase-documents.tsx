@@ -1,7 +1,7 @@
 import { Screen, useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { RefusedScreen } from '../../screen_pieces/refused-screen.tsx';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { GoodsReceiptContents } from './goods-receipt-contents.tsx';
 import { PayableContents } from './payable-contents.tsx';
 

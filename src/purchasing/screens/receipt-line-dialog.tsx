@@ -15,10 +15,10 @@ import {
   formatRupiah,
   roundHalfAwayFromZero,
 } from '../../core/formats.ts';
-import { DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { ChipRow, ChoiceChip } from '../../core/screens/filters.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
+import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { isBrokenDelivery, unitCostInBase } from '../goods-receipt-costs.ts';
 import {
   deliveredGoodsOf,

@@ -3,8 +3,8 @@ import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { isoDatePlusDays } from '../../core/due-dates.ts';
-import { useDatePicker } from '../../core/screens/date-picker.tsx';
 import { nowIso } from '../../core/time.ts';
+import { useDatePicker } from '../../screen_pieces/date-picker.tsx';
 import type { GoodsReceiptFormLine } from '../goods-receipt-line.ts';
 
 interface ReceiptLotFieldsProps {

@@ -6,11 +6,11 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ListRow, pageWideLists, TickMark } from '../../core/screens/list-row.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import { sumOf } from '../../core/sum-of.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ListRow, pageWideLists, TickMark } from '../../screen_pieces/list-row.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { ReorderSuggestion } from '../reorder-suggestions.ts';
 import { GoodsReceiptFormScreen } from './goods-receipt-form-screen.tsx';
 

@@ -3,9 +3,9 @@ import Truck from '@mui/icons-material/LocalShippingOutlined';
 import Chip from '@mui/material/Chip';
 import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { SupplierEntry } from '../supplier-search.ts';
 
 interface SupplierFilterProps {

@@ -5,12 +5,12 @@ import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ListRow } from '../../core/screens/list-row.tsx';
-import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import type { Detail } from '../../core/screens/use-detail.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ListRow } from '../../screen_pieces/list-row.tsx';
+import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import type { Detail } from '../../screen_pieces/use-detail.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { SupplierEntry } from '../supplier-search.ts';
 import { SupplierDialog } from './supplier-dialog.tsx';
 

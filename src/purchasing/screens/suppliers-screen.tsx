@@ -1,4 +1,4 @@
-import { useDetail } from '../../core/screens/use-detail.tsx';
+import { useDetail } from '../../screen_pieces/use-detail.tsx';
 import { SupplierList } from './supplier-list.tsx';
 import { SupplierPanel } from './supplier-panel.tsx';
 

@@ -1,9 +1,9 @@
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { call } from '../../core/screens/call.ts';
-import { useMay } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { DebtAgreement } from '../debt-book/debt-agreements.ts';
 import type { DebtContactPanelState } from '../debt-book/debt-contact-panel.ts';
 import { debtShortDateText } from '../debt-book/debt-times.ts';

@@ -2,9 +2,9 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import Unread from '@mui/icons-material/MarkEmailUnreadOutlined';
 import Card from '@mui/material/Card';
 import { CenteredNotice, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { CardList, ListRow } from '../../core/screens/list-row.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { CardList, ListRow } from '../../screen_pieces/list-row.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { DebtLinkRequestCard } from './debt-link-request-card.tsx';
 
 /** Leads to what debtors have sent, as long as something waits there. */

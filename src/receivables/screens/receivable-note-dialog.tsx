@@ -1,8 +1,8 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 /** Keeps what a customer has said about a debt. */
 export function ReceivableNoteDialog({ receivableId }: { receivableId: string }) {

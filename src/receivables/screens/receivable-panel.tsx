@@ -1,11 +1,11 @@
 import { AmountRow, MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { call } from '../../core/screens/call.ts';
-import { DebtEntry, DebtFacts, DebtPayments } from '../../core/screens/debt-pieces.tsx';
-import { CardList } from '../../core/screens/list-row.tsx';
-import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DebtEntry, DebtFacts, DebtPayments } from '../../screen_pieces/debt-pieces.tsx';
+import { CardList } from '../../screen_pieces/list-row.tsx';
+import { RefusedScreen } from '../../screen_pieces/refused-screen.tsx';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { DebtContactLinkPanel } from './debt-contact-link-panel.tsx';
 import { ReceivableActions } from './receivable-actions.tsx';
 

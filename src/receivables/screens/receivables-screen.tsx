@@ -1,11 +1,11 @@
 import { CenteredNotice } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { DebtItem, DebtSummary, DebtTabRow } from '../../core/screens/debt-pieces.tsx';
-import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useDetail } from '../../core/screens/use-detail.tsx';
-import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DebtItem, DebtSummary, DebtTabRow } from '../../screen_pieces/debt-pieces.tsx';
+import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useDetail } from '../../screen_pieces/use-detail.tsx';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { BranchFilter } from '../../store/screens/branch-filter.tsx';
 import type { ReceivableSearch } from '../receivable-list.ts';
 import { DebtLinkInboxCard } from './debt-link-inbox.tsx';

@@ -1,9 +1,9 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 /** Tells a debtor why what they say they have transferred doesn't count. */
 export function RejectReasonDialog({ requestId, amount }: { requestId: string; amount: number }) {

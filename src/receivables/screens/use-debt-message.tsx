@@ -1,11 +1,11 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { whatsAppLink } from '../../core/contact-links.ts';
 import { hasCode } from '../../core/errors.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { type Action, useAction } from '../../core/screens/use-action.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { shareText } from '../../platform/browser/share.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { type Action, useAction } from '../../screen_pieces/use-action.ts';
 
 interface DebtMessage {
   text: string;

@@ -5,12 +5,12 @@ import { AmountRow, CenteredNotice, MaxWidthContainer, Screen } from 'kovani_mob
 import { useState } from 'react';
 import { formatRupiah, roundHalfAwayFromZero } from '../../core/formats.ts';
 import { type PeriodSelection, selectPeriodPreset } from '../../core/periods.ts';
-import { call } from '../../core/screens/call.ts';
-import { PeriodPicker } from '../../core/screens/period-picker.tsx';
-import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
-import { useShareFile } from '../../core/screens/use-share-file.ts';
 import { sumOf } from '../../core/sum-of.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { PeriodPicker } from '../../screen_pieces/period-picker.tsx';
+import { RefreshableScroll } from '../../screen_pieces/refreshable-scroll.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
+import { useShareFile } from '../../screen_pieces/use-share-file.ts';
 import { type BranchFigures, pickedUpLabel } from '../branch-comparison.ts';
 import { ReportCard } from './report-card.tsx';
 

@@ -2,8 +2,8 @@ import Typography from '@mui/material/Typography';
 import { AmountRow } from 'kovani_mobile_ui';
 import { dayBefore, longDateText } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { cashDiffText } from '../cash-difference.ts';
 import { ReportCard } from './report-card.tsx';
 

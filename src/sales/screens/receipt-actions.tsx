@@ -1,9 +1,9 @@
 import Print from '@mui/icons-material/PrintOutlined';
 import Share from '@mui/icons-material/ShareOutlined';
 import Button from '@mui/material/Button';
-import { call } from '../../core/screens/call.ts';
 import type { ReadyDocument } from '../../printing/ready-document.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
 
 interface ReceiptActionsProps {
   saleId: string;

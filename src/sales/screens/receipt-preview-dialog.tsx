@@ -4,8 +4,8 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 
 /** Shows the store's receipt as its printer sets it. */
 export function ReceiptPreviewDialog({ title, note }: { title: string; note?: string | undefined }) {

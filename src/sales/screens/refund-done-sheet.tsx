@@ -1,7 +1,7 @@
 import { AmountRow, LargeAmountRow } from 'kovani_mobile_ui';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { DoneSheet } from '../../core/screens/done-sheet.tsx';
+import { DoneSheet } from '../../screen_pieces/done-sheet.tsx';
 import type { RefundResult } from '../refund-sale.ts';
 import { RefundNoteButton } from './refund-note-button.tsx';
 

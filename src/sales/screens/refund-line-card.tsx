@@ -6,7 +6,7 @@ import IconButton from '@mui/material/IconButton';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { SwitchRow } from '../../core/screens/fields.tsx';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import type { RefundFormLine } from '../refund-form.ts';
 import { refundQtyText, refundStepMilli } from '../refund-quantity.ts';
 import type { ReturnLine } from '../sale-return-check.ts';

@@ -1,8 +1,8 @@
 import Print from '@mui/icons-material/PrintOutlined';
 import Share from '@mui/icons-material/ShareOutlined';
 import Button from '@mui/material/Button';
-import { call } from '../../core/screens/call.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
 
 interface RefundNoteButtonProps {
   refundId: string;

@@ -20,18 +20,18 @@ import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { CardList } from '../../core/screens/list-row.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { CardList } from '../../screen_pieces/list-row.tsx';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
-import { useUnsavedCheck } from '../../core/screens/use-unsaved-check.tsx';
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
+import { useUnsavedCheck } from '../../screen_pieces/use-unsaved-check.tsx';
 import { isReasonGiven } from '../correction-reason.ts';
 import type { RefundForm } from '../refund-form.ts';
 import type { RefundMethod, RefundResult } from '../refund-sale.ts';

@@ -19,11 +19,11 @@ import {
 } from 'kovani_mobile_ui';
 import { paymentMethodLabel } from '../../cash/payment-methods.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useMay, useMayCall } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useMay, useMayCall } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { MoneyOut } from '../money-of-void.ts';
 import type { PaymentToCheck } from '../payments-to-check.ts';
 import type { RefundResult } from '../refund-sale.ts';

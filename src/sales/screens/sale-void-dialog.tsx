@@ -9,16 +9,16 @@ import Typography from '@mui/material/Typography';
 import { useClose, useStayOpen } from 'kovani_mobile_ui';
 import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { isReasonGiven } from '../correction-reason.ts';
 import type { MoneyOut } from '../money-of-void.ts';
 import { MoneyOutRows } from './void-done-sheet.tsx';

@@ -1,7 +1,7 @@
 import Typography from '@mui/material/Typography';
 import { LargeAmountRow } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { DoneSheet } from '../../core/screens/done-sheet.tsx';
+import { DoneSheet } from '../../screen_pieces/done-sheet.tsx';
 import type { MoneyOut } from '../money-of-void.ts';
 
 /** Tells the cashier what to hand back, while the customer is still there. */

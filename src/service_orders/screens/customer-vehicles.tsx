@@ -1,8 +1,8 @@
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { RowList } from '../../core/screens/list-row.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { RowList } from '../../screen_pieces/list-row.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { VehicleRow } from './vehicle-row.tsx';
 import { VehicleScreen } from './vehicle-screen.tsx';
 

@@ -8,15 +8,6 @@ import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_
 import { useState } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
-import { call } from '../../core/screens/call.ts';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import {
-  completeApproval,
-  emptyApproval,
-  SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { readings, useRead } from '../../core/screens/use-read.ts';
 import type { ExcessMethod } from '../../pos/order-payment.ts';
 import { withTax } from '../../pos/order-payment.ts';
 import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
@@ -24,6 +15,15 @@ import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { useAgreedBill } from '../../pos/screens/price-change.tsx';
 import { TenderFields } from '../../pos/screens/tender-fields.tsx';
 import { emptyPayment, enteredPayment, type PaymentEntry } from '../../pos/tender-entry.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import {
+  completeApproval,
+  emptyApproval,
+  SupervisorApprovalPanel,
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { readings, useRead } from '../../screen_pieces/use-read.ts';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import type { PickupBill, PickupChoices } from '../pickup/pickup-bill.ts';
 import { PrepaidChanges } from './prepaid-changes.tsx';

@@ -1,17 +1,17 @@
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { PlateField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { PlateField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { VehicleHistory } from '../vehicles/vehicle-history.ts';
 import { vehicleDescription } from '../vehicles/vehicle-text.ts';
 

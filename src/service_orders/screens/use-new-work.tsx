@@ -1,7 +1,7 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { useOrderNotices } from './use-order-notices.tsx';
 
 /**

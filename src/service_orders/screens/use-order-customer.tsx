@@ -1,9 +1,9 @@
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import { type Action, useAction } from '../../core/screens/use-action.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { type Action, useAction } from '../../screen_pieces/use-action.ts';
 
 /** Puts a name to an order. Null for those who may not. */
 export function useOrderCustomer(orderId: string): Action<[], void> | null {

@@ -6,10 +6,10 @@ import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose, useClosed, useNavigator } from 'kovani_mobile_ui';
 import { hasCode } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useLinks } from '../../core/screens/use-links.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { ReadyNotice, StatusChangeOutcome } from '../change-status.ts';
 import { type OrderStatus, orderStatusOnScreen } from '../order-statuses.ts';
 

@@ -1,8 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { OrderPhoto } from '../photos/order-photo.ts';
 
 /** The picture, or what to say in its place. One that another device took comes from the server, if it is there. */

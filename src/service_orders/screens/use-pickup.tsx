@@ -1,10 +1,10 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { useCashCheck } from '../../cash/screens/use-cash-check.tsx';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
 import { SaleDoneSheet } from '../../pos/screens/sale-done-sheet.tsx';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { usePartsCheck } from '../../workshop/screens/use-parts-check.tsx';
 import type { PickupResult } from '../pickup/pick-up-order.ts';
 import { PickupSheet } from './pickup-sheet.tsx';

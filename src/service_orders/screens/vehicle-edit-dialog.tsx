@@ -1,9 +1,9 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
 import type { VehicleHistory } from '../vehicles/vehicle-history.ts';
 
 /** Changes what can be seen of a vehicle. */

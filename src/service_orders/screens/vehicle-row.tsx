@@ -1,7 +1,7 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import type { ListItemButtonProps } from '@mui/material/ListItemButton';
-import { ListRow } from '../../core/screens/list-row.tsx';
-import { VehicleIcon } from '../../core/screens/vehicle-type-picker.tsx';
+import { ListRow } from '../../screen_pieces/list-row.tsx';
+import { VehicleIcon } from '../../screen_pieces/vehicle-type-picker.tsx';
 import type { FoundVehicle } from '../vehicles/vehicle-search.ts';
 import { vehicleDescription } from '../vehicles/vehicle-text.ts';
 

@@ -1,11 +1,11 @@
 import Typography from '@mui/material/Typography';
 import { groupThousands } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ListHead, ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useDetail } from '../../core/screens/use-detail.tsx';
-import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useDetail } from '../../screen_pieces/use-detail.tsx';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { VehicleRow } from './vehicle-row.tsx';
 import { VehicleScreen } from './vehicle-screen.tsx';
 

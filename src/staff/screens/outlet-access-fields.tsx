@@ -2,10 +2,10 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { type LocationRecord, outletLabel } from '../../core/outlets.ts';
-import { CheckRow } from '../../core/screens/fields.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import type { Form } from '../../core/screens/use-form.ts';
+import { CheckRow } from '../../screen_pieces/fields.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import type { Form } from '../../screen_pieces/use-form.ts';
 import type { GivableOutlets, OutletAccess } from '../outlet-access-mode.ts';
 
 const meanings = {

@@ -9,12 +9,12 @@ import {
   permissions as permissionLabels,
 } from '../../core/config/roles.ts';
 import { validationError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { CheckRow } from '../../core/screens/fields.tsx';
-import { FormScreen } from '../../core/screens/form-screen.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { CheckRow } from '../../screen_pieces/fields.tsx';
+import { FormScreen } from '../../screen_pieces/form-screen.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { assignablePositions, positionLabel, positionTitle } from '../positions.ts';
 import type { RoleRecord } from '../roles.ts';
 

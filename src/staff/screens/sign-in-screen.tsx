@@ -7,12 +7,12 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useWindowSize } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
 import { joinWithAnd } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { CardList } from '../../core/screens/list-row.tsx';
-import { PersonAvatar } from '../../core/screens/person-avatar.tsx';
-import { PinPad } from '../../core/screens/pin-pad.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { CardList } from '../../screen_pieces/list-row.tsx';
+import { PersonAvatar } from '../../screen_pieces/person-avatar.tsx';
+import { PinPad } from '../../screen_pieces/pin-pad.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { SignInUser } from '../sign-in.ts';
 
 const titleBarHeight = 64;

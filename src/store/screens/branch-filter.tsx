@@ -5,11 +5,11 @@ import Storefront from '@mui/icons-material/Storefront';
 import Button from '@mui/material/Button';
 import { useNavigator } from 'kovani_mobile_ui';
 import { type LocationRecord, outletLabel } from '../../core/outlets.ts';
-import { call } from '../../core/screens/call.ts';
-import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { useSession } from '../../core/screens/session.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import type { ScreenSession } from '../../core/session.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
+import { useSession } from '../../screen_pieces/session.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 
 interface BranchFilterProps {
   /** Null for this device's outlet, "ALL" for all that the user sees, else the id of one. */

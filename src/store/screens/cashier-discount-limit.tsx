@@ -2,11 +2,11 @@ import Stack from '@mui/material/Stack';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { validationError } from '../../core/errors.ts';
 import { bpsToPercentText, percentTextToBps } from '../../core/percent-text.ts';
-import { call } from '../../core/screens/call.ts';
-import { DecimalField } from '../../core/screens/fields.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DecimalField } from '../../screen_pieces/fields.tsx';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 /** How much a cashier may take off without asking. */
 export function CashierDiscountLimit({ bps }: { bps: number }) {

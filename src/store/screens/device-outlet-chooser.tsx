@@ -8,9 +8,9 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
 import { outletLabel } from '../../core/outlets.ts';
-import { call } from '../../core/screens/call.ts';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 
 /** Where a store has several outlets, a device says in which it stands before anybody works on it. */
 export function DeviceOutletChooser({ businessName }: { businessName: string }) {

@@ -1,12 +1,12 @@
 import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import { useSession } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
 import { inviteSentence, onlyOwnerChangesInvite } from '../../printing/invite-texts.ts';
 import { ReceiptPreviewDialog } from '../../sales/screens/receipt-preview-dialog.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { useSession } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 
 const previewTitle = 'Lihat contoh struk';
 

@@ -4,12 +4,12 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useNavigator, useStayOpen } from 'kovani_mobile_ui';
 import { type FormEvent, useState } from 'react';
 import type { Progress } from '../../core/long-work.ts';
-import { call, startLongWork } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { ProgressLine } from '../../core/screens/progress-line.tsx';
-import { SaveButton } from '../../core/screens/save-button.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call, startLongWork } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { ProgressLine } from '../../screen_pieces/progress-line.tsx';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { DeviceCodeField } from '../../sync/screens/device-code-field.tsx';
 import { JoinCodeField } from '../../sync/screens/join-code-field.tsx';
 

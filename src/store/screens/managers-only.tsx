@@ -1,7 +1,7 @@
 import Alert from '@mui/material/Alert';
 import Box from '@mui/material/Box';
 import type { ReactNode } from 'react';
-import { useMay } from '../../core/screens/session.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 
 /** Says why nothing can be changed on a screen of the store's settings; takes no room for who may. */
 export const ManagersOnlyNote = () =>

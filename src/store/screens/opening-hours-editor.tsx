@@ -7,8 +7,8 @@ import Switch from '@mui/material/Switch';
 import TextField from '@mui/material/TextField';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { weekdayNames } from '../../core/dates.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { type OpeningDay, type OpeningHours, openingDays, usualOpeningDay } from '../opening-hours.ts';
 
 interface OpeningHoursEditorProps {

@@ -2,10 +2,10 @@ import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
 import { useLeave, useNavigator } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useSession } from '../../core/screens/session.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useSession } from '../../screen_pieces/session.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { OutletRow } from '../outlet-list.ts';
 import { ArchiveOutletDialog, RestoreOutletDialog } from './archive-outlet-dialog.tsx';
 

@@ -8,16 +8,16 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
-import { RadioRows } from '../../core/screens/fields.tsx';
-import { IconRow } from '../../core/screens/icon-row.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import type { Form } from '../../core/screens/use-form.ts';
 import { categoryGroups, categoryLabel } from '../../directory/categories/categories.ts';
 import { type MapAnswers, workshopGroup } from '../../directory/new-store-on-map.ts';
 import { usePickMainTypes } from '../../directory/screens/business-type-picker.tsx';
 import { CodeChips } from '../../directory/screens/code-chips.tsx';
 import { MapPointField } from '../../directory/screens/map-point-field.tsx';
 import { RegionSearchField } from '../../directory/screens/region-search-field.tsx';
+import { RadioRows } from '../../screen_pieces/fields.tsx';
+import { IconRow } from '../../screen_pieces/icon-row.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import type { Form } from '../../screen_pieces/use-form.ts';
 
 export interface MapStepFields extends MapAnswers {
   showsOnMap: boolean;

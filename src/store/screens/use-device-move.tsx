@@ -2,10 +2,10 @@ import RadioButtonChecked from '@mui/icons-material/RadioButtonChecked';
 import RadioButtonUnchecked from '@mui/icons-material/RadioButtonUnchecked';
 import { useNavigator } from 'kovani_mobile_ui';
 import { outletLabel } from '../../core/outlets.ts';
-import { call } from '../../core/screens/call.ts';
-import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { OutletRow } from '../outlet-list.ts';
 
 /** Asks for which outlet this device shall work from now on. Whoever works there then signs in anew. */

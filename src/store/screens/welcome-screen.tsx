@@ -5,9 +5,9 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator, useWindowSize } from 'kovani_mobile_ui';
 import { appIdentity } from '../../core/identity.ts';
-import { call } from '../../core/screens/call.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { FormerStoreButton, RestoreFromFileButton } from '../../data_io/screens/restore-backup.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { JoinStoreScreen } from './join-store-screen.tsx';
 import { SetupWizard } from './setup-wizard.tsx';
 

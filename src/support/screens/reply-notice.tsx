@@ -1,9 +1,9 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useRead } from '../../core/screens/use-read.ts';
 import { nowIso } from '../../core/time.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { TicketScreen } from './ticket-screen.tsx';
 
 /** Says that the team has answered, wherever the user is. What came before the user is in the list. */

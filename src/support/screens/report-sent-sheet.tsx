@@ -5,7 +5,7 @@ import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose } from 'kovani_mobile_ui';
-import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
 
 /** Closes with true when the user wants to see the report. */
 export function ReportSentSheet({ number }: { number: string | null }) {

@@ -1,5 +1,5 @@
 import { appIdentity } from '../../core/identity.ts';
-import { useLinks } from '../../core/screens/use-links.ts';
+import { useLinks } from '../../screen_pieces/use-links.ts';
 
 /** The number of the maker's team, which each maker gives the build; without one there is no chat to offer. */
 export const supportWhatsAppNumber: string | undefined = import.meta.env.VITE_SUPPORT_WHATSAPP || undefined;

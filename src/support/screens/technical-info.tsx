@@ -4,7 +4,7 @@ import AccordionDetails from '@mui/material/AccordionDetails';
 import AccordionSummary from '@mui/material/AccordionSummary';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
-import { SwitchRow } from '../../core/screens/fields.tsx';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
 
 interface TechnicalInfoProps {
   text: string;

@@ -1,5 +1,5 @@
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
-import { writeCapitals } from '../../core/screens/fields.tsx';
+import { writeCapitals } from '../../screen_pieces/fields.tsx';
 
 /** What tells this device's document numbers from those of the store's other devices. */
 export const DeviceCodeField = ({ onChange, ...props }: Omit<TextFieldProps, 'slotProps'>) => (

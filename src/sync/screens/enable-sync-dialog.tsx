@@ -1,10 +1,10 @@
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { hasCode } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { DeviceCodeField } from './device-code-field.tsx';
 
 export type EnableSyncOutcome = 'ENABLED' | 'UNKNOWN_DEVICE';

@@ -2,7 +2,7 @@ import QrCodeScanner from '@mui/icons-material/QrCodeScanner';
 import Button from '@mui/material/Button';
 import TextField, { type TextFieldProps } from '@mui/material/TextField';
 import { useNavigator } from 'kovani_mobile_ui';
-import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
+import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
 
 interface JoinCodeFieldProps extends Omit<TextFieldProps, 'slotProps'> {
   onScanned: (joinCode: string) => void;

@@ -3,8 +3,8 @@ import Button from '@mui/material/Button';
 import CircularProgress from '@mui/material/CircularProgress';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { useServerRead } from '../../core/screens/use-server-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useServerRead } from '../../screen_pieces/use-server-read.ts';
 import { JoinCode } from './join-code.tsx';
 
 /** Lets one further device into the store. Each time it is opened it shows a new code. */

@@ -2,8 +2,8 @@ import Button from '@mui/material/Button';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
 import { useState } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import { JoinCode } from './join-code.tsx';
 
 /**

@@ -1,7 +1,7 @@
 import Unsent from '@mui/icons-material/CloudOffOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
 import { groupThousands } from '../../core/formats.ts';
-import { NoticeCard } from '../../core/screens/home-pieces.tsx';
+import { NoticeCard } from '../../screen_pieces/home-pieces.tsx';
 import { SyncSettingsScreen } from './sync-settings-screen.tsx';
 
 /** Tells on everybody's first screen that changes wait for longer than usual, as `countLongUnsent` counts them. */

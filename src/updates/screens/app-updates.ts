@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
-import { call } from '../../core/screens/call.ts';
 import { downloadFiles } from '../../platform/browser/download-files.ts';
 import { sendRequest, startDownload } from '../../platform/browser/http.ts';
+import { call } from '../../screen_pieces/call.ts';
 import { webInstaller } from '../browser/web-installer.ts';
 import { UpdateController, type UpdateState } from '../update-controller.ts';
 

@@ -4,7 +4,7 @@ import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { shortDateText } from '../../core/dates.ts';
-import { ProgressLine } from '../../core/screens/progress-line.tsx';
+import { ProgressLine } from '../../screen_pieces/progress-line.tsx';
 import { isReadyToInstall, type UpdateState } from '../update-controller.ts';
 import { updates } from './app-updates.ts';
 import { InstallPermissionPanel } from './install-permission-panel.tsx';

@@ -1,4 +1,4 @@
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import type { UpdateFeed, UpdateFile } from '../feed.ts';
 import { megabytesText } from './megabytes-text.ts';
 

@@ -1,6 +1,6 @@
 import { useIsFirstCovered, useNavigator } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { useFeedback } from '../../core/screens/feedback.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { updates, useUpdates } from './app-updates.ts';
 import { UpdateOfferDialog } from './update-offer-dialog.tsx';
 import { UpdateScreen } from './update-screen.tsx';

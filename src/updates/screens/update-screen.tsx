@@ -8,7 +8,7 @@ import { MaxWidthContainer, Screen, SectionHeader, useStayOpen } from 'kovani_mo
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { shortDateText, timeText } from '../../core/dates.ts';
 import { appIdentity } from '../../core/identity.ts';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import type { UpdateChannel } from '../feed.ts';
 import { isFree } from '../update-controller.ts';
 import { updates, useUpdates } from './app-updates.ts';

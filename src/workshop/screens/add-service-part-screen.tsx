@@ -10,15 +10,15 @@ import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant
 import type { VehicleType } from '../../core/config/vehicle-types.ts';
 import { AppError } from '../../core/errors.ts';
 import { formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { CodeScanScreen } from '../../core/screens/code-scan-screen.tsx';
-import { RowList, TextAndAmount } from '../../core/screens/list-row.tsx';
-import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
-import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
 import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { FreeLineDialog, QuantityDialog } from '../../pos/screens/order-line-dialogs.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
+import { RowList, TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
+import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
 import { type PickedLine, pickedFreeLine, pickedPart, pickedService, pickedWithoutPrice } from '../picked-line.ts';
 import { NewPartDialog } from './new-part-dialog.tsx';
 

@@ -6,8 +6,8 @@ import Tabs from '@mui/material/Tabs';
 import Typography from '@mui/material/Typography';
 import { useWideLayout } from 'kovani_mobile_ui';
 import { type ReactNode, useState } from 'react';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { RefreshableScroll } from '../../core/screens/refreshable-scroll.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { RefreshableScroll } from '../../screen_pieces/refreshable-scroll.tsx';
 import type { BoardCard } from '../workshop-board.ts';
 
 export interface BoardColumn {

@@ -1,6 +1,6 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import type { ComponentType } from 'react';
-import { StatusCardGrid } from '../../core/screens/status-cards.tsx';
+import { StatusCardGrid } from '../../screen_pieces/status-cards.tsx';
 import { WorkshopBoardScreen } from './workshop-board-screen.tsx';
 
 interface BoardCount {

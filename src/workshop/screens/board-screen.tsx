@@ -1,7 +1,7 @@
 import { Screen } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { OrderStatus } from '../../service_orders/order-statuses.ts';
 import { useNewWorkCheck } from '../../service_orders/screens/use-new-work.tsx';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';

@@ -2,17 +2,17 @@ import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
 import {
   completeApproval,
   emptyApproval,
   SupervisorApprovalPanel,
-} from '../../core/screens/supervisor-approval-panel.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+} from '../../screen_pieces/supervisor-approval-panel.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import { type DepositMethod, depositMethods } from '../intake-form.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { useNewestOrder } from './use-newest-order.ts';

@@ -11,11 +11,11 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
 import { whatsAppLink } from '../../core/contact-links.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { useCanPrint, usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { CustomerLinkCard } from './customer-link-card.tsx';
 import { useTrackLinkCheck } from './use-link-check.tsx';
 

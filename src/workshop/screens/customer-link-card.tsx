@@ -5,11 +5,11 @@ import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { whatsAppLink } from '../../core/contact-links.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
 import { openLink } from '../../platform/browser/links.ts';
 import { shareText } from '../../platform/browser/share.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { CustomerPage } from '../order-road.ts';
 import { useTrackLinkCheck } from './use-link-check.tsx';
 

@@ -1,9 +1,9 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useSupervisor } from '../../screen_pieces/use-supervisor.tsx';
 import type { StatusChangeOutcome } from '../../service_orders/change-status.ts';
 import type { LineDecision } from '../estimates/line-decisions.ts';
 

@@ -8,9 +8,9 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
-import { useMay } from '../../core/screens/session.tsx';
-import type { Form } from '../../core/screens/use-form.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import type { Form } from '../../screen_pieces/use-form.ts';
 import type { IntakeForm } from '../intake-form.ts';
 import { SideBySide } from './side-by-side.tsx';
 

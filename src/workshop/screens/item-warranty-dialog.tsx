@@ -1,11 +1,11 @@
 import Typography from '@mui/material/Typography';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { groupThousands, numberFromField } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { DecimalField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DecimalField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { ItemWarranty } from '../price-list/item-warranty.ts';
 
 /** Opens the warranty of a part or a service, by its item. */

@@ -1,10 +1,10 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useRead } from '../../core/screens/use-read.ts';
 import { alertStaff } from '../../platform/browser/alert.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { approvalNoticeText } from '../estimates/link-answers.ts';
 import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
 

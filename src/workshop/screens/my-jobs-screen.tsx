@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { type ReactNode, useState } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { useReadByTheClock } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useReadByTheClock } from '../../screen_pieces/use-read.ts';
 import { type BoardCard, isUnassigned, type WorkshopBoard } from '../workshop-board.ts';
 import type { BoardColumn } from './board-columns.tsx';
 import { BoardScreen } from './board-screen.tsx';

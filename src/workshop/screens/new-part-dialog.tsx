@@ -3,12 +3,12 @@ import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
 import { amountFromField } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { MoneyField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import { ToggleChoice } from '../../core/screens/toggle-choice.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 const units = { pcs: 'Pcs', l: 'Liter' };
 

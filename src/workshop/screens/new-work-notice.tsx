@@ -1,6 +1,6 @@
 import Alert from '@mui/material/Alert';
 import Button from '@mui/material/Button';
-import { useAction } from '../../core/screens/use-action.ts';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import { useNewWorkCheck } from '../../service_orders/screens/use-new-work.tsx';
 import { newWorkText } from '../board-card-text.ts';
 import type { ServiceOrderView } from '../order-view.ts';

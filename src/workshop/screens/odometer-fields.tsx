@@ -2,8 +2,8 @@ import InputAdornment from '@mui/material/InputAdornment';
 import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import { groupThousands } from '../../core/formats.ts';
-import { CheckRow } from '../../core/screens/fields.tsx';
-import type { Form } from '../../core/screens/use-form.ts';
+import { CheckRow } from '../../screen_pieces/fields.tsx';
+import type { Form } from '../../screen_pieces/use-form.ts';
 import { isBelowLastReading, type OdometerForm } from '../odometer.ts';
 
 interface OdometerFieldsProps {

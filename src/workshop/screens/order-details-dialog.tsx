@@ -1,11 +1,11 @@
 import TextField from '@mui/material/TextField';
 import { useClose } from 'kovani_mobile_ui';
 import { groupThousands } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
-import { VehicleTypePicker } from '../../core/screens/vehicle-type-picker.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useSupervisor } from '../../screen_pieces/use-supervisor.tsx';
+import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
 import { odometerFromForm } from '../odometer.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { OdometerFields } from './odometer-fields.tsx';

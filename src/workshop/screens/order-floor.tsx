@@ -8,9 +8,9 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { useNavigator } from 'kovani_mobile_ui';
 import type { ReactElement } from 'react';
-import { call } from '../../core/screens/call.ts';
-import { ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { InspectionScreen } from './inspection-screen.tsx';
 

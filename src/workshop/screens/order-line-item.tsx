@@ -1,7 +1,7 @@
 import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
 import Typography from '@mui/material/Typography';
-import { TextAndAmount } from '../../core/screens/list-row.tsx';
+import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
 import type { OrderLineRow } from '../order-line-row.ts';
 
 interface OrderLineItemProps {

@@ -2,11 +2,11 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ListRow, RowList } from '../../core/screens/list-row.tsx';
-import { useMayCall } from '../../core/screens/session.tsx';
 import { OrderPaymentPanel } from '../../pos/screens/order-payment-panel.tsx';
 import { SaleDetailPanel } from '../../sales/screens/sale-detail-panel.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { ListRow, RowList } from '../../screen_pieces/list-row.tsx';
+import { useMayCall } from '../../screen_pieces/session.tsx';
 import type { ServiceOrderView } from '../order-view.ts';
 
 /** What is paid, what isn't, and the sales that brought the money in. */

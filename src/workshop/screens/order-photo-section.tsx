@@ -5,7 +5,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { call } from '../../core/screens/call.ts';
+import { call } from '../../screen_pieces/call.ts';
 import { OrderPhotoTile } from '../../service_orders/screens/order-photo-tile.tsx';
 import type { ServiceOrderView } from '../order-view.ts';
 import { useOrderCamera } from './use-order-camera.ts';

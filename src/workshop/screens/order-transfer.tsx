@@ -3,8 +3,8 @@ import Alert from '@mui/material/Alert';
 import AlertTitle from '@mui/material/AlertTitle';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
-import { call } from '../../core/screens/call.ts';
-import { useAction } from '../../core/screens/use-action.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useAction } from '../../screen_pieces/use-action.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 
 /** Says that an order is on its way to another outlet, which takes it in here. */

@@ -4,11 +4,11 @@ import ListItemText from '@mui/material/ListItemText';
 import { useClose } from 'kovani_mobile_ui';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 
 /** Closes with goods for a package. */
 export function PackagePartPicker() {

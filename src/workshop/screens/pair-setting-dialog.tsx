@@ -2,10 +2,10 @@ import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import type { VehicleClass } from '../../core/config/vehicle-types.ts';
 import { amountFromField } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { DecimalField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DecimalField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { WorkshopSettings } from '../../store/workshop-settings.ts';
 import { type PairName, pairClasses, pairValue, settingPairs } from '../settings-pairs.ts';
 

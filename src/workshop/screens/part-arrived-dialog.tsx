@@ -5,11 +5,11 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { useNoNumberText } from '../../core/screens/contact-buttons.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useLinks } from '../../core/screens/use-links.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useNoNumberText } from '../../screen_pieces/contact-buttons.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { ArrivalMessage } from '../parts/parts-arrival.ts';
 
 interface PartArrivedDialogProps {

@@ -1,9 +1,9 @@
 import { useClose } from 'kovani_mobile_ui';
 import { validationError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { DecimalField } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { DecimalField } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { WorkshopSettings } from '../../store/workshop-settings.ts';
 
 /** How much customers pay beforehand for parts that are ordered for them. */

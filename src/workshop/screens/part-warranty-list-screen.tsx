@@ -1,11 +1,11 @@
 import Edit from '@mui/icons-material/EditOutlined';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
-import { call } from '../../core/screens/call.ts';
-import { ListScreen, ListSearch } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { warrantyTermText } from '../price-list/warranty-term.ts';
 import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 

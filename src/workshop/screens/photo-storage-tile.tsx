@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { formatBytes } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { PhotoUsage } from '../../service_orders/photos/photo-storage.ts';
 import { SettingRow } from './setting-row.tsx';
 

@@ -1,8 +1,8 @@
 import { useClose } from 'kovani_mobile_ui';
-import { DateTimeField, dateTimeFieldText } from '../../core/screens/date-time-field.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
 import { isoUtc } from '../../core/time.ts';
+import { DateTimeField, dateTimeFieldText } from '../../screen_pieces/date-time-field.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 const closingHour = 17;
 const daysAhead = 60;

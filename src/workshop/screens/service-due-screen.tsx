@@ -5,16 +5,16 @@ import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { groupThousands } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { SwitchRow } from '../../core/screens/fields.tsx';
-import { ListHead, ListScreen } from '../../core/screens/list-screen.tsx';
-import { LongList } from '../../core/screens/long-list.tsx';
-import { DueBadge } from '../../core/screens/status-labels.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { useLinks } from '../../core/screens/use-links.ts';
-import { useLongSearch } from '../../core/screens/use-long-search.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { SwitchRow } from '../../screen_pieces/fields.tsx';
+import { ListHead, ListScreen } from '../../screen_pieces/list-screen.tsx';
+import { LongList } from '../../screen_pieces/long-list.tsx';
+import { DueBadge } from '../../screen_pieces/status-labels.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { useLinks } from '../../screen_pieces/use-links.ts';
+import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { ServiceReminder } from '../service-reminders.ts';
 
 /** The vehicles that should come for service, and a way to tell their owners. */

@@ -5,11 +5,11 @@ import { useClose } from 'kovani_mobile_ui';
 import { pricedVehicleTypes, type VehicleType, vehicleTypeLabels } from '../../core/config/vehicle-types.ts';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
 import type { WorkshopMode } from '../../core/identity.ts';
-import { call } from '../../core/screens/call.ts';
-import { MoneyField, SwitchRow } from '../../core/screens/fields.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { useMay } from '../../core/screens/session.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { MoneyField, SwitchRow } from '../../screen_pieces/fields.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { useMay } from '../../screen_pieces/session.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { PricedService } from '../price-list/price-list.ts';
 import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 

@@ -1,9 +1,9 @@
 import Alert from '@mui/material/Alert';
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { RefusedScreen } from '../../core/screens/refused-screen.tsx';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { RefusedScreen } from '../../screen_pieces/refused-screen.tsx';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import { CustomerLinkCard } from './customer-link-card.tsx';
 import { NewWorkNotice } from './new-work-notice.tsx';
 import { OrderAftercare } from './order-aftercare.tsx';

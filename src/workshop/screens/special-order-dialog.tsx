@@ -1,10 +1,10 @@
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { comingDays, DayField, isWithin } from '../../core/screens/day-field.tsx';
-import { FormDialog } from '../../core/screens/form-dialog.tsx';
-import { SelectField } from '../../core/screens/select-field.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { comingDays, DayField, isWithin } from '../../screen_pieces/day-field.tsx';
+import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { SelectField } from '../../screen_pieces/select-field.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 import type { OrderLine } from '../../service_orders/order-records.ts';
 import type { PartOrderStart } from '../parts/part-order-start.ts';
 

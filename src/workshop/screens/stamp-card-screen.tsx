@@ -1,11 +1,11 @@
 import Typography from '@mui/material/Typography';
 import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { CheckRow, DecimalField, MoneyField } from '../../core/screens/fields.tsx';
-import { FormScreen } from '../../core/screens/form-screen.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { CheckRow, DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
+import { FormScreen } from '../../screen_pieces/form-screen.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { StampCardPage } from '../stamp-card-settings.ts';
 
 const title = 'Kartu cap servis';

@@ -1,9 +1,9 @@
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { TextDialog } from '../../core/screens/text-dialog.tsx';
-import { type Action, useAction } from '../../core/screens/use-action.ts';
-import { useLinks } from '../../core/screens/use-links.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { TextDialog } from '../../screen_pieces/text-dialog.tsx';
+import { type Action, useAction } from '../../screen_pieces/use-action.ts';
+import { useLinks } from '../../screen_pieces/use-links.ts';
 import { useLinkCheck } from './use-link-check.tsx';
 
 /** Brings the estimate to the customer: by the store's own number, in a chat, or as a text to be read out. */

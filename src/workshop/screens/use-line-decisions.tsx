@@ -1,6 +1,6 @@
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { useSupervisor } from '../../core/screens/use-supervisor.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { useSupervisor } from '../../screen_pieces/use-supervisor.tsx';
 import type { StatusChangeOutcome } from '../../service_orders/change-status.ts';
 import type { LineDecision } from '../estimates/line-decisions.ts';
 import { DecisionChangeDialog } from './decision-change-dialog.tsx';

@@ -5,7 +5,7 @@ import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose, useNavigator } from 'kovani_mobile_ui';
 import { AppError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
+import { call } from '../../screen_pieces/call.ts';
 import type { LinkStatus } from '../../service_orders/link-status.ts';
 
 interface LinkQuestion {

@@ -1,8 +1,8 @@
 import Nobody from '@mui/icons-material/PersonOffOutlined';
 import Person from '@mui/icons-material/PersonOutlined';
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { type Choice, ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
 
 /** `await pickMechanic(title)` gives an id, null for nobody yet, and undefined when the user has changed their mind. */
 export function useMechanicPicker(): (title: string, currentId?: string | null) => Promise<string | null | undefined> {

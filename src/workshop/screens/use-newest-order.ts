@@ -1,5 +1,5 @@
-import { call } from '../../core/screens/call.ts';
-import { useReadOrRefusal } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useReadOrRefusal } from '../../screen_pieces/use-read.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 
 /** For a dialog about an order: a colleague may change it while somebody types. */

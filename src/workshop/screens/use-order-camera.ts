@@ -1,5 +1,5 @@
-import { usePhotoSource } from '../../core/screens/photo-picker.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
+import { usePhotoSource } from '../../screen_pieces/photo-picker.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
 
 /** Takes pictures of a vehicle for its order, small enough for many of them. */
 export function useOrderCamera(keep: (photo: Uint8Array) => Promise<void>, savedText: string) {

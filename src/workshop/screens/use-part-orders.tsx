@@ -1,8 +1,8 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
-import { call } from '../../core/screens/call.ts';
-import { ConfirmDialog } from '../../core/screens/confirm-dialog.tsx';
-import { useFeedback } from '../../core/screens/feedback.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import type { OrderLine } from '../../service_orders/order-records.ts';
 import { DownPaymentDialog } from './down-payment-dialog.tsx';
 import { PartArrivedDialog } from './part-arrived-dialog.tsx';

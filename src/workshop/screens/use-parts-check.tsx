@@ -3,8 +3,8 @@ import Parcel from '@mui/icons-material/Inventory2Outlined';
 import Later from '@mui/icons-material/LocalShippingOutlined';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { type Choice, ChoiceSheet } from '../../core/screens/choice-sheet.tsx';
+import { call } from '../../screen_pieces/call.ts';
+import { type Choice, ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
 
 type WhereParts = 'fitted' | 'later' | 'wait';
 

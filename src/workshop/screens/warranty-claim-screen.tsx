@@ -2,12 +2,12 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useClose } from 'kovani_mobile_ui';
 import { validationError } from '../../core/errors.ts';
-import { call } from '../../core/screens/call.ts';
-import { useFeedback } from '../../core/screens/feedback.tsx';
-import { CheckRow } from '../../core/screens/fields.tsx';
-import { FormScreen } from '../../core/screens/form-screen.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
-import { useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { CheckRow } from '../../screen_pieces/fields.tsx';
+import { FormScreen } from '../../screen_pieces/form-screen.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import { odometerFromForm, wholeNumberFromField } from '../odometer.ts';
 import { OdometerFields } from './odometer-fields.tsx';
 

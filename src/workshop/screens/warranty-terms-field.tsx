@@ -1,8 +1,8 @@
 import TextField from '@mui/material/TextField';
 import { SectionHeader } from 'kovani_mobile_ui';
-import { call } from '../../core/screens/call.ts';
-import { SaveButton } from '../../core/screens/save-button.tsx';
-import { useForm } from '../../core/screens/use-form.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { SaveButton } from '../../screen_pieces/save-button.tsx';
+import { useForm } from '../../screen_pieces/use-form.ts';
 
 /** What receipts say about the warranty. */
 export function WarrantyTermsField({ terms }: { terms: string }) {

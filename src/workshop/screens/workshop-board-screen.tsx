@@ -1,5 +1,5 @@
-import { call } from '../../core/screens/call.ts';
-import { useReadByTheClock } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { useReadByTheClock } from '../../screen_pieces/use-read.ts';
 import type { WorkshopBoard } from '../workshop-board.ts';
 import type { BoardColumn } from './board-columns.tsx';
 import { BoardScreen } from './board-screen.tsx';

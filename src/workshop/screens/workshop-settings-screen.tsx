@@ -1,10 +1,10 @@
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import type { WorkshopMode } from '../../core/identity.ts';
-import { call } from '../../core/screens/call.ts';
-import { RadioRows, SwitchRow } from '../../core/screens/fields.tsx';
-import { useAction } from '../../core/screens/use-action.ts';
-import { readings, useRead } from '../../core/screens/use-read.ts';
+import { call } from '../../screen_pieces/call.ts';
+import { RadioRows, SwitchRow } from '../../screen_pieces/fields.tsx';
+import { useAction } from '../../screen_pieces/use-action.ts';
+import { readings, useRead } from '../../screen_pieces/use-read.ts';
 import type { WorkshopSettings } from '../../store/workshop-settings.ts';
 import { workshopModeLabels } from '../mode-labels.ts';
 import type { WorkshopSettingsPage } from '../settings-page.ts';

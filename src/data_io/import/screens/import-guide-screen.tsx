@@ -4,10 +4,10 @@ import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
-import { call } from '../../../core/screens/call.ts';
-import { ChipRow } from '../../../core/screens/filters.tsx';
-import { useRead } from '../../../core/screens/use-read.ts';
-import { useShareFile } from '../../../core/screens/use-share-file.ts';
+import { call } from '../../../screen_pieces/call.ts';
+import { ChipRow } from '../../../screen_pieces/filters.tsx';
+import { useRead } from '../../../screen_pieces/use-read.ts';
+import { useShareFile } from '../../../screen_pieces/use-share-file.ts';
 import { hintWithExample } from '../columns/column-spec.ts';
 import type { GuideSection } from '../guide/import-guide.ts';
 

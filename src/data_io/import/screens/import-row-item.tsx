@@ -2,7 +2,7 @@ import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
-import { StatusLabel } from '../../../core/screens/status-labels.tsx';
+import { StatusLabel } from '../../../screen_pieces/status-labels.tsx';
 import type { ImportRow } from '../rows/import-row.ts';
 
 const states: Readonly<Record<ImportRow['action'], string>> = {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { Progress } from '../../../core/long-work.ts';
-import { call, startLongWork } from '../../../core/screens/call.ts';
+import { call, startLongWork } from '../../../screen_pieces/call.ts';
 import type { DryRun } from '../import-run.ts';
 import type { ImportBatch } from '../prepare-import.ts';
 

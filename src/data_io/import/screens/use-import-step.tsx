@@ -1,10 +1,10 @@
 import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { validationError } from '../../../core/errors.ts';
-import { call } from '../../../core/screens/call.ts';
-import { useAction } from '../../../core/screens/use-action.ts';
-import { useLongAction } from '../../../core/screens/use-long-action.ts';
 import { chooseFile } from '../../../platform/browser/choose-file.ts';
+import { call } from '../../../screen_pieces/call.ts';
+import { useAction } from '../../../screen_pieces/use-action.ts';
+import { useLongAction } from '../../../screen_pieces/use-long-action.ts';
 import type { ColumnChoice } from '../columns/column-choice.ts';
 import type { ImportResult } from '../import-run.ts';
 import type { ImportStep } from '../import-steps.ts';

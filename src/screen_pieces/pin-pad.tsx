@@ -1,0 +1,93 @@
+import Backspace from '@mui/icons-material/BackspaceOutlined';
+import Check from '@mui/icons-material/Check';
+import HourglassEmpty from '@mui/icons-material/HourglassEmpty';
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Stack from '@mui/material/Stack';
+import { type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { longestPin } from '../core/account-checks.ts';
+import { isCovered } from './is-covered.ts';
+import { useEnterKey } from './use-enter-key.ts';
+
+const shortestPin = 4;
+
+interface PinPadProps {
+  /** While a PIN is being checked no digit is taken. */
+  busy: boolean;
+  keyHeight: number;
+  onSubmit: (pin: string) => void;
+}
+
+/** The keys with which staff type their PIN, or those of a computer; the entry is gone as soon as it has been handed over. */
+export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
+  const [pin, setPin] = useState('');
+  const typeDigit = (digit: string) => {
+    // One more than there can be shows that it is no PIN, but what a scanner has read.
+    if (!busy) setPin((typed) => (typed.length <= longestPin ? typed + digit : typed));
+  };
+  const submit = () => {
+    if (busy || pin.length < shortestPin) return;
+    setPin('');
+    if (pin.length <= longestPin) onSubmit(pin);
+  };
+  const deleteDigit = () => setPin((typed) => typed.slice(0, -1));
+
+  const frame = useRef<HTMLDivElement>(null);
+  const ok = useEnterKey();
+  const press = useEffectEvent(({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
+    if (ctrlKey || altKey || metaKey || isCovered(frame.current)) return;
+    if (/^[0-9]$/.test(key)) typeDigit(key);
+    if (key === 'Backspace') deleteDigit();
+  });
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => press(event);
+    window.addEventListener('keydown', listen);
+    return () => window.removeEventListener('keydown', listen);
+  }, []);
+
+  const key = (label: string, action: () => void, content: ReactNode = label, ref?: Ref<HTMLButtonElement>) => (
+    <Button
+      key={label}
+      ref={ref}
+      variant="outlined"
+      aria-label={label}
+      onClick={action}
+      sx={{ height: keyHeight, minHeight: 0, fontSize: 26, fontWeight: 400, bgcolor: 'background.paper' }}
+    >
+      {content}
+    </Button>
+  );
+
+  return (
+    // A digit that was clicked doesn't keep the focus: Enter would press it again.
+    <Stack ref={frame} onMouseDown={(event) => event.preventDefault()} sx={{ gap: 1.5 }}>
+      <Stack
+        role="status"
+        direction="row"
+        aria-label={`PIN terisi ${pin.length} digit`}
+        sx={{ justifyContent: 'center', gap: 1.5 }}
+      >
+        {Array.from({ length: Math.max(shortestPin, pin.length) }, (_, index) => (
+          <Box
+            // biome-ignore lint/suspicious/noArrayIndexKey: a dot is its place
+            key={index}
+            sx={{
+              width: 16,
+              height: 16,
+              borderRadius: '50%',
+              border: 2,
+              borderColor: index < pin.length ? 'secondary.main' : 'text.disabled',
+              bgcolor: index < pin.length ? 'secondary.main' : undefined,
+            }}
+          />
+        ))}
+      </Stack>
+      <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1.5 }}>
+        {[...'123456789'].map((digit) => key(digit, () => typeDigit(digit)))}
+        {key('Hapus', deleteDigit, <Backspace />)}
+        {key('0', () => typeDigit('0'))}
+        {key('OK', submit, busy ? <HourglassEmpty /> : <Check />, ok)}
+      </Box>
+    </Stack>
+  );
+}

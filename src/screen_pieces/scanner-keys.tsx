@@ -1,0 +1,90 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { invalidError } from '../core/errors.ts';
+import { BarcodeKeys } from './barcode-keys.ts';
+import { useFeedback } from './feedback.tsx';
+import { isCovered } from './is-covered.ts';
+import { scanSignal } from './scan-signal.ts';
+
+interface ScanReader {
+  /** Gives what to say about the code, if there is anything, or refuses it with an error. */
+  read(code: string): string | null | Promise<string | null>;
+  /** Called as a scan may begin to land in a field: gives what brings back how the screen was. */
+  remember?(): (() => void) | undefined;
+}
+
+/** The screens in view that have a use for codes. */
+const readers: ScanReader[] = [];
+
+/** While the screen is in view, it gets what a scanner reads that types like a keyboard. */
+export function useScanner({ read, remember }: ScanReader): void {
+  const readNow = useEffectEvent(read);
+  const rememberNow = useEffectEvent(() => remember?.());
+  useEffect(() => {
+    const reader: ScanReader = { read: (code) => readNow(code), remember: () => rememberNow() };
+    readers.push(reader);
+    return () => void readers.splice(readers.indexOf(reader), 1);
+  }, []);
+}
+
+/**
+ * Stands once among the screens and tells scanners from people for all of them: a code never becomes money or a quantity,
+ * nor presses what has the focus.
+ */
+export function ScannerKeys() {
+  const { showMessage, showError } = useFeedback();
+  const place = useRef<HTMLSpanElement>(null);
+  const take = useEffectEvent(async (code: string) => {
+    try {
+      const reader = readers.at(-1);
+      if (!reader) throw invalidError('Barcode tidak dipakai di sini.');
+      if (isCovered(place.current))
+        throw invalidError('Barcode belum dipakai. Tutup dulu jendela ini, lalu scan lagi.');
+      const answer = await reader.read(code);
+      if (answer !== null) showMessage(answer, { seconds: 2 });
+    } catch (error) {
+      scanSignal.refused();
+      showError(error);
+    }
+  });
+  useEffect(() => {
+    const keys = new BarcodeKeys();
+    let takeBack: (() => void) | null = null;
+    const listen = (event: KeyboardEvent) => {
+      if (event.repeat || event.ctrlKey || event.altKey || event.metaKey) return;
+      const field = document.activeElement;
+      const place = placeOf(field);
+      const { taken, begins, code } = keys.press(event.key, event.timeStamp, place);
+      if (begins) takeBack = place === 'inField' ? remember(field as HTMLInputElement) : null;
+      // Only the end of a code tells that it wasn't a person who typed into the field.
+      if (!taken || (takeBack && event.key.length === 1)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      if (code === null) return;
+      takeBack?.();
+      void take(code);
+    };
+    window.addEventListener('keydown', listen, { capture: true });
+    return () => window.removeEventListener('keydown', listen, { capture: true });
+  }, []);
+  return <span ref={place} hidden />;
+}
+
+/** What holds an amount, a day or a name would take a code for one. Texts may be meant to hold codes. */
+function placeOf(element: Element | null): 'inText' | 'inField' | 'elsewhere' {
+  if (!element?.matches('input:not([type="checkbox"], [type="radio"]), select, textarea')) return 'elsewhere';
+  const holdsNoCode =
+    'select, [type="tel"], [type^="date"], [type="time"], [inputmode="numeric"], [inputmode="decimal"], [autocapitalize="none"]';
+  return element.matches(holdsNoCode) && !element.matches('[data-takes-codes]') ? 'inField' : 'inText';
+}
+
+/** Gives what brings back the field, and all that its screen makes of what is typed there. */
+function remember(field: HTMLInputElement): () => void {
+  const { value } = field;
+  const restoreScreen = readers.at(-1)?.remember?.();
+  return () => {
+    // Written past React, which then takes it for the work of a person.
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, value);
+    field.dispatchEvent(new Event('change', { bubbles: true }));
+    restoreScreen?.();
+  };
+}
