@@ -20,6 +20,7 @@ const rooms = [
   'receivables',
   'pos',
   'sales',
+  'price_list',
   'service_orders',
   'workshop',
   'commissions',

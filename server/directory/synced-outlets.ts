@@ -6,7 +6,7 @@ import { compareText } from '../../src/core/texts.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { type PublicVariant, publicPriceList } from '../../src/directory/publishing/public-prices.ts';
 import { publicProfileOf } from '../../src/directory/publishing/public-profile.ts';
-import { activePriceChange } from '../../src/service_orders/service-price.ts';
+import { activePriceChange } from '../../src/price_list/service-price.ts';
 import type { DeviceContext } from '../context.ts';
 import { publicProfile } from '../requests.ts';
 import { changeRows } from '../sync/add-rows.ts';

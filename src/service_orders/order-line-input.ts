@@ -9,11 +9,11 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
+import { isFixedPricePackage, packageLabourPrice } from '../price_list/service-packages.ts';
+import { serviceLinePricing } from '../price_list/service-price.ts';
 import { requireUserExists } from '../staff/user-exists.ts';
 import { catchAllVariantIds } from './catch-all-variants.ts';
 import type { OrderLine } from './order-records.ts';
-import { isFixedPricePackage, packageLabourPrice } from './service-packages.ts';
-import { serviceLinePricing } from './service-price.ts';
 
 /** Work or goods on an order, as somebody asks for them. */
 export interface OrderLineInput {

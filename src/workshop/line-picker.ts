@@ -12,17 +12,22 @@ import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
-import { cataloguePrice } from '../service_orders/order-line-input.ts';
+import {
+  type OfferedService,
+  servicesForVehicle,
+  servicesInPlace,
+  servicesWithoutPrice,
+} from '../price_list/service-catalog.ts';
 import {
   isFixedPricePackage,
   packageLabourPrice,
   partsOfPackages,
   servicePackageParts,
-} from '../service_orders/service-packages.ts';
-import { serviceLinePricing } from '../service_orders/service-price.ts';
+} from '../price_list/service-packages.ts';
+import { serviceLinePricing } from '../price_list/service-price.ts';
+import { catchAllVariantId } from '../service_orders/catch-all-variants.ts';
+import { cataloguePrice } from '../service_orders/order-line-input.ts';
 import { type PickedLine, pickedPackage, pickedService, pickedWithoutPrice } from './picked-line.ts';
-import { type OfferedService, servicesForVehicle, servicesInPlace, servicesWithoutPrice } from './service-catalog.ts';
 
 interface LinePicker {
   /** Services that bring parts with them. */

@@ -1,4 +1,8 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
+import { loadItemWarranty, loadPartWarranties, setItemWarranty } from '../price_list/item-warranty.ts';
+import { loadPriceList } from '../price_list/price-list.ts';
+import { loadServicePackage, savePackageParts } from '../price_list/save-package.ts';
+import { saveServicePackage } from '../price_list/save-service.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { approveEstimate } from './approve-estimate.ts';
 import { setAutoReminder } from './auto-reminder.ts';
@@ -40,10 +44,6 @@ import {
 } from './parts/special-parts.ts';
 import { supplierOrderMessage, waitingSpecialOrderLines } from './parts/supplier-orders.ts';
 import { lookUpPlate } from './plate-lookup.ts';
-import { loadItemWarranty, loadPartWarranties, setItemWarranty } from './price-list/item-warranty.ts';
-import { loadPriceList } from './price-list/price-list.ts';
-import { loadServicePackage, savePackageParts } from './price-list/save-package.ts';
-import { saveServicePackage } from './price-list/save-service.ts';
 import { priceFinding, recordFinding } from './record-finding.ts';
 import { requestPartsForOrder } from './request-parts.ts';
 import { saveNextService } from './save-next-service.ts';

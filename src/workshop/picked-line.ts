@@ -1,7 +1,7 @@
 import { type CatalogVariantRow, variantLabelOfRow } from '../catalog/variant-rows.ts';
 import type { FreeLine } from '../pos/order-line-entry.ts';
+import type { OfferedService } from '../price_list/service-catalog.ts';
 import type { OrderLineInput } from '../service_orders/order-line-input.ts';
-import type { OfferedService } from './service-catalog.ts';
 
 /** What somebody has picked for an order that may not be saved yet. */
 export interface PickedLine {

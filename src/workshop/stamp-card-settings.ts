@@ -1,13 +1,13 @@
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { offeredServices } from '../price_list/service-catalog.ts';
 import {
   noteSettingsChange,
   storeWorkshopEntries,
   type WorkshopSettings,
   workshopSettings,
 } from '../store/workshop-settings.ts';
-import { offeredServices } from './service-catalog.ts';
 
 type StampCard = WorkshopSettings['stampCard'];
 

@@ -2,10 +2,10 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { WorkshopMode } from '../core/identity.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { seedDefaultWorkshopServices } from '../price_list/default-services.ts';
 import { setLaundryPayment, workshopPayment } from '../service_orders/other-trades/laundry-payment.ts';
 import { noteSettingsChange, storeWorkshopEntries } from '../store/workshop-settings.ts';
 import { workshopModeLabels } from './mode-labels.ts';
-import { seedDefaultWorkshopServices } from './price-list/default-services.ts';
 
 /** Sets what the workshop takes in. One that has no services gets those that fit. */
 export function setWorkshopMode(context: RequestContext, mode: WorkshopMode): void {

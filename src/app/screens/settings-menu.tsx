@@ -29,6 +29,7 @@ import { ProductStockScreen } from '../../catalog/screens/product-stock-screen.t
 import { outletLabel } from '../../core/outlets.ts';
 import { BackupScreen } from '../../data_io/screens/backup-screen.tsx';
 import { SendOutletPoint } from '../../directory/screens/send-outlet-point.tsx';
+import { ServicePriceListScreen } from '../../price_list/screens/service-price-list-screen.tsx';
 import { printerStateText } from '../../printing/printer-settings.ts';
 import { PrinterSettingsScreen } from '../../printing/screens/printer-settings-screen.tsx';
 import { DailyMailScreen } from '../../reports/screens/daily-mail-screen.tsx';
@@ -47,7 +48,6 @@ import { SyncSettingsScreen } from '../../sync/screens/sync-settings-screen.tsx'
 import { WhatsAppSettingsScreen } from '../../sync/screens/whatsapp-settings-screen.tsx';
 import { UpdateScreen } from '../../updates/screens/update-screen.tsx';
 import { workshopModeLabels } from '../../workshop/mode-labels.ts';
-import { ServicePriceListScreen } from '../../workshop/screens/service-price-list-screen.tsx';
 import { WorkshopSettingsScreen } from '../../workshop/screens/workshop-settings-screen.tsx';
 
 interface SettingsRow {

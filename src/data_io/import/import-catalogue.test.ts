@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
 import { writeSetting } from '../../core/settings.ts';
+import { saveServicePackage } from '../../price_list/save-service.ts';
 import { importFile, previewImport } from '../../testing/test-imports.ts';
 import { addProduct, addService, goods, unitId, withVariants } from '../../testing/test-products.ts';
 import { addStaff, workAs } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
-import { saveServicePackage } from '../../workshop/price-list/save-service.ts';
 
 let store: TestStore;
 beforeEach(() => {

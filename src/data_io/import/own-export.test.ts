@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
 import { walkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { addLoyaltyPoints } from '../../customers/loyalty/loyalty-points.ts';
+import { saveServicePackage } from '../../price_list/save-service.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { importFile } from '../../testing/test-imports.ts';
 import { addProduct, addService, goods, withVariants } from '../../testing/test-products.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
-import { saveServicePackage } from '../../workshop/price-list/save-service.ts';
 import type { SheetRow } from './file/sheet.ts';
 import { ZipReader } from './file/zip-reader.ts';
 

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../../core/database/database.ts';
 import { groupBy } from '../../core/group-by.ts';
 import type { PublicPrice } from '../../core/server-api/directory.ts';
-import { servicePrices } from '../../service_orders/service-price.ts';
+import { servicePrices } from '../../price_list/service-price.ts';
 
 /** So many prices an outlet can show. */
 export const mostPublicPrices = 20;

@@ -3,9 +3,9 @@ import { pricedVehicleTypes, type VehicleType, vehicleTypeLabels } from '../../.
 import { findRow } from '../../../core/database/rows.ts';
 import { formatRupiah } from '../../../core/formats.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
+import { requirePriceLeft, type ServicePrices, saveServicePackage } from '../../../price_list/save-service.ts';
+import { vehicleTypeOfVariantName } from '../../../price_list/service-catalog.ts';
 import { workshopSettings } from '../../../store/workshop-settings.ts';
-import { requirePriceLeft, type ServicePrices, saveServicePackage } from '../../../workshop/price-list/save-service.ts';
-import { vehicleTypeOfVariantName } from '../../../workshop/service-catalog.ts';
 import { vehiclePriceKey } from '../columns/catalogue-columns.ts';
 import type { CatalogueRow } from './catalogue-importer.ts';
 import type { CatalogueNames } from './catalogue-names.ts';

@@ -1,11 +1,11 @@
-import { ownerRequestContext } from '../../core/access.ts';
-import { pricedVehicleTypes } from '../../core/config/vehicle-types.ts';
-import { runInTransaction } from '../../core/database/transaction.ts';
-import type { RequestContext } from '../../core/request-context.ts';
-import type { AppServices } from '../../core/services.ts';
-import { readMeta, writeMeta } from '../../core/settings.ts';
-import { loadSyncSettings, syncEnabled } from '../../core/sync-settings.ts';
-import { workshopSettings } from '../../store/workshop-settings.ts';
+import { ownerRequestContext } from '../core/access.ts';
+import { pricedVehicleTypes } from '../core/config/vehicle-types.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { AppServices } from '../core/services.ts';
+import { readMeta, writeMeta } from '../core/settings.ts';
+import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
 import { saveServicePackage } from './save-service.ts';
 
 /** What every workshop does, at a price that its owner may change. */

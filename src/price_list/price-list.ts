@@ -1,10 +1,10 @@
-import { hasPermission } from '../../core/access.ts';
-import { type VehicleType, vehicleTypeLabels } from '../../core/config/vehicle-types.ts';
-import { groupBy } from '../../core/group-by.ts';
-import type { WorkshopMode } from '../../core/identity.ts';
-import type { RequestContext } from '../../core/request-context.ts';
-import { workshopSettings } from '../../store/workshop-settings.ts';
-import { serviceVariants, vehicleTypeOfVariantName } from '../service-catalog.ts';
+import { hasPermission } from '../core/access.ts';
+import { type VehicleType, vehicleTypeLabels } from '../core/config/vehicle-types.ts';
+import { groupBy } from '../core/group-by.ts';
+import type { WorkshopMode } from '../core/identity.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+import { serviceVariants, vehicleTypeOfVariantName } from './service-catalog.ts';
 
 interface PriceList {
   services: PricedService[];

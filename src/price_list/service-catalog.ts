@@ -3,7 +3,7 @@ import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../core/confi
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
-import { servicePrices } from '../service_orders/service-price.ts';
+import { servicePrices } from './service-price.ts';
 
 interface ServiceVariant {
   itemId: string;

@@ -1,4 +1,4 @@
-import { groupThousands } from '../../core/formats.ts';
+import { groupThousands } from '../core/formats.ts';
 
 /** How long something is good for: until the first of both has passed. */
 export interface WarrantyTerm {

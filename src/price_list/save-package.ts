@@ -1,15 +1,15 @@
-import { liveVariant } from '../../catalog/product-records.ts';
-import { type VariantNames, variantDisplayName, variantNameColumns } from '../../catalog/variant-rows.ts';
-import { writeAuditLog } from '../../core/audit.ts';
-import type { AppDatabase } from '../../core/database/database.ts';
-import { savePairs } from '../../core/database/pairs.ts';
-import { runInTransaction } from '../../core/database/transaction.ts';
-import { invalidError, notFoundError } from '../../core/errors.ts';
-import type { RequestContext } from '../../core/request-context.ts';
-import type { Row } from '../../core/schema/contract.ts';
-import { isInPiecesSql, requireWhole } from '../../inventory/whole-units.ts';
-import { isFixedPricePackage, servicePackageParts } from '../../service_orders/service-packages.ts';
-import { storeWorkshopEntries, workshopSettings } from '../../store/workshop-settings.ts';
+import { liveVariant } from '../catalog/product-records.ts';
+import { type VariantNames, variantDisplayName, variantNameColumns } from '../catalog/variant-rows.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { savePairs } from '../core/database/pairs.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { invalidError, notFoundError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { isInPiecesSql, requireWhole } from '../inventory/whole-units.ts';
+import { storeWorkshopEntries, workshopSettings } from '../store/workshop-settings.ts';
+import { isFixedPricePackage, servicePackageParts } from './service-packages.ts';
 
 /** What comes with a service. */
 export interface ServicePackage {

@@ -20,9 +20,9 @@ import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { readAgain, useRead } from '../../screen_pieces/use-read.ts';
 import { useUnsavedCheck } from '../../screen_pieces/use-unsaved-check.tsx';
-import { partsTotal, partTotal } from '../../service_orders/package-amounts.ts';
-import type { PricedService, ServicePrice } from '../price-list/price-list.ts';
-import type { PackagePart, ServicePackage } from '../price-list/save-package.ts';
+import { partsTotal, partTotal } from '../package-amounts.ts';
+import type { PricedService, ServicePrice } from '../price-list.ts';
+import type { PackagePart, ServicePackage } from '../save-package.ts';
 import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 import { PackagePartPicker } from './package-part-picker.tsx';
 

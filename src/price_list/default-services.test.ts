@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { writeSetting } from '../../core/settings.ts';
-import { laundryPayment } from '../../service_orders/other-trades/laundry-payment.ts';
-import { workshopSettings } from '../../store/workshop-settings.ts';
-import { addService } from '../../testing/test-products.ts';
-import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { writeSetting } from '../core/settings.ts';
+import { laundryPayment } from '../service_orders/other-trades/laundry-payment.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+import { addService } from '../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { seedOlderWorkshop } from './default-services.ts';
 
 const priceList = async ({ call }: TestStore) => {

@@ -1,15 +1,15 @@
-import { setItemArchived } from '../../catalog/item-archive.ts';
-import type { VariantChange } from '../../catalog/product-input.ts';
-import { findItem, offeredVariants } from '../../catalog/product-records.ts';
-import { saveProduct } from '../../catalog/product-save.ts';
-import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../../core/config/vehicle-types.ts';
-import type { AppDatabase } from '../../core/database/database.ts';
-import { runInTransaction } from '../../core/database/transaction.ts';
-import { fail, notFoundError, validationError } from '../../core/errors.ts';
-import type { RequestContext } from '../../core/request-context.ts';
-import type { Row } from '../../core/schema/contract.ts';
-import { vehicleTypeOfVariantName } from '../service-catalog.ts';
+import { setItemArchived } from '../catalog/item-archive.ts';
+import type { VariantChange } from '../catalog/product-input.ts';
+import { findItem, offeredVariants } from '../catalog/product-records.ts';
+import { saveProduct } from '../catalog/product-save.ts';
+import { type VehicleType, vehicleTypeLabels, vehicleTypes } from '../core/config/vehicle-types.ts';
+import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, notFoundError, validationError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
+import type { Row } from '../core/schema/contract.ts';
 import { inheritPackage } from './save-package.ts';
+import { vehicleTypeOfVariantName } from './service-catalog.ts';
 
 /** One price for every vehicle, or some by the kind of vehicle; 0 takes that kind's away, the others keep theirs. */
 export type ServicePrices = number | Readonly<Partial<Record<VehicleType, number>>>;

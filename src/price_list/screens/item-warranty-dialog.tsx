@@ -6,7 +6,7 @@ import { DecimalField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useForm } from '../../screen_pieces/use-form.ts';
-import type { ItemWarranty } from '../price-list/item-warranty.ts';
+import type { ItemWarranty } from '../item-warranty.ts';
 
 /** Opens the warranty of a part or a service, by its item. */
 export function useWarrantyDialog(): (itemId: string) => void {

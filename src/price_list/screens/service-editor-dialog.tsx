@@ -10,7 +10,7 @@ import { MoneyField, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
-import type { PricedService } from '../price-list/price-list.ts';
+import type { PricedService } from '../price-list.ts';
 import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 
 interface ServiceForm extends Record<VehicleType, string> {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { findRow } from '../../core/database/rows.ts';
-import { addProduct, goods } from '../../testing/test-products.ts';
-import { openWorkshop } from '../../testing/test-store.ts';
+import { findRow } from '../core/database/rows.ts';
+import { addProduct, goods } from '../testing/test-products.ts';
+import { openWorkshop } from '../testing/test-store.ts';
 import { warrantyTermText } from './warranty-term.ts';
 
 test.each([

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { Row } from '../../core/schema/contract.ts';
-import { writeSetting } from '../../core/settings.ts';
-import { workshopSettings } from '../../store/workshop-settings.ts';
-import { addGoods, addService } from '../../testing/test-products.ts';
-import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { writeSetting } from '../core/settings.ts';
+import { workshopSettings } from '../store/workshop-settings.ts';
+import { addGoods, addService } from '../testing/test-products.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { PackageChange, PackagePartInput } from './save-package.ts';
 
 let store: TestStore;

@@ -9,7 +9,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { ListScreen } from '../../screen_pieces/list-screen.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import type { PricedService } from '../price-list/price-list.ts';
+import type { PricedService } from '../price-list.ts';
 import { PartWarrantyListScreen } from './part-warranty-list-screen.tsx';
 import { ServiceEditorDialog } from './service-editor-dialog.tsx';
 import { ServicePackageEditor } from './service-package-editor.tsx';

@@ -1,9 +1,9 @@
-import { findItem } from '../../catalog/product-records.ts';
-import { writeAuditLog } from '../../core/audit.ts';
-import { updateWhere } from '../../core/database/rows.ts';
-import { runInTransaction } from '../../core/database/transaction.ts';
-import { fail, invalidError, notFoundError } from '../../core/errors.ts';
-import type { RequestContext } from '../../core/request-context.ts';
+import { findItem } from '../catalog/product-records.ts';
+import { writeAuditLog } from '../core/audit.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { fail, invalidError, notFoundError } from '../core/errors.ts';
+import type { RequestContext } from '../core/request-context.ts';
 import type { WarrantyTerm } from './warranty-term.ts';
 
 /** Goods or work with their own warranty. */

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { offeredVariants } from '../../catalog/product-records.ts';
-import { findRow } from '../../core/database/rows.ts';
-import type { Row } from '../../core/schema/contract.ts';
-import { addGoods, addProduct, variantIds, withVariants } from '../../testing/test-products.ts';
-import { addStaff, workAs } from '../../testing/test-staff.ts';
-import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
+import { offeredVariants } from '../catalog/product-records.ts';
+import { findRow } from '../core/database/rows.ts';
+import type { Row } from '../core/schema/contract.ts';
+import { addGoods, addProduct, variantIds, withVariants } from '../testing/test-products.ts';
+import { addStaff, workAs } from '../testing/test-staff.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import type { ServicePrices } from './save-service.ts';
 
 let store: TestStore;

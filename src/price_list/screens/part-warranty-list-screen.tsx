@@ -6,7 +6,7 @@ import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import { warrantyTermText } from '../price-list/warranty-term.ts';
+import { warrantyTermText } from '../warranty-term.ts';
 import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 
 /** How long each part is good for. */
