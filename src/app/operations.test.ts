@@ -229,6 +229,17 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'voidSale',
     ],
   },
+  priceList: {
+    'OWNER ADMIN SUPERVISOR MANAGER CASHIER GUDANG': ['loadPriceList'],
+    'OWNER ADMIN': ['saveServicePackage'],
+    'OWNER ADMIN SUPERVISOR MANAGER': [
+      'loadItemWarranty',
+      'loadPartWarranties',
+      'loadServicePackage',
+      'savePackageParts',
+      'setItemWarranty',
+    ],
+  },
   serviceOrders: {
     'OWNER ADMIN SUPERVISOR MANAGER CASHIER PETUGAS': [
       'acceptOrderTransfer',
@@ -312,20 +323,13 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'expandServicePackage',
       'linesForVehicle',
       'loadLinePicker',
-      'loadPriceList',
     ],
-    'OWNER ADMIN': ['saveServicePackage'],
     'OWNER ADMIN MANAGER': ['unfinishedWorkOf'],
     'OWNER ADMIN SUPERVISOR MANAGER': [
-      'loadItemWarranty',
-      'loadPartWarranties',
-      'loadServicePackage',
       'loadStampCard',
-      'savePackageParts',
       'saveStampCard',
       'saveWorkshopSettings',
       'setAutoReminder',
-      'setItemWarranty',
       'setKeepPhotos',
       'setWorkshopMode',
     ],

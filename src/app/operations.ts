@@ -15,6 +15,7 @@ import { operations as directory } from '../directory/operations.ts';
 import { operations as finance } from '../finance/operations.ts';
 import { operations as inventory } from '../inventory/operations.ts';
 import { operations as pos } from '../pos/operations.ts';
+import { operations as priceList } from '../price_list/operations.ts';
 import { operations as printing } from '../printing/operations.ts';
 import { operations as purchasing } from '../purchasing/operations.ts';
 import { operations as receivables } from '../receivables/operations.ts';
@@ -53,6 +54,7 @@ export const doors = {
   receivables,
   pos,
   sales,
+  priceList,
   serviceOrders,
   workshop,
   commissions,

@@ -22,7 +22,7 @@ const ways: Record<string, Way> = {
   'at check-in': ({ call }, variantId, qtyMilli) =>
     call.workshop.postVehicleIntake(intake({ lines: [lineInput({ variantId, qtyMilli })] })),
   'with a service': (store, variantId, qtyMilli) =>
-    store.call.workshop.savePackageParts(addService(store, 'Servis', 1000), {
+    store.call.priceList.savePackageParts(addService(store, 'Servis', 1000), {
       parts: [{ variantId, qtyMilli }],
       isFixedPrice: false,
     }),
@@ -71,15 +71,15 @@ test.each(Object.entries(ways))('there are no 1,2 pieces %s, but 1,2 litres', as
 
 test('what was said before stays as it is, and half a box is 6 pieces', async () => {
   const store = openWorkshop();
-  const { workshop, serviceOrders, purchasing } = store.call;
+  const { priceList, workshop, serviceOrders, purchasing } = store.call;
   const box = { id: null, unitId: unitId(store, 'box'), factorMilli: 12_000, barcode: null, sellPrice: null };
   const filter = addGoods(store, { name: 'Filter', unitId: unitId(store, 'pcs'), sellPrice: 10_000, units: [box] });
   const service = addService(store, 'Servis', 50_000);
   const parts = [{ variantId: filter, qtyMilli: 1000 }];
-  await workshop.savePackageParts(service, { parts, isFixedPrice: false });
+  await priceList.savePackageParts(service, { parts, isFixedPrice: false });
   // An older version took it.
   store.database.execute('UPDATE service_package_parts SET qty_milli = 800');
-  await workshop.savePackageParts(service, { parts: [{ variantId: filter, qtyMilli: 800 }], isFixedPrice: true });
+  await priceList.savePackageParts(service, { parts: [{ variantId: filter, qtyMilli: 800 }], isFixedPrice: true });
   const order = addOrder(store, { status: 'READY' });
   const add = (await workshop.expandServicePackage(service)).map(({ line }) => line);
   const [, line] = await serviceOrders.changeOrderLines(order, { add });

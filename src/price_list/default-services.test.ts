@@ -7,7 +7,7 @@ import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { seedOlderWorkshop } from './default-services.ts';
 
 const priceList = async ({ call }: TestStore) => {
-  const { services } = await call.workshop.loadPriceList();
+  const { services } = await call.priceList.loadPriceList();
   return services.map(({ name, prices }) => [name, ...prices.map(({ label, amount }) => `${label} ${amount}`)]);
 };
 

@@ -15,7 +15,7 @@ test.each([
 
 test('a part gets its warranty, and gives it up again', async () => {
   const store = openWorkshop();
-  const { loadPartWarranties, setItemWarranty } = store.call.workshop;
+  const { loadPartWarranties, setItemWarranty } = store.call.priceList;
   const { itemId } = addProduct(store, goods({ name: 'Aki' }));
   addProduct(store, goods({ name: 'Busi' }));
   const item = () => findRow(store.database, 'items', itemId);

@@ -19,7 +19,7 @@ beforeEach(() => {
 
 const part = (variantId: string, qtyMilli = 1000): PackagePartInput => ({ variantId, qtyMilli });
 const save = (parts: PackagePartInput[], change: Partial<PackageChange> = {}, variantId = service) =>
-  store.call.workshop.savePackageParts(variantId, { parts, ...change });
+  store.call.priceList.savePackageParts(variantId, { parts, ...change });
 const rows = () =>
   store.database
     .selectAll<Row<'service_package_parts'>>('SELECT * FROM service_package_parts ORDER BY rowid')
@@ -34,7 +34,7 @@ test('two people change the same package, and each changes only what they touche
   await save([part(oil, 800), part(filter), part(plug)], { isFixedPrice: true });
   await save([], { removed: [filter] });
   await save([part(plug, 4000)]);
-  expect(await store.call.workshop.loadServicePackage(service)).toMatchObject({
+  expect(await store.call.priceList.loadServicePackage(service)).toMatchObject({
     parts: [
       { name: 'Oli', qtyMilli: 800 },
       { name: 'Busi', qtyMilli: 4000 },
@@ -51,7 +51,7 @@ test('two people change the same package, and each changes only what they touche
 
 test('what is named twice comes along in both quantities', async () => {
   await save([part(oil, 1000), part(filter), part(oil, 2000)]);
-  expect((await store.call.workshop.loadServicePackage(service)).parts).toMatchObject([
+  expect((await store.call.priceList.loadServicePackage(service)).parts).toMatchObject([
     { name: 'Oli', qtyMilli: 3000 },
     { name: 'Filter', qtyMilli: 1000 },
   ]);

@@ -20,7 +20,7 @@ const addService = (...names: string[]) => {
 };
 
 const pricesOf = async (itemId: string) => {
-  const { services } = await store.call.workshop.loadPriceList();
+  const { services } = await store.call.priceList.loadPriceList();
   const prices = services.find((service) => service.itemId === itemId)?.prices ?? [];
   return Object.fromEntries(prices.map(({ label, amount }) => [label, amount]));
 };
@@ -39,14 +39,14 @@ test.each<[string, string[], ServicePrices, Record<string, number>]>([
   ['variants of another kind', ['Matic', 'Motor'], { MOTOR: 9000 }, { Motor: 9000, Matic: 1000 }],
 ])('saved: %s', async (_, names, prices, expected) => {
   const known = names.length > 0 ? addService(...names) : null;
-  const itemId = await store.call.workshop.saveServicePackage({ itemId: known, name: 'Ganti oli', prices });
+  const itemId = await store.call.priceList.saveServicePackage({ itemId: known, name: 'Ganti oli', prices });
   expect(await pricesOf(itemId)).toEqual(expected);
 });
 
 test('what the price list does not ask for stays as it is', async () => {
   const itemId = addService('');
   const [variantId] = variantIds(store, itemId);
-  await store.call.workshop.saveServicePackage({ itemId, name: 'Ganti oli & filter', prices: { MOTOR: 60_000 } });
+  await store.call.priceList.saveServicePackage({ itemId, name: 'Ganti oli & filter', prices: { MOTOR: 60_000 } });
   expect(findRow(store.database, 'items', itemId)).toMatchObject({
     name: 'Ganti oli & filter',
     taxable: 0,
@@ -59,29 +59,29 @@ test('what the price list does not ask for stays as it is', async () => {
 });
 
 test('what comes with a service still does when one price takes the place of several', async () => {
-  const { workshop } = store.call;
+  const { priceList } = store.call;
   const itemId = addService('Motor', 'Mobil kecil');
   const [, car] = variantIds(store, itemId);
   const oil = addGoods(store, { name: 'Oli' });
-  await workshop.savePackageParts(String(car), { parts: [{ variantId: oil, qtyMilli: 3500 }], isFixedPrice: true });
-  await workshop.saveServicePackage({ itemId, name: 'Ganti oli', prices: 9000 });
+  await priceList.savePackageParts(String(car), { parts: [{ variantId: oil, qtyMilli: 3500 }], isFixedPrice: true });
+  await priceList.saveServicePackage({ itemId, name: 'Ganti oli', prices: 9000 });
   const [variant] = offeredVariants(store.database, itemId);
-  expect(await workshop.loadServicePackage(String(variant?.id))).toMatchObject({
+  expect(await priceList.loadServicePackage(String(variant?.id))).toMatchObject({
     parts: [{ variantId: oil, qtyMilli: 3500 }],
     isFixedPrice: true,
   });
 });
 
 test('a service that was entered twice is hidden, and can come back', async () => {
-  const { workshop } = store.call;
+  const { priceList, workshop } = store.call;
   const [itemId] = [addService('Motor'), addService('motor')];
   const service = { itemId, name: 'Ganti oli', prices: { MOTOR: 1000 } };
   const offered = async () =>
     (await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: 'Ganti oli' })).services.length;
-  const listed = async () => (await workshop.loadPriceList()).services.map(({ isHidden }) => isHidden);
+  const listed = async () => (await priceList.loadPriceList()).services.map(({ isHidden }) => isHidden);
 
   for (const isHidden of [true, false, true]) {
-    await workshop.saveServicePackage({ ...service, isHidden });
+    await priceList.saveServicePackage({ ...service, isHidden });
     expect([await offered(), await listed()]).toEqual([isHidden ? 1 : 2, [false, isHidden]]);
   }
   workAs(store, addStaff(store, 'Budi', 'SUPERVISOR'));
@@ -93,5 +93,5 @@ test.each<[string, ServicePrices, string]>([
   ['Ganti oli', { CAR_SMALL: 1000, TRUCK: 1000 } as ServicePrices, 'Jenis kendaraan tidak valid'],
   [' ', 1000, 'Nama produk wajib diisi'],
 ])('refused: "%s" for %o', async (name, prices, message) => {
-  await expect(store.call.workshop.saveServicePackage({ itemId: null, name, prices })).rejects.toThrow(message);
+  await expect(store.call.priceList.saveServicePackage({ itemId: null, name, prices })).rejects.toThrow(message);
 });

@@ -81,10 +81,10 @@ test('what follows from a mistyped reading is right with the right one', async (
 });
 
 test('a vehicle that turns out to be a car costs what cars do, and its customer is asked again', async () => {
-  const { workshop } = store.call;
+  const { priceList, workshop } = store.call;
   const prices = { MOTOR: 35_000, CAR_SMALL: 150_000 };
-  await workshop.saveServicePackage({ itemId: null, name: 'Servis kopling', prices });
-  await workshop.saveServicePackage({ itemId: null, name: 'Servis rantai', prices: { MOTOR: 15_000 } });
+  await priceList.saveServicePackage({ itemId: null, name: 'Servis kopling', prices });
+  await priceList.saveServicePackage({ itemId: null, name: 'Servis rantai', prices: { MOTOR: 15_000 } });
   await workshop.setWorkshopMode('BOTH');
   const { services } = await workshop.loadLinePicker({ vehicleType: 'MOTOR', search: 'servis' });
   const picked = services.map(({ variantId }) => lineInput({ variantId }));
@@ -101,7 +101,7 @@ test('a vehicle that turns out to be a car costs what cars do, and its customer 
 });
 
 test('a package for a motorcycle that turns out to be a car brings what it does for cars, and leaves the rest', async () => {
-  const { workshop } = store.call;
+  const { priceList, workshop } = store.call;
   await workshop.setWorkshopMode('BOTH');
   const prices = [
     { name: 'Motor', sellPrice: 60_000 },
@@ -115,7 +115,7 @@ test('a package for a motorcycle that turns out to be a car brings what it does 
     addGoods(store, { name: 'Filter', sellPrice: 40_000 }),
   ];
   const save = (variantId: string, ...parts: [string, number][]) =>
-    workshop.savePackageParts(variantId, {
+    priceList.savePackageParts(variantId, {
       parts: parts.map(([id, qtyMilli]) => ({ variantId: id, qtyMilli })),
       isFixedPrice: true,
     });

@@ -1,8 +1,4 @@
 import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
-import { loadItemWarranty, loadPartWarranties, setItemWarranty } from '../price_list/item-warranty.ts';
-import { loadPriceList } from '../price_list/price-list.ts';
-import { loadServicePackage, savePackageParts } from '../price_list/save-package.ts';
-import { saveServicePackage } from '../price_list/save-service.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { approveEstimate } from './approve-estimate.ts';
 import { setAutoReminder } from './auto-reminder.ts';
@@ -119,20 +115,13 @@ export const operations = {
     expandServicePackage,
     linesForVehicle,
     loadLinePicker,
-    loadPriceList,
   }),
   ...forRight('users.manage', { unfinishedWorkOf }),
-  ...forRight('catalog.manage', { saveServicePackage }),
   ...forRight('services.manage', {
-    loadItemWarranty,
-    loadPartWarranties,
-    loadServicePackage,
     loadStampCard,
-    savePackageParts,
     saveStampCard,
     saveWorkshopSettings,
     setAutoReminder,
-    setItemWarranty,
     setKeepPhotos,
     setWorkshopMode,
   }),

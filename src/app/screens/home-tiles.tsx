@@ -82,7 +82,7 @@ export function useHomeTiles(store: StoreFacts, jobCount = 0, dueCount = 0) {
   ): HomeTile => ({ id, label, icon, category, count, open: () => push(screen) });
 
   const { cash, catalog, commissions, customers, finance, inventory, pos } = call;
-  const { purchasing, receivables, reports, sales, serviceOrders, workshop } = call;
+  const { priceList, purchasing, receivables, reports, sales, serviceOrders, workshop } = call;
   const buys = !modulesOff.includes('purchasing');
   const hasFinance = !modulesOff.includes('finance');
   /** Who reads reports looks at all outlets first. */
@@ -120,7 +120,7 @@ export function useHomeTiles(store: StoreFacts, jobCount = 0, dueCount = 0) {
         mayCall(cash.loadShiftScreen, cash.openShift) &&
           tile('home-shift', shiftTileLabel(cashMode), Cash, 'money', <ShiftDrawerScreen />),
         mayCall(reports.loadDayClose) && tile('home-eod', 'Tutup hari', Evening, 'operational', <DayCloseScreen />),
-        mayCall(workshop.loadPriceList) &&
+        mayCall(priceList.loadPriceList) &&
           tile('home-services', 'Jasa & harga', Prices, 'catalog', <ServicePriceListScreen />),
         mayCall(catalog.loadInventoryList, catalog.loadProductVariants) &&
           tile('home-products', 'Sparepart & stok', Goods, 'catalog', <ProductStockScreen />),

@@ -79,7 +79,7 @@ export function SettingsMenu() {
       icon: Workshop,
       screen: <WorkshopSettingsScreen />,
     },
-    mayCall(call.workshop.loadPriceList) && {
+    mayCall(call.priceList.loadPriceList) && {
       id: 'settings-services',
       title: 'Jasa & harga',
       state: 'Harga per jenis kendaraan',

@@ -35,7 +35,7 @@ const live = <Name extends Pairs>({ store: { database } }: Device, table: Name) 
   database.selectAll<Row<Name>>(`SELECT * FROM ${table} WHERE deleted_at IS NULL ORDER BY id`);
 
 const putOilIntoService = ({ call }: TestStore, qtyMilli: number) =>
-  call.workshop.savePackageParts(service, { parts: [{ variantId: oil, qtyMilli }], isFixedPrice: false });
+  call.priceList.savePackageParts(service, { parts: [{ variantId: oil, qtyMilli }], isFixedPrice: false });
 
 test.each<[table: Pairs, count: number, add: (store: TestStore) => unknown]>([
   ['service_package_parts', 1, (store) => putOilIntoService(store, 1000)],

@@ -12,7 +12,7 @@ import type { ItemWarranty } from '../item-warranty.ts';
 export function useWarrantyDialog(): (itemId: string) => void {
   const { showDialog } = useNavigator();
   const open = useAction(async (itemId: string) =>
-    showDialog(<ItemWarrantyDialog item={await call.workshop.loadItemWarranty(itemId)} />),
+    showDialog(<ItemWarrantyDialog item={await call.priceList.loadItemWarranty(itemId)} />),
   );
   return (itemId) => void open.run(itemId);
 }
@@ -21,7 +21,7 @@ export function useWarrantyDialog(): (itemId: string) => void {
 function ItemWarrantyDialog({ item }: { item: ItemWarranty }) {
   const close = useClose();
   const form = useForm({ days: fieldText(item.days), km: fieldText(item.km) }, async ({ days, km }) => {
-    await call.workshop.setItemWarranty(item.id, { days: numberFromField(days), km: numberFromField(km) });
+    await call.priceList.setItemWarranty(item.id, { days: numberFromField(days), km: numberFromField(km) });
     close();
   });
   return (

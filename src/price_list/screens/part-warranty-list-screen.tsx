@@ -12,7 +12,7 @@ import { useWarrantyDialog } from './item-warranty-dialog.tsx';
 /** How long each part is good for. */
 export function PartWarrantyListScreen() {
   const list = useLongSearch({ search: '' });
-  const parts = useRead(call.workshop.loadPartWarranties, list.wanted);
+  const parts = useRead(call.priceList.loadPartWarranties, list.wanted);
   const openWarranty = useWarrantyDialog();
   const { search } = list.wanted;
   return (

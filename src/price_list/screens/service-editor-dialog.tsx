@@ -32,7 +32,7 @@ export function ServiceEditorDialog({ service, mode }: ServiceEditorDialogProps)
   const close = useClose();
   const types = pricedVehicleTypes(mode);
   const form = useForm(formOf(service), async (values) => {
-    await call.workshop.saveServicePackage({
+    await call.priceList.saveServicePackage({
       itemId: service?.itemId ?? null,
       name: values.name,
       prices: values.isByType

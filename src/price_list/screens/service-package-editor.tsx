@@ -29,7 +29,7 @@ import { PackagePartPicker } from './package-part-picker.tsx';
 /** The parts that come with a service, for each kind of vehicle that has a price of its own. */
 export function ServicePackageEditor({ service: { itemId, name, prices } }: { service: PricedService }) {
   const [chosen, setChosen] = useState(prices[0] as ServicePrice);
-  const stored = useRead(call.workshop.loadServicePackage, chosen.variantId);
+  const stored = useRead(call.priceList.loadServicePackage, chosen.variantId);
   const openWarranty = useWarrantyDialog();
   return (
     <Screen
@@ -76,7 +76,7 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
   const form = useForm(
     { changed: {} as ChangedParts, isFixedPrice: stored.isFixedPrice },
     async ({ changed, isFixedPrice }) => {
-      await call.workshop.savePackageParts(variantId, {
+      await call.priceList.savePackageParts(variantId, {
         parts: Object.values(changed).filter((part) => part !== null),
         removed: Object.keys(changed).filter((id) => changed[id] === null),
         isFixedPrice: isFixedPrice === stored.isFixedPrice ? undefined : isFixedPrice,

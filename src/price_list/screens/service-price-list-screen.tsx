@@ -19,7 +19,7 @@ export function ServicePriceListScreen() {
   const { push, showDialog } = useNavigator();
   const mayPrice = useMay('catalog.manage');
   const mayManage = useMay('services.manage');
-  const list = useRead(call.workshop.loadPriceList);
+  const list = useRead(call.priceList.loadPriceList);
   const edit = (service: PricedService | null) =>
     list && showDialog(<ServiceEditorDialog service={service} mode={list.mode} />);
   return (

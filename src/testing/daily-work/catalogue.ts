@@ -36,7 +36,7 @@ export const catalogueWork: readonly Work[] = [
     const service = some(store, random, 'item_variants', isOfType('SERVICE')).id;
     const part = some(store, random, 'item_variants', isOfType('STOCKED_GOOD')).id;
     const parts = [{ variantId: part, qtyMilli: thousands(random, 3) }];
-    return store.call.workshop.savePackageParts(service, { parts, isFixedPrice: false });
+    return store.call.priceList.savePackageParts(service, { parts, isFixedPrice: false });
   },
   function showPrices(store, random) {
     const items = [1, 2, 3].map(() => some(store, random, 'items').id);
