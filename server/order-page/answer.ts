@@ -3,7 +3,7 @@ import { uuidV7 } from '../../src/core/ids.ts';
 import type { Row } from '../../src/core/schema/contract.ts';
 import { nowIso } from '../../src/core/time.ts';
 import { answerSummary, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
-import { workshopDetails } from '../../src/service_orders/order-details.ts';
+import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import type { ServerContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
 import { tellOfAnswer } from '../push-messages/tell-devices.ts';

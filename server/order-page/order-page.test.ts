@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../src/core/database/rows.ts';
 import { sendNewPhotos } from '../../src/core/photos/photo-housekeeping.ts';
-import { workshopDetails } from '../../src/service_orders/order-details.ts';
 import { getServiceOrderRow } from '../../src/service_orders/order-records.ts';
 import { orderPhotoKind } from '../../src/service_orders/photos/order-photo-kind.ts';
+import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import { saveWorkshopSettings } from '../../src/store/workshop-settings.ts';
 import { type Device, SyncedDevices } from '../../src/testing/synced-devices.ts';
 import { addCustomer } from '../../src/testing/test-customers.ts';

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { splitLinesByApproval } from '../../src/service_orders/billable-lines.ts';
+import { splitLinesByApproval } from '../../src/service_orders/bill/billable-lines.ts';
 import { isAwaitingApproval, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
 import { isClosed } from '../../src/service_orders/order-statuses.ts';
 import type { FoundOrder } from './find-order.ts';

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest';
-import { type OrderPaymentSummary, orderDifferenceNote, orderPaymentRows, paymentBadge } from './order-payment.ts';
+import {
+  type OrderPaymentSummary,
+  orderDifferenceNote,
+  orderPaymentRows,
+  paymentBadge,
+} from './order-payment-summary.ts';
 
 const payment = (change: Partial<OrderPaymentSummary> = {}): OrderPaymentSummary => ({
   mode: 'DEPOSIT',

@@ -9,7 +9,6 @@ import { getLiveCustomer, requireNotWalkIn } from '../customers/customer-view.ts
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { addCustomerCredit, creditLeftOf } from '../customers/store-credit.ts';
 import { dropUnsentMessages } from '../sync/outgoing-messages.ts';
-import { workshopDetails } from './order-details.ts';
 import { isChangeableOrder, requireCashierRight, requireChangeableOrder } from './order-guards.ts';
 import { orderCreditId } from './order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, ordersOfVehicle, type ServiceOrder } from './order-records.ts';
@@ -17,6 +16,7 @@ import { withdrawOutdatedAnswers } from './outdated-answers.ts';
 import { markUntold } from './ready-notice.ts';
 import { changeVehicle } from './vehicles/change-vehicle.ts';
 import { findVehicleRow } from './vehicles/vehicle-records.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 /** Gives an order to the customer whose it is, with what was paid for it. Many begin without a name. */
 export function changeOrderCustomer(context: RequestContext, orderId: string, customerId: string): void {

@@ -9,9 +9,9 @@ import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { catchAllVariantId } from './catch-all-variants.ts';
-import { workshopDetails } from './order-details.ts';
 import type { OrderLineInput } from './order-line-input.ts';
 import { getServiceOrderRow, serviceOrderLines } from './order-records.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 let store: TestStore;
 let order: string;

@@ -12,10 +12,10 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
+import { estimateTotalOfLines, lineTotal } from './bill/line-totals.ts';
+import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { recallReadyWork } from './done-work.ts';
 import { approvalsOfOrders, isApprovableLine, latestApprovalsByLine, withdrawApprovals } from './line-approvals.ts';
-import { estimateTotalOfLines, lineTotal } from './line-totals.ts';
-import { changedDetails, workshopDetails } from './order-details.ts';
 import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
 import {
   changedOrderLine,
@@ -24,7 +24,6 @@ import {
   type OrderLineEntry,
   type OrderLineInput,
 } from './order-line-input.ts';
-import { serviceOrderPaymentState } from './order-payment.ts';
 import {
   addServiceOrderEvent,
   getServiceOrderRow,
@@ -38,6 +37,7 @@ import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
 import { mechanicOf } from './take-on-work.ts';
 import { answerForTakenOff } from './taken-off.ts';
+import { changedDetails, workshopDetails } from './workshop-details.ts';
 
 interface NewLine {
   /** Given where two devices may add the same line: it is there once. */

@@ -9,10 +9,10 @@ import { addGoods } from '../testing/test-products.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { workshopDetails } from './order-details.ts';
 import { orderKinds } from './order-kinds.ts';
 import { getServiceOrderRow } from './order-records.ts';
 import { nextStatuses, type OrderStatus, orderStatusLabels } from './order-statuses.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 let store: TestStore;
 beforeEach(() => {

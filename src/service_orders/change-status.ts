@@ -8,12 +8,11 @@ import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { sendByRelay } from '../sync/whatsapp-relay.ts';
+import { estimateTotalOfLines } from './bill/line-totals.ts';
 import { noteReadyWork } from './done-work.ts';
 import { otherOnLift } from './lifts.ts';
 import { isAgreed, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
-import { estimateTotalOfLines } from './line-totals.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
-import { changedDetails, workshopDetails } from './order-details.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import {
@@ -29,6 +28,7 @@ import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
 import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';
 import { takeOnWork } from './take-on-work.ts';
+import { changedDetails, workshopDetails } from './workshop-details.ts';
 
 /** What the screen shows next. */
 export interface StatusChangeOutcome {

@@ -3,7 +3,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { type ApprovalSummary, billableServiceOrderLines } from './billable-lines.ts';
+import { type ApprovalSummary, billableServiceOrderLines } from './bill/billable-lines.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';

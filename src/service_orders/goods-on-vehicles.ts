@@ -3,7 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
-import { billableLinesOfOrders } from './billable-lines.ts';
+import { billableLinesOfOrders } from './bill/billable-lines.ts';
 import { keptLines } from './kept-lines.ts';
 import type { OrderLine, ServiceOrder } from './order-records.ts';
 

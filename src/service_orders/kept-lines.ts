@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { ownTextOf } from './bill/order-bill.ts';
 import { catchAllVariantIds } from './catch-all-variants.ts';
-import { ownTextOf } from './order-bill.ts';
 import type { OrderLine } from './order-records.ts';
 
 /** A sale doesn't name the lines of its order, but it says the same of each: this is its item's note or else its variant. */

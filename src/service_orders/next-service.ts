@@ -3,9 +3,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { addMonthsClamped, type DayKey, localDateOf } from '../core/dates.ts';
 import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
-import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
 import { ordersOfVehicle, type ServiceOrder } from './order-records.ts';
 import { findVehicleRow, type Vehicle } from './vehicles/vehicle-records.ts';
+import { changedDetails, type NextService, type WorkshopOrderDetails, workshopDetails } from './workshop-details.ts';
 
 type Served = Pick<WorkshopOrderDetails, 'vehicleType' | 'odometer' | 'nextService'>;
 

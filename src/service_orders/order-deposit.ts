@@ -11,8 +11,8 @@ import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
+import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
-import { serviceOrderPaymentState } from './order-payment.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
 import { isClosed } from './order-statuses.ts';
 

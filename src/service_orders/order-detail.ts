@@ -3,12 +3,12 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { notFoundError } from '../core/errors.ts';
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
+import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { getVisibleOrder, otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { type ServiceOrderListItem, selectListItems } from './order-list.ts';
-import { serviceOrderPaymentState } from './order-payment.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { isClosed } from './order-statuses.ts';
-import type { ServiceOrderPaymentState } from './payment-state.ts';
 
 /** Everything that is known about one order. */
 export interface ServiceOrderDetail {

@@ -7,7 +7,7 @@ import { currentLocationIdOrNull } from '../core/location.ts';
 import { findLocation, isOpenStore } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import type { ApprovalSummary } from './billable-lines.ts';
+import type { ApprovalSummary } from './bill/billable-lines.ts';
 import { getServiceOrderRow, type ServiceOrder } from './order-records.ts';
 import { isClosed } from './order-statuses.ts';
 

@@ -7,13 +7,13 @@ import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { shownPhone } from '../customers/customer-view.ts';
-import { totalsOfOrders } from './estimate-bill.ts';
-import { type WorkshopOrderDetails, workshopDetails } from './order-details.ts';
+import { totalsOfOrders } from './bill/estimate-bill.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import { workshopKindsSql } from './order-kinds.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
 import { closedStatuses, isOverdue, type OrderStatus, statusesSql, unfinishedStatuses } from './order-statuses.ts';
+import { type WorkshopOrderDetails, workshopDetails } from './workshop-details.ts';
 
 export interface OrderSearch {
   filter: OrderListFilter;

@@ -5,9 +5,9 @@ import { addOrder } from '../testing/test-orders.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { workshopDetails } from './order-details.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
 import { getServiceOrderRow } from './order-records.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 let store: TestStore;
 let here: string;

@@ -11,12 +11,12 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { requireOutletRow } from '../store/outlet-row.ts';
-import { changedDetails } from './order-details.ts';
+import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
+import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
-import { serviceOrderPaymentState } from './order-payment.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
 import { isClosed } from './order-statuses.ts';
-import type { ServiceOrderPaymentState } from './payment-state.ts';
+import { changedDetails } from './workshop-details.ts';
 
 export interface OutletChoice {
   id: string;

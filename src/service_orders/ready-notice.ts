@@ -4,15 +4,15 @@ import { updateWhere } from '../core/database/rows.ts';
 import { formatRupiah } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { changedDetails, workshopDetails } from './order-details.ts';
+import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
+import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
+import { keepToldBill } from './bill/told-bill.ts';
 import { orderKindRules } from './order-kinds.ts';
-import { serviceOrderPaymentState } from './order-payment.ts';
 import type { ServiceOrder } from './order-records.ts';
 import { isFreeWash } from './other-trades/free-wash.ts';
 import { tripServiceSettings } from './other-trades/trip-fees.ts';
-import type { ServiceOrderPaymentState } from './payment-state.ts';
-import { keepToldBill } from './told-bill.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
+import { changedDetails, workshopDetails } from './workshop-details.ts';
 
 /** Tells the customer that an order can be fetched, what is still to pay, and where to look it up. */
 export function readyNoticeText(context: RequestContext, order: ServiceOrder): { text: string; phone: string | null } {

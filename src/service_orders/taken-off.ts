@@ -7,11 +7,11 @@ import type { RequestContext } from '../core/request-context.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { checkCashierDiscountLimit } from '../pos/discount-limit.ts';
 import { staffName } from '../staff/staff-names.ts';
+import { estimateTotalOfLines, lineTotal } from './bill/line-totals.ts';
 import { wasReadyWith } from './done-work.ts';
 import { agreedLines, approvalsOfOrders, latestApprovalsByLine } from './line-approvals.ts';
-import { estimateTotalOfLines, lineTotal } from './line-totals.ts';
-import { changedDetails } from './order-details.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder } from './order-records.ts';
+import { changedDetails } from './workshop-details.ts';
 
 /** What has left the bill by then without a supervisor's word: many small steps are a large one. */
 const takenOffShape = v.object({ takenOff: v.fallback(wholeNumber, 0) });

@@ -4,11 +4,11 @@ import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { orderCustomer } from './order-customer.ts';
-import { workshopDetails } from './order-details.ts';
 import { getVisibleOrder } from './order-guards.ts';
 import { orderKindRules } from './order-kinds.ts';
 import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
+import { workshopDetails } from './workshop-details.ts';
 
 /** Writes to a customer where the order can be followed. Without a phone the message is there to be shared. */
 export function prepareTrackLinkMessage(

@@ -1,7 +1,7 @@
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeServiceOrderStatus, type StatusChangeOutcome } from '../service_orders/change-status.ts';
 import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { pricingBlockerMessage, requireCashierRight, requireChangeableOrder } from '../service_orders/order-guards.ts';

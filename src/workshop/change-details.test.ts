@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
-import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
+import type { WorkshopOrderDetails } from '../service_orders/workshop-details.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addOrder, pickup } from '../testing/test-orders.ts';

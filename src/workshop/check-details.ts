@@ -1,7 +1,7 @@
 import { isVehicleType } from '../core/config/vehicle-types.ts';
 import { invalidError } from '../core/errors.ts';
 import { trimOrNull } from '../core/texts.ts';
-import type { NextService, WorkshopOrderDetails } from '../service_orders/order-details.ts';
+import type { NextService, WorkshopOrderDetails } from '../service_orders/workshop-details.ts';
 import { highestKm } from './odometer.ts';
 
 type Check<Value> = (value: Value, field: string) => Value;

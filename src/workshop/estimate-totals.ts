@@ -2,9 +2,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { taxLineLabel } from '../sales/receipt-labels.ts';
-import type { ApprovalSummary } from '../service_orders/billable-lines.ts';
-import { quoteEstimate } from '../service_orders/estimate-bill.ts';
-import { estimateTotalOfLines } from '../service_orders/line-totals.ts';
+import type { ApprovalSummary } from '../service_orders/bill/billable-lines.ts';
+import { quoteEstimate } from '../service_orders/bill/estimate-bill.ts';
+import { estimateTotalOfLines } from '../service_orders/bill/line-totals.ts';
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import type { OrderLine, ServiceOrder } from '../service_orders/order-records.ts';
 

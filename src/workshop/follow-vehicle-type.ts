@@ -2,7 +2,7 @@ import type { SupervisorApproval } from '../core/approval.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { cataloguePrice, type OrderLineInput } from '../service_orders/order-line-input.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../service_orders/order-records.ts';

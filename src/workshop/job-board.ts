@@ -3,7 +3,7 @@ import { daysBetween, localDateOf, ymdText } from '../core/dates.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { compareText } from '../core/texts.ts';
-import { splitLinesByApproval } from '../service_orders/billable-lines.ts';
+import { splitLinesByApproval } from '../service_orders/bill/billable-lines.ts';
 import { newWorkAmong } from '../service_orders/done-work.ts';
 import {
   approvalsOfOrders,

@@ -2,9 +2,9 @@ import { formatQtyMilli } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import { formatNumericDateTime, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { orderLocationHeaderLines, queueTicketLines, vehicleBlockLines } from './order-papers.ts';
 

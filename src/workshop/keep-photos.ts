@@ -4,8 +4,8 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { changedDetails, workshopDetails } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent, getServiceOrderRow } from '../service_orders/order-records.ts';
+import { changedDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 
 /** Spares the photos of an order when old ones are deleted, or no longer. Also for orders that are finished. */
 export function setKeepPhotos(context: RequestContext, orderId: string, keepPhotos: boolean): void {

@@ -2,8 +2,8 @@ import type { RequestContext } from '../core/request-context.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import { formatNumericDateTime, type ReceiptLine, receiptLayout } from '../printing/receipt-lines.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 
 /** What hangs on the key of a vehicle that stays here. */
 export function loadKeyTag(context: RequestContext, orderId: string): ReadyDocument {

@@ -2,7 +2,7 @@ import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
 import { newWorkAmong, undoneWhenReady } from '../service_orders/done-work.ts';
 import {

@@ -1,8 +1,8 @@
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 import { formatNumericDate } from '../printing/receipt-lines.ts';
-import type { ApprovalSummary } from '../service_orders/billable-lines.ts';
+import type { ApprovalSummary } from '../service_orders/bill/billable-lines.ts';
+import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { answerChannelTexts, type LineApproval } from '../service_orders/line-approvals.ts';
-import { lineTotal } from '../service_orders/line-totals.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 

@@ -3,10 +3,10 @@ import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { type ReceiptLayout, type ReceiptLine, receiptQrLine } from '../printing/receipt-lines.ts';
-import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
 import { ensureTrackCode, orderTrackLink } from '../service_orders/track-link.ts';
 import { vehicleTypeLabel } from '../service_orders/vehicles/vehicle-text.ts';
+import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 import { fuelLabels } from './fuel-labels.ts';
 
 /** Whose paper it is. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../service_orders/order-records.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { intake } from '../testing/test-intakes.ts';
 import { addOrder } from '../testing/test-orders.ts';

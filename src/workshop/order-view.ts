@@ -4,19 +4,19 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { orNull, readJsonObject } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { StampProgress } from '../core/stamp-progress.ts';
+import type { ServiceOrderPaymentState } from '../service_orders/bill/payment-state.ts';
 import {
   getServiceOrderDetail,
   type OrderEventView,
   type OrderSale,
   type ServiceOrderDetail,
 } from '../service_orders/order-detail.ts';
-import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
 import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
 import { isClosed } from '../service_orders/order-statuses.ts';
 import { type OutletChoice, transferTargets } from '../service_orders/order-transfers.ts';
-import type { ServiceOrderPaymentState } from '../service_orders/payment-state.ts';
 import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';
+import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 import { type OrderEstimate, orderEstimate } from './order-estimate.ts';
 import { type VehicleFact, vehicleFacts } from './order-papers.ts';
 import { type OrderRoad, orderRoad } from './order-road.ts';

@@ -4,12 +4,12 @@ import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-custome
 import { errorText } from '../core/errors.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { addCustomerCredit, customerCreditBalance, freeCreditBalance } from '../customers/store-credit.ts';
-import type { ExcessMethod } from '../pos/order-payment.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
-import { serviceOrderPaymentState } from '../service_orders/order-payment.ts';
+import type { ExcessMethod } from '../pos/order-payment-summary.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
+import { serviceOrderPaymentState } from '../service_orders/bill/read-payment-state.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
 import { nextStatuses } from '../service_orders/order-statuses.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { oneOf, type Random, seededRandom } from '../testing/seeded-random.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { lineInput } from '../testing/test-intakes.ts';

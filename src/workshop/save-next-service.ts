@@ -6,10 +6,10 @@ import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { saveNextServiceAtReady } from '../service_orders/next-service.ts';
-import { changedDetails, type NextService, workshopDetails } from '../service_orders/order-details.ts';
 import { addServiceOrderEvent } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
+import { changedDetails, type NextService, workshopDetails } from '../service_orders/workshop-details.ts';
 import { highestKm } from './odometer.ts';
 import { requireWorkshopOrder } from './workshop-order.ts';
 

@@ -9,13 +9,13 @@ import {
   receiptHeading,
   receiptLayout,
 } from '../printing/receipt-lines.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
-import { lineTotal } from '../service_orders/line-totals.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
+import { lineTotal } from '../service_orders/bill/line-totals.ts';
+import { paidRows } from '../service_orders/bill/told-bill.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
-import { paidRows } from '../service_orders/told-bill.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';

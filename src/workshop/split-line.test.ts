@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { RowChange } from '../core/schema/contract.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addStaff } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';

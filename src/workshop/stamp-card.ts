@@ -2,12 +2,12 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import { type StampProgress, stampProgress, washCardProgressText } from '../core/stamp-progress.ts';
-import { billableLinesOfOrders } from '../service_orders/billable-lines.ts';
-import { freeServiceGiven, stampedLines } from '../service_orders/free-service.ts';
+import { billableLinesOfOrders } from '../service_orders/bill/billable-lines.ts';
+import { freeServiceGiven, stampedLines } from '../service_orders/bill/free-service.ts';
 import { keptLines } from '../service_orders/kept-lines.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../service_orders/order-records.ts';
 import { isClosed } from '../service_orders/order-statuses.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 
 /** How far a vehicle's card is: each finished visit with a service that counts earns a stamp. */

@@ -1,8 +1,8 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { takeBackNextService } from '../service_orders/next-service.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { odometerSql } from '../service_orders/order-indexes.ts';
 import { ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { takeBackReading } from './vehicle-odometer.ts';
 
 /**

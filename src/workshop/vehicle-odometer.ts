@@ -3,9 +3,9 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/order-details.ts';
 import { ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
 import { findVehicleRow } from '../service_orders/vehicles/vehicle-records.ts';
+import { type WorkshopOrderDetails, workshopDetails } from '../service_orders/workshop-details.ts';
 import { validateOdometer } from './odometer.ts';
 
 export type Reading = Pick<WorkshopOrderDetails, 'vehicleId' | 'odometer'>;

@@ -1,11 +1,11 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { compareText } from '../core/texts.ts';
-import { billableServiceOrderLines } from '../service_orders/billable-lines.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { approvalsOfOrders, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { linesOfOrders, type OrderLine, ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
 import { isClosed } from '../service_orders/order-statuses.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 
 /** What the front desk should know before it talks to the customer. */
 export interface VehicleWorkshopHistory {

@@ -11,12 +11,12 @@ import {
   receiptLayout,
   receiptLine,
 } from '../printing/receipt-lines.ts';
-import { type ApprovalSummary, billableServiceOrderLines } from '../service_orders/billable-lines.ts';
-import { lineTotal } from '../service_orders/line-totals.ts';
+import { type ApprovalSummary, billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
+import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { workshopDetails } from '../service_orders/order-details.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
 import { isInEstimate, orderStatusLabel } from '../service_orders/order-statuses.ts';
+import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';

@@ -1,6 +1,6 @@
 import type { VehicleClass } from '../core/config/vehicle-types.ts';
-import type { WorkshopOrderDetails } from '../service_orders/order-details.ts';
 import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
+import type { WorkshopOrderDetails } from '../service_orders/workshop-details.ts';
 
 type ShownOfOrder = 'id' | 'number' | 'kind' | 'status' | 'receivedAt' | 'promisedAt' | 'isOverdue';
 type ShownOfDetails = 'plate' | 'brand' | 'model' | 'complaint' | 'queueNo' | 'bay';

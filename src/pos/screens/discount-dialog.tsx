@@ -9,7 +9,7 @@ import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import { type Form, useForm } from '../../screen_pieces/use-form.ts';
 import { discountFieldText, parseDiscount } from '../discount-entry.ts';
-import type { OrderDiscount } from '../order-payment.ts';
+import type { OrderDiscount } from '../order-payment-summary.ts';
 
 /** Null takes the discount away. */
 export type DiscountAnswer = { discount: DiscountValue | null };

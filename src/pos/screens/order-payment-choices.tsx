@@ -10,7 +10,7 @@ import Typography from '@mui/material/Typography';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { discountText } from '../discount-entry.ts';
-import { type ExcessMethod, excessLabels, freeServiceLabel, type OrderDiscount } from '../order-payment.ts';
+import { type ExcessMethod, excessLabels, freeServiceLabel, type OrderDiscount } from '../order-payment-summary.ts';
 import { OrderDiscountDialog } from './discount-dialog.tsx';
 
 interface OverpaymentChoiceProps {

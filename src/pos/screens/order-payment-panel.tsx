@@ -5,7 +5,12 @@ import Typography from '@mui/material/Typography';
 import { AmountRow } from 'kovani_mobile_ui';
 import type { Row } from '../../core/schema/contract.ts';
 import { StatusLabel } from '../../screen_pieces/status-labels.tsx';
-import { type OrderPaymentSummary, orderDifferenceNote, orderPaymentRows, paymentBadge } from '../order-payment.ts';
+import {
+  type OrderPaymentSummary,
+  orderDifferenceNote,
+  orderPaymentRows,
+  paymentBadge,
+} from '../order-payment-summary.ts';
 
 export function PaymentStatusBadge({ payment }: { payment: OrderPaymentSummary }) {
   const badge = paymentBadge(payment);

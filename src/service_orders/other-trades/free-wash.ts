@@ -3,7 +3,7 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { filledText, listOf, readJson } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
 import { type StampProgress, stampProgress } from '../../core/stamp-progress.ts';
-import { dearestService } from '../dearest-service.ts';
+import { dearestService } from '../bill/dearest-service.ts';
 import { keptLines } from '../kept-lines.ts';
 import { linesOfOrders, type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../order-records.ts';
 

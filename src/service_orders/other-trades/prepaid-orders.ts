@@ -4,10 +4,10 @@ import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { sumOf } from '../../core/sum-of.ts';
 import { checkSaleReturn, type ReturnLine } from '../../sales/sale-return-check.ts';
+import { billServiceOrder, ownTextOf } from '../bill/order-bill.ts';
+import { paymentStateOf, type ServiceOrderPaymentState, saleRefOf } from '../bill/payment-state.ts';
 import { catchAllVariantId, catchAllVariantIds } from '../catch-all-variants.ts';
-import { billServiceOrder, ownTextOf } from '../order-bill.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
-import { paymentStateOf, type ServiceOrderPaymentState, saleRefOf } from '../payment-state.ts';
 import { quotaQtyUsed } from './laundry-quota.ts';
 
 /** An order that a sale has paid beforehand, compared with what that sale billed. */

@@ -3,8 +3,8 @@ import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { creditLeftOf } from '../../customers/store-credit.ts';
 import { postRefund, type RefundResult } from '../../sales/refund-sale.ts';
+import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 import type { ServiceOrder } from '../order-records.ts';
-import type { ServiceOrderPaymentState } from '../payment-state.ts';
 import type { Settlement } from '../pickup/pick-up-order.ts';
 import { type PickupTerms, sellOrderLines } from '../pickup/sell-order-lines.ts';
 

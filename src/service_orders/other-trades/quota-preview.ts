@@ -1,7 +1,7 @@
 import type { RequestContext } from '../../core/request-context.ts';
 import { sumOf } from '../../core/sum-of.ts';
-import { billableServiceOrderLines } from '../billable-lines.ts';
-import { billServiceOrder } from '../order-bill.ts';
+import { billableServiceOrderLines } from '../bill/billable-lines.ts';
+import { billServiceOrder } from '../bill/order-bill.ts';
 import type { ServiceOrder } from '../order-records.ts';
 import { quotaQtyUsed } from './laundry-quota.ts';
 

@@ -7,7 +7,7 @@ import { orNull } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { readSetting } from '../../core/settings.ts';
-import { estimateTotalOfLines } from '../line-totals.ts';
+import { estimateTotalOfLines } from '../bill/line-totals.ts';
 import { addServiceOrderEvent, type OrderLine, serviceOrderLines } from '../order-records.ts';
 
 type Trip = Row<'service_trips'>;

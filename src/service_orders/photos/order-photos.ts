@@ -7,10 +7,10 @@ import { deletePhoto, keepPhoto } from '../../core/photos/keep-photo.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
-import { workshopDetails } from '../order-details.ts';
 import { requireNotInTransfer } from '../order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow } from '../order-records.ts';
 import { laundryPhotoNotes } from '../other-trades/laundry-photos.ts';
+import { workshopDetails } from '../workshop-details.ts';
 import { isPhotoStage, type OrderPhoto, type OrderPhotoStage, orderPhotoLabels } from './order-photo.ts';
 import { orderPhotoKind } from './order-photo-kind.ts';
 

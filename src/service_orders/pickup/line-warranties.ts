@@ -3,9 +3,9 @@ import type { AppDatabase } from '../../core/database/database.ts';
 import { updateWhere } from '../../core/database/rows.ts';
 import { isoDatePlusDays } from '../../core/due-dates.ts';
 import { workshopSettings } from '../../store/workshop-settings.ts';
-import { workshopDetails } from '../order-details.ts';
 import { isWorkshopKind } from '../order-kinds.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { workshopDetails } from '../workshop-details.ts';
 
 interface WarrantyTerms {
   itemType: string;

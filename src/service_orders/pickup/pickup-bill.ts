@@ -9,17 +9,17 @@ import { debtLeft } from '../../customers/credit-limit.ts';
 import { loyaltySnapshot } from '../../customers/loyalty/loyalty-snapshot.ts';
 import { freeCreditBalance } from '../../customers/store-credit.ts';
 import type { Bill } from '../../pos/bill-changes.ts';
-import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment.ts';
-import { type ApprovalSummary, billableServiceOrderLines } from '../billable-lines.ts';
-import { lineTotal } from '../line-totals.ts';
-import { serviceOrderDiscount } from '../order-discount.ts';
+import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment-summary.ts';
+import { type ApprovalSummary, billableServiceOrderLines } from '../bill/billable-lines.ts';
+import { lineTotal } from '../bill/line-totals.ts';
+import { serviceOrderDiscount } from '../bill/order-discount.ts';
+import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
+import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../bill/read-payment-state.ts';
 import { getVisibleOrder, requireCashierRight } from '../order-guards.ts';
-import { cashierDiscountNeedsApproval, serviceOrderPaymentState } from '../order-payment.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { orderStatusLabel } from '../order-statuses.ts';
 import { quotaUnitLabel } from '../other-trades/laundry-quota.ts';
 import { type QuotaPreview, serviceOrderQuotaPreview } from '../other-trades/quota-preview.ts';
-import type { ServiceOrderPaymentState } from '../payment-state.ts';
 import { pickupObstacle } from './pick-up-order.ts';
 
 /** What the cashier may decide before an order is paid. */

@@ -5,10 +5,10 @@ import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { authorizeDiscount } from '../../pos/discount-approval.ts';
-import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment.ts';
+import { freeServiceLabel, type OrderDiscount } from '../../pos/order-payment-summary.ts';
 import { staffName } from '../../staff/staff-names.ts';
-import type { OrderBill } from '../order-bill.ts';
-import type { StoredDiscount } from '../order-discount.ts';
+import type { OrderBill } from '../bill/order-bill.ts';
+import type { StoredDiscount } from '../bill/order-discount.ts';
 import { addServiceOrderEvent, type ServiceOrder } from '../order-records.ts';
 
 /** Who answers for what a bill takes off: whoever agreed to it before, or who may give it now. Null where that is nothing. */

@@ -1,10 +1,10 @@
 import type { SupervisorApproval } from '../../core/approval.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import type { OrderDiscount } from '../../pos/order-payment.ts';
+import type { OrderDiscount } from '../../pos/order-payment-summary.ts';
 import { postSale, type SaleCheckoutResult } from '../../pos/post-sale.ts';
 import type { PaymentInput } from '../../pos/tender.ts';
-import { billServiceOrder } from '../order-bill.ts';
-import type { StoredDiscount } from '../order-discount.ts';
+import { billServiceOrder } from '../bill/order-bill.ts';
+import type { StoredDiscount } from '../bill/order-discount.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { quotaQtyUsed, recordQuotaUse } from '../other-trades/laundry-quota.ts';
 import { authorizeReduction, recordPickupDiscount, reductionText } from './pickup-discount.ts';

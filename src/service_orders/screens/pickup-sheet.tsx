@@ -8,8 +8,8 @@ import { AmountRow, LargeAmountRow, useClose, useStayOpen } from 'kovani_mobile_
 import { useState } from 'react';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { uuidV7 } from '../../core/ids.ts';
-import type { ExcessMethod } from '../../pos/order-payment.ts';
-import { withTax } from '../../pos/order-payment.ts';
+import type { ExcessMethod } from '../../pos/order-payment-summary.ts';
+import { withTax } from '../../pos/order-payment-summary.ts';
 import { OverpaymentChoice, PaymentAdjustmentPanel } from '../../pos/screens/order-payment-choices.tsx';
 import { PaymentFoot } from '../../pos/screens/payment-foot.tsx';
 import { useAgreedBill } from '../../pos/screens/price-change.tsx';

@@ -1,7 +1,7 @@
 import Typography from '@mui/material/Typography';
 import { AmountRow } from 'kovani_mobile_ui';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
-import type { ServiceOrderPaymentState } from '../payment-state.ts';
+import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 
 /** What has changed since an order was paid beforehand, as laundries and car washes let their customers do. */
 export function PrepaidChanges({ kind, payment }: { kind: string; payment: ServiceOrderPaymentState }) {

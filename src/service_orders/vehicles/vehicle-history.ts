@@ -5,7 +5,7 @@ import type { StampProgress } from '../../core/stamp-progress.ts';
 import { sumOf } from '../../core/sum-of.ts';
 import { shownPhone } from '../../customers/customer-view.ts';
 import { staffNames } from '../../staff/staff-names.ts';
-import { totalsOfOrders } from '../estimate-bill.ts';
+import { totalsOfOrders } from '../bill/estimate-bill.ts';
 import { approvalsOfOrders, latestApprovalsByLine } from '../line-approvals.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';

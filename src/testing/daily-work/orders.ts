@@ -1,8 +1,8 @@
 import { uuidV7 } from '../../core/ids.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import { nextStatuses } from '../../service_orders/order-statuses.ts';
 import type { VehicleEdit } from '../../service_orders/vehicles/change-vehicle.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { oneOf } from '../seeded-random.ts';
 import { intake } from '../test-intakes.ts';
 import { finishNewWork, pickup } from '../test-orders.ts';

@@ -1,21 +1,21 @@
 import { businessInfoFor } from '../../core/business-info.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { freeServiceLabel } from '../../pos/order-payment.ts';
-import { billableServiceOrderLines } from '../../service_orders/billable-lines.ts';
-import { billEstimate } from '../../service_orders/estimate-bill.ts';
+import { freeServiceLabel } from '../../pos/order-payment-summary.ts';
+import { billableServiceOrderLines } from '../../service_orders/bill/billable-lines.ts';
+import { billEstimate } from '../../service_orders/bill/estimate-bill.ts';
+import { lineTotal } from '../../service_orders/bill/line-totals.ts';
+import type { OrderBill } from '../../service_orders/bill/order-bill.ts';
 import {
   approvalsOfOrders,
   isAwaitingApproval,
   type LineApproval,
   latestApprovalsByLine,
 } from '../../service_orders/line-approvals.ts';
-import { lineTotal } from '../../service_orders/line-totals.ts';
-import type { OrderBill } from '../../service_orders/order-bill.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { ensureTrackCode, orderTrackLink } from '../../service_orders/track-link.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 
 interface EstimateMessage {
   text: string;

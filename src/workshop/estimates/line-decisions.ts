@@ -16,7 +16,6 @@ import {
   isApprovableLine,
   latestApprovalsByLine,
 } from '../../service_orders/line-approvals.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import { requireCashierRight, requireChangeableOrder } from '../../service_orders/order-guards.ts';
 import {
   addServiceOrderEvent,
@@ -26,6 +25,7 @@ import {
   serviceOrderLines,
 } from '../../service_orders/order-records.ts';
 import { answerForTakenOff } from '../../service_orders/taken-off.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 
 export interface LineDecision {
   lineId: string;

@@ -1,7 +1,7 @@
 import { vehicleModeOfType } from '../../core/config/vehicle-types.ts';
 import type { WorkshopMode } from '../../core/identity.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import type { ServiceOrder } from '../../service_orders/order-records.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import type { InspectionCheck } from './inspection-checks.ts';
 
 /** What a mechanic looks at, in the order of the round. Stored grades know the points by their keys. */

@@ -1,7 +1,7 @@
 import { formatRupiah, roundHalfAwayFromZero } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
+import { estimateTotalOfLines } from '../../service_orders/bill/line-totals.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../../service_orders/line-approvals.ts';
-import { estimateTotalOfLines } from '../../service_orders/line-totals.ts';
 import { type ServiceOrder, serviceOrderLines } from '../../service_orders/order-records.ts';
 import { type WorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
 

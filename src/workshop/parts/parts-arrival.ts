@@ -4,8 +4,8 @@ import { updateWhere } from '../../core/database/rows.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { GoodsArrival, PartsArrivedNotice } from '../../purchasing/goods-arrival.ts';
 import { orderCustomer } from '../../service_orders/order-customer.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import { addServiceOrderEvent, getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { waitingParts } from './waiting-parts.ts';
 
 /**

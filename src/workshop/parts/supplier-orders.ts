@@ -3,8 +3,8 @@ import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import { formatQtyMilliText } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { compareText } from '../../core/texts.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { requestedParts } from '../request-parts.ts';
 import { type WaitingPart, waitingParts } from './waiting-parts.ts';
 

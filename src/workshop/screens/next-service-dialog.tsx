@@ -8,7 +8,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { comingDays, DayField, isWithin } from '../../screen_pieces/day-field.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
-import type { NextService } from '../../service_orders/order-details.ts';
+import type { NextService } from '../../service_orders/workshop-details.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 import { useNewestOrder } from './use-newest-order.ts';
 

@@ -3,7 +3,7 @@ import { type DayKey, localDateOf } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
-import { billableLinesOfOrders } from '../../service_orders/billable-lines.ts';
+import { billableLinesOfOrders } from '../../service_orders/bill/billable-lines.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
 import { workshopKindsSql } from '../../service_orders/order-kinds.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { updateWhere } from '../../core/database/rows.ts';
 import type { RowChange } from '../../core/schema/contract.ts';
-import { workshopDetails } from '../../service_orders/order-details.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../../service_orders/order-records.ts';
+import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { lineInput } from '../../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';

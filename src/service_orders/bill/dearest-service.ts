@@ -1,5 +1,5 @@
+import type { OrderLine } from '../order-records.ts';
 import { lineTotal } from './line-totals.ts';
-import type { OrderLine } from './order-records.ts';
 
 /** A stamp card gives one service, the dearest of those that count; 0 sets no limit to what it may be worth. */
 export function dearestService(

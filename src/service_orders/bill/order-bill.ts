@@ -1,13 +1,13 @@
-import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
-import type { PriceQuote, SaleLineInput } from '../catalog/pricing/quote.ts';
-import { quoteCart } from '../catalog/pricing/quote-cart.ts';
-import type { RequestContext } from '../core/request-context.ts';
-import { sumOf } from '../core/sum-of.ts';
-import { catchAllVariantId, catchAllVariantIds } from './catch-all-variants.ts';
+import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
+import type { PriceQuote, SaleLineInput } from '../../catalog/pricing/quote.ts';
+import { quoteCart } from '../../catalog/pricing/quote-cart.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { sumOf } from '../../core/sum-of.ts';
+import { catchAllVariantId, catchAllVariantIds } from '../catch-all-variants.ts';
+import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
+import { allocateLaundryQuota, type QuotaUse } from '../other-trades/laundry-quota.ts';
+import { mechanicOfNobodys } from '../take-on-work.ts';
 import { type Reduction, splitFreeAndDiscount } from './order-discount.ts';
-import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
-import { allocateLaundryQuota, type QuotaUse } from './other-trades/laundry-quota.ts';
-import { mechanicOfNobodys } from './take-on-work.ts';
 
 /** An order's lines as a cart, with what it comes to: what the customer reads is what the pickup posts. */
 export interface OrderBill extends Reduction {

@@ -1,6 +1,6 @@
-import type { Row } from '../core/schema/contract.ts';
-import type { OrderPaymentSummary } from '../pos/order-payment.ts';
-import type { OrderLine, ServiceOrder } from './order-records.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import type { OrderPaymentSummary } from '../../pos/order-payment-summary.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
 
 /** What an order costs by now, and how much of that is paid. */
 export interface ServiceOrderPaymentState extends OrderPaymentSummary {

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import type { AppDatabase } from '../core/database/database.ts';
-import { readJson, wholeNumber } from '../core/json.ts';
-import { type WorkshopSettings, workshopSettings } from '../store/workshop-settings.ts';
-import { catchAllVariantIds } from './catch-all-variants.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { readJson, wholeNumber } from '../../core/json.ts';
+import { type WorkshopSettings, workshopSettings } from '../../store/workshop-settings.ts';
+import { catchAllVariantIds } from '../catch-all-variants.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { freeWashValue } from '../other-trades/free-wash.ts';
+import { workshopDetails } from '../workshop-details.ts';
 import { dearestService } from './dearest-service.ts';
-import { workshopDetails } from './order-details.ts';
-import type { OrderLine, ServiceOrder } from './order-records.ts';
-import { freeWashValue } from './other-trades/free-wash.ts';
 
 export type StampCard = WorkshopSettings['stampCard'];
 

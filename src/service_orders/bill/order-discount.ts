@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { type DiscountValue, discountAmount } from '../catalog/pricing/cart-totals.ts';
-import { orNull, readJson } from '../core/json.ts';
-import type { ServiceOrder } from './order-records.ts';
+import { type DiscountValue, discountAmount } from '../../catalog/pricing/cart-totals.ts';
+import { orNull, readJson } from '../../core/json.ts';
+import type { ServiceOrder } from '../order-records.ts';
 
 const text = v.fallback(v.string(), '');
 

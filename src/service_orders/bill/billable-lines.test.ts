@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
-import { openWorkshop } from '../testing/test-store.ts';
+import { addLineApproval, addOrder, addOrderLine } from '../../testing/test-orders.ts';
+import { openWorkshop } from '../../testing/test-store.ts';
 import { type ApprovalSummary, billableLinesOfOrders } from './billable-lines.ts';
 
 interface TestLine {

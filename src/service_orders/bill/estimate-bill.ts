@@ -1,12 +1,12 @@
-import type { PriceQuote } from '../catalog/pricing/quote.ts';
-import { AppError } from '../core/errors.ts';
-import type { RequestContext } from '../core/request-context.ts';
+import type { PriceQuote } from '../../catalog/pricing/quote.ts';
+import { AppError } from '../../core/errors.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import { linesOfOrders, type OrderLine, type ServiceOrder } from '../order-records.ts';
 import { type ApprovalSummary, billableLinesOfOrders } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
 import { billServiceOrder, type OrderBill } from './order-bill.ts';
 import { serviceOrderDiscount } from './order-discount.ts';
-import { serviceOrderPaymentState } from './order-payment.ts';
-import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
+import { serviceOrderPaymentState } from './read-payment-state.ts';
 
 /**
  * What the customer will pay, tax and all, for everything that has its price and wasn't declined. Null for nothing. What

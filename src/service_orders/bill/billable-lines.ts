@@ -1,7 +1,7 @@
-import type { AppDatabase } from '../core/database/database.ts';
-import { groupBy } from '../core/group-by.ts';
-import { approvalsOfOrders, isApprovableLine, type LineApproval, latestApprovalsByLine } from './line-approvals.ts';
-import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { groupBy } from '../../core/group-by.ts';
+import { approvalsOfOrders, isApprovableLine, type LineApproval, latestApprovalsByLine } from '../line-approvals.ts';
+import { linesOfOrders, type OrderLine, type ServiceOrder } from '../order-records.ts';
 
 /** The ids of an order's lines by what the customer has to do with them. */
 export interface ApprovalSummary {

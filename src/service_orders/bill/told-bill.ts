@@ -1,14 +1,14 @@
 import * as v from 'valibot';
-import type { AppDatabase } from '../core/database/database.ts';
-import { updateWhere } from '../core/database/rows.ts';
-import { formatRupiah } from '../core/formats.ts';
-import { stableTextId } from '../core/ids.ts';
-import { readJson, wholeNumber } from '../core/json.ts';
-import { freeServiceLabel } from '../pos/order-payment.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import { updateWhere } from '../../core/database/rows.ts';
+import { formatRupiah } from '../../core/formats.ts';
+import { stableTextId } from '../../core/ids.ts';
+import { readJson, wholeNumber } from '../../core/json.ts';
+import { freeServiceLabel } from '../../pos/order-payment-summary.ts';
+import { approvalsOfOrders, type LineApproval } from '../line-approvals.ts';
+import { getServiceOrderRow, type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
 import { splitLinesByApproval } from './billable-lines.ts';
-import { approvalsOfOrders, type LineApproval } from './line-approvals.ts';
 import { estimateTotalOfLines } from './line-totals.ts';
-import { getServiceOrderRow, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import type { ServiceOrderPaymentState } from './payment-state.ts';
 
 /** What a customer was told to pay, and why that isn't the sum of the lines. */

@@ -1,6 +1,6 @@
-import { scaleMilli } from '../catalog/quantities.ts';
-import { sumOf } from '../core/sum-of.ts';
-import type { OrderLine } from './order-records.ts';
+import { scaleMilli } from '../../catalog/quantities.ts';
+import { sumOf } from '../../core/sum-of.ts';
+import type { OrderLine } from '../order-records.ts';
 
 export const lineTotal = ({ unit_price, qty_milli }: Pick<OrderLine, 'unit_price' | 'qty_milli'>): number =>
   scaleMilli(unit_price, qty_milli);

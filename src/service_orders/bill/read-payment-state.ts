@@ -1,18 +1,18 @@
-import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
-import { hasPermission } from '../core/access.ts';
-import type { AppDatabase } from '../core/database/database.ts';
-import type { RequestContext } from '../core/request-context.ts';
-import type { Row } from '../core/schema/contract.ts';
-import { sumOf } from '../core/sum-of.ts';
-import { creditLeftOf } from '../customers/store-credit.ts';
-import { checkCashierDiscountLimit } from '../pos/discount-limit.ts';
+import type { DiscountValue } from '../../catalog/pricing/cart-totals.ts';
+import { hasPermission } from '../../core/access.ts';
+import type { AppDatabase } from '../../core/database/database.ts';
+import type { RequestContext } from '../../core/request-context.ts';
+import type { Row } from '../../core/schema/contract.ts';
+import { sumOf } from '../../core/sum-of.ts';
+import { creditLeftOf } from '../../customers/store-credit.ts';
+import { checkCashierDiscountLimit } from '../../pos/discount-limit.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
+import { quotaQtyUsed } from '../other-trades/laundry-quota.ts';
+import { prepaidOrderState } from '../other-trades/prepaid-orders.ts';
 import { billableServiceOrderLines } from './billable-lines.ts';
 import { freeServiceValue } from './free-service.ts';
 import { billServiceOrder } from './order-bill.ts';
 import { serviceOrderDiscount } from './order-discount.ts';
-import type { OrderLine, ServiceOrder } from './order-records.ts';
-import { quotaQtyUsed } from './other-trades/laundry-quota.ts';
-import { prepaidOrderState } from './other-trades/prepaid-orders.ts';
 import { paymentStateOf, type ServiceOrderPaymentState, saleRefOf } from './payment-state.ts';
 
 export interface PaymentTerms {
