@@ -1,3 +1,4 @@
+import { closedStatuses, statusesSql } from '../src/core/order-statuses.ts';
 import type {
   MissingPhotosAnswer,
   MissingPhotosRequest,
@@ -5,7 +6,6 @@ import type {
   PhotoUsageAnswer,
 } from '../src/core/server-api/photos.ts';
 import { daysAgo, nowIso } from '../src/core/time.ts';
-import { closedStatuses, statusesSql } from '../src/service_orders/order-statuses.ts';
 import type { Device, DeviceContext } from './context.ts';
 import { Refusal } from './refusal.ts';
 import { writeCounted } from './room.ts';

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
+import { isClosed } from '../../src/core/order-statuses.ts';
 import { splitLinesByApproval } from '../../src/service_orders/bill/billable-lines.ts';
 import { isAwaitingApproval, latestApprovalsByLine } from '../../src/service_orders/line-approvals.ts';
-import { isClosed } from '../../src/service_orders/order-statuses.ts';
 import type { FoundOrder } from './find-order.ts';
 
 type Line = FoundOrder['lines'][number];

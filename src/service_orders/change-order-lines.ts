@@ -9,6 +9,7 @@ import { groupThousands } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
 import { currentLocationId } from '../core/location.ts';
+import { isInEstimate } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
@@ -32,7 +33,6 @@ import {
   type ServiceOrder,
   serviceOrderLines,
 } from './order-records.ts';
-import { isInEstimate } from './order-statuses.ts';
 import { requireNoItems } from './other-trades/item-orders.ts';
 import { settleTripFees } from './other-trades/trip-fees.ts';
 import { mechanicOf } from './take-on-work.ts';

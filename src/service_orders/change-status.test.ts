@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { nextStatuses, type OrderStatus, orderStatusLabels } from '../core/order-statuses.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -11,7 +12,6 @@ import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { orderKinds } from './order-kinds.ts';
 import { getServiceOrderRow } from './order-records.ts';
-import { nextStatuses, type OrderStatus, orderStatusLabels } from './order-statuses.ts';
 import { workshopDetails } from './workshop-details.ts';
 
 let store: TestStore;

@@ -4,6 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { followingEntryId } from '../core/ids.ts';
+import { isInEstimate, nextStatuses, type OrderStatus, orderStatusLabel } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
@@ -23,7 +24,6 @@ import {
   type ServiceOrder,
   serviceOrderLines,
 } from './order-records.ts';
-import { isInEstimate, nextStatuses, type OrderStatus, orderStatusLabel } from './order-statuses.ts';
 import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
 import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';

@@ -1,11 +1,11 @@
 import type { RefundedLine } from '../catalog/pricing/sale-hooks.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { openStatuses, statusesSql } from '../core/order-statuses.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { catchAllVariantIds } from './catch-all-variants.ts';
 import { soldAs } from './kept-lines.ts';
 import type { OrderLine } from './order-records.ts';
-import { openStatuses, statusesSql } from './order-statuses.ts';
 
 /** Who gets the money back for what is claimed would get a new one for nothing besides. */
 export function claimedGoodsObstacle(

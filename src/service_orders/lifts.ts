@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError } from '../core/errors.ts';
+import { statusesSql, unfinishedStatuses } from '../core/order-statuses.ts';
 import type { ServiceOrder } from './order-records.ts';
-import { statusesSql, unfinishedStatuses } from './order-statuses.ts';
 
 type VehicleHere = Pick<ServiceOrder, 'id' | 'location_id'>;
 

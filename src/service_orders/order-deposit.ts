@@ -8,13 +8,13 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { addCustomerCredit } from '../customers/store-credit.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
-import { isClosed } from './order-statuses.ts';
 
 export interface OrderDeposit {
   amount: number;

@@ -1,6 +1,7 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { notFoundError } from '../core/errors.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
@@ -8,7 +9,6 @@ import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { getVisibleOrder, otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { type ServiceOrderListItem, selectListItems } from './order-list.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
-import { isClosed } from './order-statuses.ts';
 
 /** Everything that is known about one order. */
 export interface ServiceOrderDetail {

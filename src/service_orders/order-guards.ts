@@ -4,12 +4,12 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { documentOutletName, mayAccessOutlet } from '../core/document-outlet.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import { findLocation, isOpenStore } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { ApprovalSummary } from './bill/billable-lines.ts';
 import { getServiceOrderRow, type ServiceOrder } from './order-records.ts';
-import { isClosed } from './order-statuses.ts';
 
 /** Mechanics work on orders, but whatever moves money is refused them by its name, such as "Menerima DP". */
 export function requireCashierRight(context: RequestContext, action: string): void {

@@ -3,6 +3,13 @@ import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { currentLocationId } from '../core/location.ts';
+import {
+  closedStatuses,
+  isOverdue,
+  type OrderStatus,
+  statusesSql,
+  unfinishedStatuses,
+} from '../core/order-statuses.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
@@ -12,7 +19,6 @@ import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import { workshopKindsSql } from './order-kinds.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
 import type { ServiceOrder } from './order-records.ts';
-import { closedStatuses, isOverdue, type OrderStatus, statusesSql, unfinishedStatuses } from './order-statuses.ts';
 import { type WorkshopOrderDetails, workshopDetails } from './workshop-details.ts';
 
 export interface OrderSearch {

@@ -3,11 +3,11 @@ import { findRow, insertRow } from '../core/database/rows.ts';
 import { AppError, fail, notFoundError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
 import { uuidV7 } from '../core/ids.ts';
+import type { OrderStatus } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { compareText } from '../core/texts.ts';
 import type { OrderKind } from './order-kinds.ts';
-import type { OrderStatus } from './order-statuses.ts';
 
 export type ServiceOrder = Row<'service_orders'>;
 export type OrderLine = Row<'service_order_lines'>;

@@ -1,5 +1,5 @@
+import { estimateStatuses, statusesSql } from '../core/order-statuses.ts';
 import { columnSums } from '../sync/stored-sums.ts';
-import { estimateStatuses, statusesSql } from './order-statuses.ts';
 
 const isPaidBy = (column: string, status: string): string =>
   `EXISTS (SELECT 1 FROM sales WHERE id = service_orders.${column} AND status = '${status}')`;

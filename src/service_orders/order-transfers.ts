@@ -6,6 +6,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, notFoundError, validationError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import { findLocation, isOpenStore, openStores } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
@@ -15,7 +16,6 @@ import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
-import { isClosed } from './order-statuses.ts';
 import { changedDetails } from './workshop-details.ts';
 
 export interface OutletChoice {

@@ -3,11 +3,11 @@ import { hasRow, insertRow } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
 import { stableTextId } from '../core/ids.ts';
+import { openStatuses, statusesSql } from '../core/order-statuses.ts';
 import { nowIso } from '../core/time.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
 import { latestApprovalsByLine, serviceOrderApprovals, withdrawApprovals } from './line-approvals.ts';
 import type { OrderLine } from './order-records.ts';
-import { openStatuses, statusesSql } from './order-statuses.ts';
 
 /**
  * Asks again what was answered about something else. While a customer says yes to one price, another phone may just be

@@ -2,10 +2,10 @@ import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { formatQtyMilliText } from '../core/formats.ts';
 import { groupBy } from '../core/group-by.ts';
 import { currentLocationId } from '../core/location.ts';
+import { openStatuses, statusesSql } from '../core/order-statuses.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { isDeclinedSql } from './line-approvals.ts';
 import type { OrderLine, ServiceOrder } from './order-records.ts';
-import { openStatuses, statusesSql } from './order-statuses.ts';
 
 /** A part that an order needs, and what there is of it. Nothing is reserved: whoever comes first takes it. */
 export interface StockAllocation {

@@ -1,5 +1,5 @@
 import { shortDateTime, timeText } from '../core/dates.ts';
-import { isInEstimate, type OrderStatus } from '../service_orders/order-statuses.ts';
+import { isInEstimate, type OrderStatus } from '../core/order-statuses.ts';
 import type { BoardCard } from './workshop-board.ts';
 
 type StandOfJob = Pick<BoardCard, 'kind' | 'status' | 'isAgreed' | 'newWork'>;

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { isInEstimate } from '../core/order-statuses.ts';
 import { isAgreed, type LineApproval } from '../service_orders/line-approvals.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
-import { isInEstimate } from '../service_orders/order-statuses.ts';
 
 interface AnsweredOrder {
   kind: string;

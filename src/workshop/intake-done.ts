@@ -1,10 +1,10 @@
 import { hasPermission } from '../core/access.ts';
 import { isWalkInCustomer } from '../core/config/walk-in-customer.ts';
+import { isInEstimate } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { quoteEstimate } from '../service_orders/bill/estimate-bill.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { isInEstimate } from '../service_orders/order-statuses.ts';
 import { type CustomerPage, customerPage } from './order-road.ts';
 import { queuePosition } from './queue.ts';
 

@@ -1,8 +1,8 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { type OrderStatus, openStatuses, statusesSql, unfinishedStatuses } from '../core/order-statuses.ts';
 import { nowIso } from '../core/time.ts';
 import { isAwaitingApprovalSql } from '../service_orders/line-approvals.ts';
 import { ordersHere } from '../service_orders/order-list.ts';
-import { type OrderStatus, openStatuses, statusesSql, unfinishedStatuses } from '../service_orders/order-statuses.ts';
 import { queuedStatuses } from './queue.ts';
 
 /** How many vehicles stand where, as the board has them. */

@@ -1,6 +1,6 @@
+import { statusesSql, unfinishedStatuses } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isDeclinedSql } from '../service_orders/line-approvals.ts';
-import { statusesSql, unfinishedStatuses } from '../service_orders/order-statuses.ts';
 import { positionLabel } from '../staff/positions.ts';
 
 /** Somebody who can be given work. */

@@ -1,5 +1,6 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { isInEstimate } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
@@ -16,7 +17,6 @@ import {
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
-import { isInEstimate } from '../service_orders/order-statuses.ts';
 import { mechanicOfNobodys } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';

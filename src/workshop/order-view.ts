@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { orNull, readJsonObject } from '../core/json.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { StampProgress } from '../core/stamp-progress.ts';
 import type { ServiceOrderPaymentState } from '../service_orders/bill/payment-state.ts';
@@ -12,7 +13,6 @@ import {
   type ServiceOrderDetail,
 } from '../service_orders/order-detail.ts';
 import type { ServiceOrderListItem } from '../service_orders/order-list.ts';
-import { isClosed } from '../service_orders/order-statuses.ts';
 import { type OutletChoice, transferTargets } from '../service_orders/order-transfers.ts';
 import type { OrderPhoto } from '../service_orders/photos/order-photo.ts';
 import { listOrderPhotos } from '../service_orders/photos/order-photos.ts';

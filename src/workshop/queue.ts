@@ -4,9 +4,9 @@ import { invalidError } from '../core/errors.ts';
 import { pad2 } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import { nextCounterValue } from '../core/numbers.ts';
+import { estimateStatuses, type OrderStatus, statusesSql } from '../core/order-statuses.ts';
 import { syncDeviceCode } from '../core/sync-settings.ts';
 import type { OrderKind } from '../service_orders/order-kinds.ts';
-import { estimateStatuses, type OrderStatus, statusesSql } from '../service_orders/order-statuses.ts';
 
 /** Who brings anything else doesn't wait for it. */
 const queuePrefixes: Partial<Record<OrderKind, string>> = { CARWASH: 'CWQ', WORKSHOP: 'WOQ' };

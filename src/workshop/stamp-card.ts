@@ -1,12 +1,12 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError } from '../core/errors.ts';
 import { groupBy } from '../core/group-by.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import { type StampProgress, stampProgress, washCardProgressText } from '../core/stamp-progress.ts';
 import { billableLinesOfOrders } from '../service_orders/bill/billable-lines.ts';
 import { freeServiceGiven, stampedLines } from '../service_orders/bill/free-service.ts';
 import { keptLines } from '../service_orders/kept-lines.ts';
 import { type OrderLine, ordersOfVehicle, pickedUpOrders, type ServiceOrder } from '../service_orders/order-records.ts';
-import { isClosed } from '../service_orders/order-statuses.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 

@@ -1,9 +1,9 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import { compareText } from '../core/texts.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { approvalsOfOrders, latestApprovalsByLine } from '../service_orders/line-approvals.ts';
 import { linesOfOrders, type OrderLine, ordersOfVehicle, type ServiceOrder } from '../service_orders/order-records.ts';
-import { isClosed } from '../service_orders/order-statuses.ts';
 import type { Vehicle } from '../service_orders/vehicles/vehicle-records.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 

@@ -1,5 +1,6 @@
 import { isWalkInCustomer, walkInCustomer } from '../core/config/walk-in-customer.ts';
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
+import { isInEstimate, orderStatusLabel } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts';
 import {
@@ -15,7 +16,6 @@ import { type ApprovalSummary, billableServiceOrderLines } from '../service_orde
 import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
-import { isInEstimate, orderStatusLabel } from '../service_orders/order-statuses.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';

@@ -6,12 +6,12 @@ import DialogContentText from '@mui/material/DialogContentText';
 import DialogTitle from '@mui/material/DialogTitle';
 import { useClose, useClosed, useNavigator } from 'kovani_mobile_ui';
 import { hasCode } from '../../core/errors.ts';
+import { type OrderStatus, orderStatusOnScreen } from '../../core/order-statuses.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLinks } from '../../screen_pieces/use-links.ts';
 import type { ReadyNotice, StatusChangeOutcome } from '../change-status.ts';
-import { type OrderStatus, orderStatusOnScreen } from '../order-statuses.ts';
 
 /** What people are told when an order moves on: staff of missing parts, the customer that it is ready. */
 export function useOrderNotices() {

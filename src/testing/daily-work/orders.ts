@@ -1,6 +1,6 @@
 import { uuidV7 } from '../../core/ids.ts';
+import { nextStatuses } from '../../core/order-statuses.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
-import { nextStatuses } from '../../service_orders/order-statuses.ts';
 import type { VehicleEdit } from '../../service_orders/vehicles/change-vehicle.ts';
 import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { oneOf } from '../seeded-random.ts';

@@ -1,8 +1,8 @@
 import type { AppDatabase, SqlValue } from '../../core/database/database.ts';
+import { closedStatuses, statusesSql } from '../../core/order-statuses.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
 import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
-import { closedStatuses, statusesSql } from '../../service_orders/order-statuses.ts';
 
 /** A part that was ordered for a customer and hasn't come. */
 export interface WaitingPart extends OrderLine {

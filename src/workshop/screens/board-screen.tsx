@@ -1,8 +1,8 @@
 import { Screen } from 'kovani_mobile_ui';
 import type { ReactNode } from 'react';
+import type { OrderStatus } from '../../core/order-statuses.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useAction } from '../../screen_pieces/use-action.ts';
-import type { OrderStatus } from '../../service_orders/order-statuses.ts';
 import { useNewWorkCheck } from '../../service_orders/screens/use-new-work.tsx';
 import { useOrderNotices } from '../../service_orders/screens/use-order-notices.tsx';
 import { type BoardCard, overdueCardCount, type WorkshopBoard } from '../workshop-board.ts';

@@ -1,9 +1,9 @@
 import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
+import { statusLabelsOnScreen } from '../../core/order-statuses.ts';
 import { PaymentStatusBadge } from '../../pos/screens/order-payment-panel.tsx';
 import { StatusChip, StatusLabel } from '../../screen_pieces/status-labels.tsx';
-import { statusLabelsOnScreen } from '../../service_orders/order-statuses.ts';
 import { vehicleTypeLabel } from '../../service_orders/vehicles/vehicle-text.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 

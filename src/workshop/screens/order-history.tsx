@@ -6,7 +6,7 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import { SectionHeader } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
-import { orderStatusOnScreen } from '../../service_orders/order-statuses.ts';
+import { orderStatusOnScreen } from '../../core/order-statuses.ts';
 import type { ServiceOrderView } from '../order-view.ts';
 
 /** Who has done what, the newest first. */

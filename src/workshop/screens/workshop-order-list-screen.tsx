@@ -2,6 +2,7 @@ import Typography from '@mui/material/Typography';
 import { isWalkInCustomer } from '../../core/config/walk-in-customer.ts';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
+import { statusLabelsOnScreen } from '../../core/order-statuses.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { ListRow } from '../../screen_pieces/list-row.tsx';
@@ -14,7 +15,6 @@ import { useReadByTheClock } from '../../screen_pieces/use-read.ts';
 import { VehicleIcon } from '../../screen_pieces/vehicle-type-picker.tsx';
 import type { PricedOrder } from '../../service_orders/order-list.ts';
 import { type OrderListFilter, orderListFilters } from '../../service_orders/order-list-filters.ts';
-import { statusLabelsOnScreen } from '../../service_orders/order-statuses.ts';
 import { ServiceOrderDetailScreen } from './service-order-detail-screen.tsx';
 
 /** Every vehicle that is here, or was. */
