@@ -46,32 +46,11 @@ export const isClosed = (status: string): boolean => (closedStatuses as readonly
 /** A list of statuses for SQL: they are fixed words. */
 export const statusesSql = (statuses: readonly OrderStatus[]): string => `('${statuses.join("', '")}')`;
 
+/** Where money or a vehicle would get lost with an order: one in a status that only later versions know counts, too. */
+export const isNotClosedSql = `status NOT IN ${statusesSql(closedStatuses)}`;
+
 /** Promised for a time that has passed. What stands ready is not late: the customer is. */
 export const isOverdue = (order: { status: string; promised_at: string | null }, now: string): boolean =>
   order.promised_at !== null &&
   order.promised_at < now &&
   (unfinishedStatuses as readonly string[]).includes(order.status);
-
-type Steps = Partial<Record<OrderStatus, readonly OrderStatus[]>>;
-
-const usualSteps: Steps = {
-  RECEIVED: ['IN_PROGRESS'],
-  APPROVED: ['IN_PROGRESS'],
-  IN_PROGRESS: ['WAITING_PARTS', 'READY'],
-  WAITING_PARTS: ['IN_PROGRESS', 'READY'],
-  READY: ['IN_PROGRESS'],
-};
-
-const stepsByKind: Readonly<Record<string, Steps>> = {
-  WORKSHOP: { ...usualSteps, RECEIVED: ['ESTIMATE'], ESTIMATE: ['APPROVED'] },
-  MITRA: {
-    ...usualSteps,
-    RECEIVED: ['ESTIMATE', 'IN_PROGRESS'],
-    ESTIMATE: ['APPROVED'],
-    IN_PROGRESS: ['WAITING_PARTS', 'READY', 'ESTIMATE'],
-  },
-};
-
-/** Where an order may go by hand. Pickup and cancellation have steps of their own, since money moves with them. */
-export const nextStatuses = (status: string, kind: string): readonly OrderStatus[] =>
-  (stepsByKind[kind] ?? usualSteps)[status as OrderStatus] ?? [];

@@ -1,5 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable } from '../core/database/rows.ts';
+import { isNotClosedSql } from '../core/order-statuses.ts';
 
 interface OpenRecords {
   table: string;
@@ -8,9 +9,6 @@ interface OpenRecords {
   isOpen: string;
   alsoSet?: string;
 }
-
-/** Of orders whose vehicle is still here. */
-export const unfinishedOrder = "status NOT IN ('PICKED_UP', 'CANCELLED')";
 
 /** In SQL, ?1 is the customer who gets the records, ?2 the time and ?3 the customer who had them. */
 const openRecords: OpenRecords[] = [
@@ -25,9 +23,9 @@ const openRecords: OpenRecords[] = [
   // Trips go with their order, so they are looked up while it still has its old customer.
   {
     table: 'service_trips',
-    isOpen: `order_id IN (SELECT id FROM service_orders WHERE customer_id = ?3 AND ${unfinishedOrder})`,
+    isOpen: `order_id IN (SELECT id FROM service_orders WHERE customer_id = ?3 AND ${isNotClosedSql})`,
   },
-  { table: 'service_orders', countedAs: 'serviceOrders', isOpen: unfinishedOrder },
+  { table: 'service_orders', countedAs: 'serviceOrders', isOpen: isNotClosedSql },
   {
     table: 'laundry_quota_txns',
     countedAs: 'quotaGrants',

@@ -4,10 +4,10 @@ import { hasRow, hasTable, insertRow } from '../core/database/rows.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { groupThousands } from '../core/formats.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { isNotClosedSql } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { mergedCustomerIds, resolveMergedCustomer } from './merged-customers.ts';
-import { unfinishedOrder } from './open-records.ts';
 
 interface CreditBooking {
   customerId: string;
@@ -94,7 +94,7 @@ export function freeCreditBalance(database: AppDatabase, customerId: string): nu
   if (!hasTable(database, 'service_orders')) return Math.max(0, balance);
   const deposits = database.selectOne<{ total: number }>(
     `SELECT coalesce(sum(deposit_amount), 0) AS total FROM service_orders
-     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ${unfinishedOrder} AND prepaid_sale_id IS NULL`,
+     WHERE customer_id IN (SELECT value FROM json_each(?)) AND ${isNotClosedSql} AND prepaid_sale_id IS NULL`,
     [JSON.stringify(customerIds)],
   );
   return Math.max(0, balance - (deposits?.total ?? 0));

@@ -1,6 +1,7 @@
 import type { DiscountValue } from '../catalog/pricing/cart-totals.ts';
 import { scaleMilli } from '../catalog/quantities.ts';
 import { formatQtyMilli, formatRupiah } from '../core/formats.ts';
+import { isClosed } from '../core/order-statuses.ts';
 import type { Row } from '../core/schema/contract.ts';
 
 /** What a service order costs by now and what has been paid for it. */
@@ -90,8 +91,7 @@ type Order = Pick<Row<'service_orders'>, 'kind' | 'status'>;
 /** Says when the difference is settled, while an order that was paid in full has one. */
 export function orderDifferenceNote({ kind, status }: Order, payment: OrderPaymentSummary): string | null {
   const { dueAmount, overpaidAmount, paidInFull } = payment;
-  const isOpen = status !== 'PICKED_UP' && status !== 'CANCELLED';
-  if (!isOpen || !paidInFull || (dueAmount <= 0 && overpaidAmount <= 0)) return null;
+  if (isClosed(status) || !paidInFull || (dueAmount <= 0 && overpaidAmount <= 0)) return null;
   return kind === 'WORKSHOP' || kind === 'CARWASH'
     ? 'Layanan berubah setelah dibayar — selisihnya diselesaikan saat kendaraan diambil.'
     : 'Berat atau layanan berubah setelah dibayar — selisihnya diselesaikan saat cucian diambil.';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
-import { nextStatuses, type OrderStatus, orderStatusLabels } from '../core/order-statuses.ts';
+import { type OrderStatus, orderStatusLabels } from '../core/order-statuses.ts';
 import type { RowChange } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -10,6 +10,7 @@ import { addGoods } from '../testing/test-products.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { nextStatuses } from './next-statuses.ts';
 import { orderKinds } from './order-kinds.ts';
 import { getServiceOrderRow } from './order-records.ts';
 import { workshopDetails } from './workshop-details.ts';

@@ -4,7 +4,7 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import { followingEntryId } from '../core/ids.ts';
-import { isInEstimate, nextStatuses, type OrderStatus, orderStatusLabel } from '../core/order-statuses.ts';
+import { isInEstimate, type OrderStatus, orderStatusLabel } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
@@ -14,6 +14,7 @@ import { noteReadyWork } from './done-work.ts';
 import { otherOnLift } from './lifts.ts';
 import { isAgreed, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
 import { saveNextServiceAtReady } from './next-service.ts';
+import { nextStatuses } from './next-statuses.ts';
 import { requireCashierRight, requireNotInTransfer } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import {

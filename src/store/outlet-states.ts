@@ -6,6 +6,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError, validationError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
+import { isNotClosedSql } from '../core/order-statuses.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isCashierShiftSql } from '../core/shift-kinds.ts';
@@ -73,7 +74,7 @@ function requireClosable(database: AppDatabase, { id, name, is_default }: Row<'l
 /** For an outlet that will be no shop any more: nobody could work on its vehicles there, nor hand them over. */
 export function requireNoOpenOrders(database: AppDatabase, outletId: string): void {
   const { orders } = database.selectOne(
-    `SELECT count(*) AS orders FROM service_orders o WHERE status NOT IN ('PICKED_UP', 'CANCELLED') AND (location_id = ?1
+    `SELECT count(*) AS orders FROM service_orders o WHERE ${isNotClosedSql} AND (location_id = ?1
        OR EXISTS (SELECT 1 FROM service_order_transfers t WHERE t.order_id = o.id AND t.to_location_id = ?1
          AND t.status = 'SENT' AND t.deleted_at IS NULL))`,
     [outletId],

@@ -1,5 +1,5 @@
 import { uuidV7 } from '../../core/ids.ts';
-import { nextStatuses } from '../../core/order-statuses.ts';
+import { nextStatuses } from '../../service_orders/next-statuses.ts';
 import { getServiceOrderRow } from '../../service_orders/order-records.ts';
 import type { VehicleEdit } from '../../service_orders/vehicles/change-vehicle.ts';
 import { workshopDetails } from '../../service_orders/workshop-details.ts';

@@ -1,5 +1,5 @@
 import type { AppDatabase, SqlValue } from '../../core/database/database.ts';
-import { closedStatuses, statusesSql } from '../../core/order-statuses.ts';
+import { isNotClosedSql } from '../../core/order-statuses.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
 import { isDeclinedSql } from '../../service_orders/line-approvals.ts';
 import type { OrderLine, ServiceOrder } from '../../service_orders/order-records.ts';
@@ -27,7 +27,7 @@ export function waitingParts(database: AppDatabase, condition = 'true', params: 
        o.status = 'PICKED_UP' AS isFetched
      FROM service_order_lines l JOIN service_orders o ON o.id = l.order_id LEFT JOIN suppliers s ON s.id = l.supplier_id
      WHERE l.special_order = 1 AND l.part_arrived_at IS NULL
-       AND (o.status NOT IN ${statusesSql(closedStatuses)} OR (o.status = 'PICKED_UP' AND l.part_owed = 1))
+       AND (o.${isNotClosedSql} OR (o.status = 'PICKED_UP' AND l.part_owed = 1))
        AND NOT ${isDeclinedSql} AND ${condition}
      ORDER BY o.received_at, l.created_at, l.id`,
     params,
