@@ -1,10 +1,10 @@
 import { html, raw } from 'hono/html';
 import { dayLabel, weekdayNames, ymdText } from '../../src/core/dates.ts';
 import { formatRupiah } from '../../src/core/formats.ts';
+import { normaliseWhatsapp } from '../../src/core/phone.ts';
 import { mapAddress } from '../../src/core/places/geo-point.ts';
 import { categoryLabel, storeCategoryLabels } from '../../src/directory/categories/categories.ts';
 import { openingHoursToday, openingNowText, regionSummaryText } from '../../src/directory/outlet-summary.ts';
-import { normaliseWhatsapp } from '../../src/directory/whatsapp-number.ts';
 import { openingDays, parseOpeningHours } from '../../src/store/opening-hours.ts';
 import { pageStyle } from '../page-style.ts';
 import { knownTimeZone } from '../time-zone.ts';

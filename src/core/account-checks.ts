@@ -1,5 +1,5 @@
 import { validationError } from './errors.ts';
-import { toInternationalPhone } from './formats.ts';
+import { toInternationalPhone } from './phone.ts';
 
 export const usernamePattern = /^[a-z0-9._-]{3,32}$/;
 export const pinPattern = /^\d{4,8}$/;

@@ -1,8 +1,4 @@
-/** As WhatsApp knows a number: "+" names its country, and what else begins with 0 or 8 is Indonesian. */
-export function whatsAppNumber(phone: string): string {
-  const digits = phone.replace(/\D/g, '');
-  return /^\D*\+/.test(phone) ? digits : digits.replace(/^0|^(?=8)/, '62');
-}
+import { whatsAppNumber } from './phone.ts';
 
 /**
  * Opens a chat with whoever has the number; the text stands there ready to be sent. Where a line was too long for a

@@ -9,7 +9,6 @@ import {
   moneyFieldText,
   prefixRupiah,
   roundHalfAwayFromZero,
-  toInternationalPhone,
 } from './formats.ts';
 
 test.each([
@@ -50,24 +49,6 @@ test.each([
   ['1234567890123456', '123.456.789.012'],
 ])('a money field turns "%s" into "%s"', (typed, text) => {
   expect(moneyFieldText(typed)).toBe(text);
-});
-
-test.each([
-  ['0812-3456-7890', '+6281234567890'],
-  ['(0812) 3456.7890', '+6281234567890'],
-  ['6281234567890', '+6281234567890'],
-  ['+62 812 3456 7890', '+6281234567890'],
-  ['81234567890', '+6281234567890'],
-  ['+62-812-3456-7', '+6281234567'],
-  ['62 0812 3456 7890', null],
-  ['+1 555 0100 200', null],
-  ['1234567890', null],
-  ['021 123', null],
-  ['0812345678901234', null],
-  ['0812a3456789', null],
-  [null, null],
-])('the phone number %s is %s', (typed, number) => {
-  expect(toInternationalPhone(typed)).toBe(number);
 });
 
 test.each([

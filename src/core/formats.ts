@@ -54,18 +54,6 @@ export const amountFieldText = (amount: number | null | undefined): string => (a
 /** The nearest whole number; halves go away from zero, as on paper. */
 export const roundHalfAwayFromZero = (value: number): number => Math.sign(value) * Math.round(Math.abs(value)) || 0;
 
-/** An Indonesian number as "+62…", or null when it isn't one. */
-export function toInternationalPhone(text: string | null): string | null {
-  if (text === null) return null;
-  let number = text.replace(/[ \t\n\v\f\r().-]/g, '');
-  if (number.startsWith('+')) {
-    if (!number.startsWith('+62')) return null;
-    number = number.slice(1);
-  }
-  const subscriber = /^(?:62|0|(?=8))([1-9]\d{7,11})$/.exec(number)?.[1];
-  return subscriber === undefined ? null : `+62${subscriber}`;
-}
-
 /** "kategori, wilayah & titik lokasi" */
 export function joinWithAnd(items: readonly string[]): string {
   if (items.length < 2) return items.join('');

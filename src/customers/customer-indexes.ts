@@ -1,8 +1,5 @@
 import { type TextIndex, textIndexSchema } from '../core/database/text-index.ts';
-import { localPhoneSql } from './same-phone.ts';
-
-/** Indexed in this form: a query that writes it differently reads every customer's record. */
-export const plainPhoneSql = "replace(replace(phone, '-', ''), ' ', '')";
+import { localPhoneSql, plainPhoneSql } from '../core/phone.ts';
 
 /** What a customer is searched for by. */
 export const customerTexts: TextIndex = {

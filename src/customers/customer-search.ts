@@ -1,10 +1,10 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
+import { plainPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { customerTexts, plainPhoneSql } from './customer-indexes.ts';
+import { customerTexts } from './customer-indexes.ts';
 import { type CustomerView, getCustomer } from './customer-view.ts';
-import { searchPhoneDigits } from './phone-numbers.ts';
 
 /** Cash advances to staff are kept as customers, but nobody sells to them. One damaged record must not stop a search. */
 export const notStaffDebtSql =

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
-import { newCustomerFromSearch } from './phone-numbers.ts';
+import { newCustomerFromSearch } from './new-customer-from-search.ts';
 
 let store: TestStore;
 beforeEach(() => {

@@ -1,23 +1,15 @@
 import { walkInCustomer } from '../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
+import { isComparablePhone, localPhoneSql, toLocalPhone } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { type CustomerView, getCustomer } from './customer-view.ts';
-import { isComparablePhone, toLocalPhone } from './phone-numbers.ts';
 
 interface PhoneOwner {
   id: string;
   name: string;
   phone: string;
 }
-
-const bareSql = [' ', '-', '+', '.', '(', ')'].reduce((sql, mark) => `replace(${sql}, '${mark}', '')`, 'phone');
-
-/**
- * The number in the form of `toLocalPhone`, or the empty text where SQL can't tell because somebody wrote words beside
- * it. Indexed in this form. It only narrows what is read; `toLocalPhone` decides.
- */
-export const localPhoneSql = `CASE WHEN ${bareSql} GLOB '*[^0-9]*' THEN '' WHEN ${bareSql} GLOB '62*' THEN '0' || substr(${bareSql}, 3) WHEN ${bareSql} GLOB '8*' THEN '0' || ${bareSql} ELSE ${bareSql} END`;
 
 /** Customers that can be told apart by their phone; the walk-in customer is everybody's. */
 export const withPhoneSql = 'deleted_at IS NULL AND merged_into IS NULL AND phone IS NOT NULL AND id <> ?1';

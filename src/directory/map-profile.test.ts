@@ -4,7 +4,6 @@ import type { Row } from '../core/schema/contract.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { type MapProfile, mapProfileFromRow, mapProfileToColumns } from './map-profile.ts';
 import { newMapProfile } from './new-profile.ts';
-import { normaliseWhatsapp } from './whatsapp-number.ts';
 
 test('a profile is read from its columns, whatever state another device left them in', () => {
   const { database } = openWorkshop();
@@ -71,12 +70,3 @@ test.each([
   const region = { id: null, code, name: '' };
   expect(columnsOf({ countryCode, region, timezone: ' Asia/Kuala_Lumpur' }).timezone).toBe(timezone);
 });
-
-test.each([
-  ['0812-3456-7890', '+6281234567890'],
-  ['+60 12-345 6789', '+60123456789'],
-  ['0060 (12) 345.6789', '+60123456789'],
-  ['+62 812', null],
-  ['60123456789', null],
-  ['', null],
-])('the WhatsApp number "%s" is %s', (typed, number) => expect(normaliseWhatsapp(typed)).toBe(number));

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { isIndonesia } from '../core/formats.ts';
 import { filledText, orUndefined, readJson, readTexts } from '../core/json.ts';
+import { normaliseWhatsapp } from '../core/phone.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { type RegionLevel, timezoneForRegionCode } from './regions/region-code.ts';
-import { normaliseWhatsapp } from './whatsapp-number.ts';
 
 /** A province, city, district or village. Its code is empty where only the id is known. */
 export interface RegionRef {

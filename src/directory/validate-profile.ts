@@ -1,13 +1,13 @@
 import { parseYmd } from '../core/dates.ts';
 import { validationError } from '../core/errors.ts';
 import { isIndonesia } from '../core/formats.ts';
+import { normaliseWhatsapp } from '../core/phone.ts';
 import { placeProblem } from '../core/places/map-point.ts';
 import { groupEntryByCode, hasClassTypes, storeCategoryLabels, typeEntryByCode } from './categories/categories.ts';
 import type { MapProfile } from './map-profile.ts';
 import { type Problems, type ProfileFieldError, problem } from './profile-problem.ts';
 import { regionProblems } from './region-problems.ts';
 import { isRegionCode, isRegionId } from './regions/region-code.ts';
-import { normaliseWhatsapp } from './whatsapp-number.ts';
 
 export const profileLimits = {
   nameMax: 80,

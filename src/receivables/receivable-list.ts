@@ -2,10 +2,9 @@ import { branchScopeFor, liveAllowedLocationIds, locationFilterSql } from '../co
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import type { DebtTab } from '../core/debts.ts';
 import { todayIsoDate } from '../core/due-dates.ts';
+import { localPhoneSql, searchPhoneDigits } from '../core/phone.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { mergedCustomerIds } from '../customers/merged-customers.ts';
-import { searchPhoneDigits } from '../customers/phone-numbers.ts';
-import { localPhoneSql } from '../customers/same-phone.ts';
 import { listBranchChoices } from '../store/branch-choices.ts';
 import { pendingDebtLinkRequests } from './debt-book/link-requests.ts';
 import { outletOfReceivable, type ReceivableRow, selectReceivables } from './receivable-rows.ts';

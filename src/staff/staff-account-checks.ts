@@ -1,6 +1,6 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { invalidError, validationError } from '../core/errors.ts';
-import { toInternationalPhone } from '../core/formats.ts';
+import { toInternationalPhone } from '../core/phone.ts';
 
 export function requireStaffName(text: string): string {
   const name = text.trim();

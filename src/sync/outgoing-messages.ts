@@ -1,8 +1,8 @@
 import * as v from 'valibot';
-import { whatsAppNumber } from '../core/contact-links.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { uuidV7 } from '../core/ids.ts';
+import { whatsAppNumber } from '../core/phone.ts';
 import { isModuleOn, readSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 

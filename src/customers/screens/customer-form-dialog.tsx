@@ -15,7 +15,7 @@ import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { CustomerForm } from '../customer-form.ts';
 import { birthDateText } from '../customer-texts.ts';
-import { newCustomerFromSearch } from '../phone-numbers.ts';
+import { newCustomerFromSearch } from '../new-customer-from-search.ts';
 import { PhoneTaken } from './phone-taken.tsx';
 
 interface CustomerFormDialogProps {

@@ -5,7 +5,7 @@ import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import type { CustomerView } from '../customer-view.ts';
-import { newCustomerFromSearch } from '../phone-numbers.ts';
+import { newCustomerFromSearch } from '../new-customer-from-search.ts';
 import { PhoneTaken } from './phone-taken.tsx';
 
 /** Adds a customer on the spot. Closes with that one, or with the one who has the number already. */

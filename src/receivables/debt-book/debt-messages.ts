@@ -6,6 +6,7 @@ import { runInTransaction } from '../../core/database/transaction.ts';
 import { AppError, fail, notFoundError } from '../../core/errors.ts';
 import { uuidV7 } from '../../core/ids.ts';
 import { orNull } from '../../core/json.ts';
+import { debtWhatsAppNumber } from '../../core/phone.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
 import { readSetting, requireBusinessProfile } from '../../core/settings.ts';
@@ -15,7 +16,6 @@ import { type DebtContact, debtBookContactOfCustomer, getDebtBookContact } from 
 import { type OpenDebt, openDebtsOf, sumOfDebts } from './open-debts.ts';
 import { applyReminderPolicy, type DebtMessageAction } from './reminder-policy.ts';
 import { composeDebtReminder, type DebtReminderText } from './reminder-text.ts';
-import { debtWhatsAppNumber } from './whatsapp-number.ts';
 
 /** A message for somebody to send by WhatsApp, or by another app where there is no number. */
 export interface DebtMessage extends DebtReminderText {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { composeDebtReminder, type DebtReminder } from './reminder-text.ts';
 import { findThreatWords } from './threat-words.ts';
-import { debtWhatsAppNumber } from './whatsapp-number.ts';
 
 const rice = { at: '2026-01-05T03:00:00Z', note: 'Beli beras' };
 const fuel = { at: '2026-01-04T03:00:00Z', note: 'BBM 20 liter' };
@@ -81,17 +80,4 @@ test('threats are found in the own words alone, and only as whole words', () => 
     'malu maluin',
     'awas kamu',
   ]);
-});
-
-test.each([
-  ['0812-3456-7890', '6281234567890'],
-  ['+62 812 3456 7890', '6281234567890'],
-  ['81234567', '6281234567'],
-  ['08123', null],
-  ['0812345678901234', null],
-  ['+1 812 3456 7890', null],
-  ['021 5550123', null],
-  [null, null],
-])('%s can be written to as %s', (phone, number) => {
-  expect(debtWhatsAppNumber(phone)).toBe(number);
 });

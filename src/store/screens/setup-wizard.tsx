@@ -17,8 +17,9 @@ import {
 } from '../../core/account-checks.ts';
 import { workshopPreset } from '../../core/config/store-presets.ts';
 import { errorMessageText } from '../../core/errors.ts';
-import { joinWithAnd, toInternationalPhone } from '../../core/formats.ts';
+import { joinWithAnd } from '../../core/formats.ts';
 import { appIdentity, type WorkshopMode } from '../../core/identity.ts';
+import { toInternationalPhone } from '../../core/phone.ts';
 import { trimOrNull } from '../../core/texts.ts';
 import { restoreError } from '../../core/worker-protocol.ts';
 import { mapPointProblem } from '../../directory/map-point-entry.ts';

@@ -1,6 +1,7 @@
 import { parseYmd } from '../../../core/dates.ts';
 import { fail } from '../../../core/errors.ts';
-import { groupThousands, pad2, roundHalfAwayFromZero, toInternationalPhone } from '../../../core/formats.ts';
+import { groupThousands, pad2, roundHalfAwayFromZero } from '../../../core/formats.ts';
+import { toInternationalPhone } from '../../../core/phone.ts';
 import { isEmailAddress } from '../../../core/texts.ts';
 import { excelSerialToDate } from '../file/cell-values.ts';
 

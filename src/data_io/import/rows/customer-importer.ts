@@ -3,13 +3,13 @@ import { insertRow, updateWhere } from '../../../core/database/rows.ts';
 import { ymdText } from '../../../core/dates.ts';
 import { formatRupiah, groupThousands } from '../../../core/formats.ts';
 import { uuidV7 } from '../../../core/ids.ts';
+import { toLocalPhone } from '../../../core/phone.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { nowIso } from '../../../core/time.ts';
 import { autoMergeCustomers } from '../../../customers/auto-merge.ts';
 import { findLiveCustomer, getLiveCustomer } from '../../../customers/customer-view.ts';
 import { loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
-import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { findPhoneOwner } from '../../../customers/same-phone.ts';
 import { customerCreditBalance } from '../../../customers/store-credit.ts';
 import {

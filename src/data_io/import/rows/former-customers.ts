@@ -1,11 +1,11 @@
 import { maskMiddle } from '../../../core/audit.ts';
 import { isWalkInCustomer } from '../../../core/config/walk-in-customer.ts';
 import type { AppDatabase } from '../../../core/database/database.ts';
+import { toLocalPhone } from '../../../core/phone.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { erasedName } from '../../../customers/erased-customers.ts';
-import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { isCalled, openingOwners } from './opening-balances.ts';
 
 type Customer = Row<'customers'>;

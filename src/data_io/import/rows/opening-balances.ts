@@ -1,12 +1,12 @@
 import type { AppDatabase } from '../../../core/database/database.ts';
 import { hasRow } from '../../../core/database/rows.ts';
 import { followingEntryId, uuidV7 } from '../../../core/ids.ts';
+import { toLocalPhone } from '../../../core/phone.ts';
 import type { RequestContext } from '../../../core/request-context.ts';
 import type { Row } from '../../../core/schema/contract.ts';
 import { findLiveCustomer } from '../../../customers/customer-view.ts';
 import { addLoyaltyPoints, loyaltyPointsBalance } from '../../../customers/loyalty/loyalty-points.ts';
 import { resolveMergedCustomer } from '../../../customers/merged-customers.ts';
-import { toLocalPhone } from '../../../customers/phone-numbers.ts';
 import { addCustomerCredit, customerCreditBalance } from '../../../customers/store-credit.ts';
 import { CellProblem } from './cell-parsers.ts';
 
