@@ -1,4 +1,5 @@
 import { hasPermission } from '../core/access.ts';
+import { costsRight } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { hasOpenTransfers, transferDestinations } from '../inventory/transfer-records.ts';
@@ -84,5 +85,5 @@ export type InventorySummary = Omit<StockTotals, 'stockValue'> & { stockValue: n
 
 function summarizeInventory(context: RequestContext): InventorySummary {
   const totals = stockTotals(context.database);
-  return hasPermission(context, 'purchasing.view') ? totals : { ...totals, stockValue: null };
+  return hasPermission(context, costsRight) ? totals : { ...totals, stockValue: null };
 }

@@ -1,4 +1,5 @@
 import { hasPermission } from '../core/access.ts';
+import { costsRight } from '../core/config/roles.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, notFoundError } from '../core/errors.ts';
 import { amountFieldText, formatQtyMilli } from '../core/formats.ts';
@@ -51,7 +52,7 @@ export function loadProductEditor(context: RequestContext, itemId: string | null
     form: itemId === null ? form : { ...form, ...storedFields(context, itemId) },
     units,
     categories,
-    showsCost: hasPermission(context, 'purchasing.view'),
+    showsCost: hasPermission(context, costsRight),
   };
 }
 

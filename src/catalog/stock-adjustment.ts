@@ -3,7 +3,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
+import { maySellBelowZero } from '../core/settings.ts';
 import type { StockStanding } from '../inventory/average-cost.ts';
 import { recordStockMovement, stockLevelRow } from '../inventory/ledger.ts';
 import { isUndividedSql, requireWhole } from '../inventory/whole-units.ts';
@@ -37,7 +37,7 @@ export function postStockAdjustment(context: RequestContext, adjustment: StockAd
     const locationId = currentLocationId(database);
     const onHandMilli = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
     // What comes in is always welcome, also when it doesn't yet make up for a stock below zero.
-    if (qtyMilli < 0 && onHandMilli + qtyMilli < 0 && requireBusinessProfile(context).allow_negative_stock !== 1) {
+    if (qtyMilli < 0 && onHandMilli + qtyMilli < 0 && !maySellBelowZero(context)) {
       throw invalidError('Stok tidak mencukupi (stok minus tidak diizinkan)', 'quantity');
     }
     const after = recordStockMovement(database, {

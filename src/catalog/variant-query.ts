@@ -1,4 +1,5 @@
 import { hasPermission } from '../core/access.ts';
+import { costsRight } from '../core/config/roles.ts';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -124,6 +125,6 @@ export const variantColumns = `v.id AS variantId, i.id AS itemId, i.item_type AS
   ${variantNameColumns}, i.archived AS isArchived, v.sku, v.barcode, c.name AS categoryName, u.code AS unitCode, v.sell_price AS sellPrice,
   i.min_stock_milli AS minStockMilli`;
 
-/** What goods cost is for those who deal with purchases; for others the column is empty. */
+/** Empty for who may not see costs. */
 export const costColumn = (context: RequestContext, sql: string): string =>
-  hasPermission(context, 'purchasing.view') ? sql : 'NULL';
+  hasPermission(context, costsRight) ? sql : 'NULL';

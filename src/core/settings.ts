@@ -60,6 +60,10 @@ export function requireBusinessProfile({ database }: RequestContext): Row<'busin
   return profile;
 }
 
+/** Whether goods may leave the stock of which the books know too few. */
+export const maySellBelowZero = (context: RequestContext): boolean =>
+  requireBusinessProfile(context).allow_negative_stock === 1;
+
 /** Module switches: a module that was never switched counts as on. */
 export function isModuleOn(database: AppDatabase, module: string): boolean {
   const row = database.selectOne<{ enabled: number }>('SELECT enabled FROM module_flags WHERE key = ?', [module]);

@@ -1,4 +1,5 @@
 import { hasPermission, liveAllowedLocationIds, locationFilterSql } from '../core/access.ts';
+import { costsRight } from '../core/config/roles.ts';
 import type { SqlPart } from '../core/database/sql-part.ts';
 import { requireOwnOutletDocument } from '../core/document-outlet.ts';
 import { fail, notFoundError } from '../core/errors.ts';
@@ -99,7 +100,7 @@ export function getStockOpname(context: RequestContext, opnameId: string): Stock
   const taken = takenGoods(database, opname.locationId, now);
   return {
     ...opname,
-    diffValue: hasPermission(context, 'purchasing.view') ? sumOf(lines.map(({ diffValue }) => diffValue ?? 0)) : null,
+    diffValue: hasPermission(context, costsRight) ? sumOf(lines.map(({ diffValue }) => diffValue ?? 0)) : null,
     lines: lines.map(({ diffValue, variantId, barcode, boxes, ...line }) => {
       const currentMilli = line.currentMilli - takenMilli(taken, variantId, now);
       const isToCount = opname.status === 'DRAFT' && line.countedMilli === null;

@@ -5,7 +5,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { AppError, invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
+import { maySellBelowZero } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { requireActiveLocation } from '../store/outlet-row.ts';
 import { catchUpWithOthers } from '../sync/catch-up.ts';
@@ -30,7 +30,7 @@ export function sendStockTransfer(context: RequestContext, transferId: string): 
     requireBranchDevice(database, fromId, 'Pengiriman transfer');
     const lines = transferLines(database, transferId);
     if (lines.length === 0) throw invalidError('Transfer belum berisi barang');
-    if (requireBusinessProfile(context).allow_negative_stock === 0) requireEnoughStock(database, from, lines);
+    if (!maySellBelowZero(context)) requireEnoughStock(database, from, lines);
 
     const now = nowIso();
     for (const { id, variant_id, qty_milli, goods } of lines) {

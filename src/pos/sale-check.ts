@@ -6,7 +6,7 @@ import { AppError } from '../core/errors.ts';
 import { formatRupiah } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import { requireBusinessProfile } from '../core/settings.ts';
+import { maySellBelowZero, requireBusinessProfile } from '../core/settings.ts';
 import { trimOrNull } from '../core/texts.ts';
 import { getLiveCustomer } from '../customers/customer-view.ts';
 import { requireUserExists } from '../staff/user-exists.ts';
@@ -70,7 +70,7 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
   const tender = checkPayments(database, quote.grandTotal, payments, { customerId, allowPayLater, agreedBefore });
   const soldLines = loadSoldLines(database, quote.lines, locationId);
   // What was agreed before is on the customer's vehicle already.
-  if (!agreedBefore && profile.allow_negative_stock !== 1) checkStockAvailable(database, soldLines, locationId);
+  if (!agreedBefore && !maySellBelowZero(context)) checkStockAvailable(database, soldLines, locationId);
   return {
     at,
     locationId,

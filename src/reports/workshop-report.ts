@@ -4,6 +4,7 @@ import { matchingText } from '../catalog/variant-query.ts';
 import { type InventoryVariantRow, variantDisplayName } from '../catalog/variant-rows.ts';
 import { commissionSums } from '../commissions/commission-lines.ts';
 import { hasPermission, locationFilterSql } from '../core/access.ts';
+import { costsRight } from '../core/config/roles.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { allOf } from '../core/database/sql-part.ts';
 import { underWay } from '../core/files/rows.ts';
@@ -149,7 +150,7 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
   return {
     serviceRevenue: sumOf(services.map(({ revenue }) => revenue)),
     partRevenue: sumOf(parts.map(({ revenue }) => revenue)),
-    partCost: hasPermission(context, 'purchasing.view') ? sumOf(parts.map(({ cost }) => cost)) : null,
+    partCost: hasPermission(context, costsRight) ? sumOf(parts.map(({ cost }) => cost)) : null,
     topParts: parts.slice(0, listLength),
     topServices: services.slice(0, listLength),
     mechanics: listMechanics(database, work, commissions),

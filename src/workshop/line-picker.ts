@@ -8,6 +8,7 @@ import {
   variantNameColumns,
 } from '../catalog/variant-rows.ts';
 import { hasPermission } from '../core/access.ts';
+import { costsRight } from '../core/config/roles.ts';
 import { AppError, fail, invalidError, notFoundError } from '../core/errors.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
@@ -167,7 +168,7 @@ export function createPartFromOrder(
   if (!canCreatePart(context)) {
     throw new AppError('FORBIDDEN', 'Membuat part baru memerlukan hak Pemilik / Admin / Supervisor');
   }
-  if (part.costPrice !== 0 && !hasPermission(context, 'purchasing.view')) {
+  if (part.costPrice !== 0 && !hasPermission(context, costsRight)) {
     throw new AppError('FORBIDDEN', 'Harga modal hanya untuk pemegang hak "Lihat pembelian & supplier"');
   }
   const unit = context.database.selectOne<{ id: string }>(

@@ -73,6 +73,9 @@ export const offeredPermissions = allPermissions.filter((key) => !ofOtherApps.in
 
 export const isPermission = (key: string): key is Permission => Object.hasOwn(permissions, key);
 
+/** What goods cost, and what is earned with them, is for those who deal with purchases. */
+export const costsRight: Permission = 'purchasing.view';
+
 /** Some screens show what two rights let people see: on its own, the first of these leads to few of them or none. */
 export const neededBeside: Partial<Record<Permission, Permission>> = {
   'catalog.manage': 'catalog.view',

@@ -7,7 +7,7 @@ import { AppError, fail, notFoundError } from '../../core/errors.ts';
 import { formatQtyMilli } from '../../core/formats.ts';
 import { currentLocationId } from '../../core/location.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import { requireBusinessProfile } from '../../core/settings.ts';
+import { maySellBelowZero } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
 import { recordStockMovement, stockLevelRow } from '../../inventory/ledger.ts';
 import { underClaims } from '../../sync/claims.ts';
@@ -114,7 +114,7 @@ function takeGoods(
   const { database, session } = context;
   const locationId = currentLocationId(database);
   const onHandMilli = stockLevelRow(database, variantId, locationId)?.on_hand_milli ?? 0;
-  if (onHandMilli < qty_milli && requireBusinessProfile(context).allow_negative_stock !== 1) {
+  if (onHandMilli < qty_milli && !maySellBelowZero(context)) {
     throw new AppError('INSUFFICIENT_STOCK', `Stok produk hadiah tidak cukup (sisa ${formatQtyMilli(onHandMilli)})`);
   }
   recordStockMovement(database, {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { hasPermission, requirePermission } from '../../core/access.ts';
-import type { Permission } from '../../core/config/roles.ts';
+import { costsRight, type Permission } from '../../core/config/roles.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { hasTable } from '../../core/database/rows.ts';
 import { invalidError } from '../../core/errors.ts';
@@ -45,7 +45,7 @@ export function requireImportRights(context: RequestContext, kind: ImportKind): 
 }
 
 export function columnsOfStep(context: RequestContext, step: ImportStep): KnownColumns {
-  const showsCost = hasPermission(context, 'purchasing.view');
+  const showsCost = hasPermission(context, costsRight);
   const { mode } = workshopSettings(context.database);
   const columns = {
     products: () => columnsOfTrade(tradeOf(context.database), catalogueColumns(mode, showsCost)),

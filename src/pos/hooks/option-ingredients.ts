@@ -8,7 +8,7 @@ import { voidEntryId } from '../../core/ids.ts';
 import { readJson } from '../../core/json.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
-import { requireBusinessProfile } from '../../core/settings.ts';
+import { maySellBelowZero } from '../../core/settings.ts';
 import { qtyMilliPlainText, recordStockMovement, type StockMovementRequest } from '../../inventory/ledger.ts';
 import { findShortGoods, saleHasStockMovements } from '../sold-goods.ts';
 import { raiseSaleLineCost } from './line-cost.ts';
@@ -50,7 +50,7 @@ function checkIngredientStock(
   locationId: string,
 ): void {
   const needed = lines.flatMap((line) => ingredientDraws(line.modifiers, line.qtyMilli));
-  if (needed.length === 0 || requireBusinessProfile(context).allow_negative_stock === 1) return;
+  if (needed.length === 0 || maySellBelowZero(context)) return;
   const { database } = context;
   const missing = [...findShortGoods(database, needed, locationId)].map(
     ([variantId, onHandMilli]) => `${itemNameOf(database, variantId)} (sisa ${qtyMilliPlainText(onHandMilli)})`,

@@ -2,6 +2,7 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { useClose } from 'kovani_mobile_ui';
 import type { CatalogVariantRow } from '../../catalog/variant-rows.ts';
+import { costsRight } from '../../core/config/roles.ts';
 import { amountFromField } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { MoneyField } from '../../screen_pieces/fields.tsx';
@@ -22,7 +23,7 @@ interface NewPartForm {
 /** Adds a part to the catalogue while somebody looks for it; closes with it. */
 export function NewPartDialog({ name }: { name: string }) {
   const close = useClose<CatalogVariantRow>();
-  const showsCost = useMay('purchasing.view');
+  const showsCost = useMay(costsRight);
   const form = useForm<NewPartForm>({ name, unitCode: 'pcs', sellPrice: '', costPrice: '' }, async (part) =>
     close(
       await call.workshop.createPartFromOrder({
