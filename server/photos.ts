@@ -1,3 +1,4 @@
+import { keptDays } from '../src/core/kept-days.ts';
 import { closedStatuses, statusesSql } from '../src/core/order-statuses.ts';
 import type {
   MissingPhotosAnswer,
@@ -13,8 +14,6 @@ import { writeCounted } from './room.ts';
 const mostBytes = 8 * 1024 * 1024;
 /** Some ten thousand photos, more than a busy workshop takes in the months that it keeps them. */
 const quotaBytes = 2 * 1024 ** 3;
-/** After the vehicle was fetched. */
-const keptDays = 90;
 
 /** Where devices find the photos of each kind. */
 export const photoPaths = {
@@ -81,7 +80,7 @@ async function removeOldPhotos({ database, device }: DeviceContext): Promise<voi
     `DELETE FROM photos USING changes taken, changes done
      WHERE photos.store_id = $1 AND photos.kind = 'workshop' AND photos.uploaded_at < $2 AND ${isOver('photos.id')}
      RETURNING -photos.bytes AS bytes`,
-    [device.storeId, daysAgo(keptDays)],
+    [device.storeId, daysAgo(keptDays.orderPhoto)],
   );
 }
 
@@ -95,7 +94,7 @@ export async function listMissingPhotos(
     `SELECT id FROM unnest($4::text[]) AS sent (id)
      WHERE NOT EXISTS (SELECT 1 FROM photos WHERE store_id = $1 AND kind = $3 AND photos.id = sent.id)
        AND NOT EXISTS (SELECT 1 FROM changes taken, changes done WHERE ${isOver('sent.id')})`,
-    [device.storeId, daysAgo(keptDays), kind, ids],
+    [device.storeId, daysAgo(keptDays.orderPhoto), kind, ids],
   );
   return { ids: missing.map(({ id }) => id) };
 }

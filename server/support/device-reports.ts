@@ -1,9 +1,7 @@
+import { keptDays } from '../../src/core/kept-days.ts';
 import type { DeviceReport } from '../../src/core/server-api/support.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
-
-/** What the app promises to its users. */
-const keptDays = 30;
 
 /** Keeps how each device was when it last reported, and which errors it has had lately. */
 export async function keepDeviceReport(
@@ -29,7 +27,7 @@ export async function keepDeviceReport(
       );
     }
     // Of all stores: one that no longer reports was promised the same.
-    await query('DELETE FROM device_errors WHERE last_at < $1', [daysAgo(keptDays)]);
+    await query('DELETE FROM device_errors WHERE last_at < $1', [daysAgo(keptDays.errorSummary)]);
     await query(
       `DELETE FROM device_errors WHERE store_id = $1 AND device_id = $2 AND hash IN (
          SELECT hash FROM device_errors WHERE store_id = $1 AND device_id = $2 ORDER BY last_at DESC OFFSET 500)`,

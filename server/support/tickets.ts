@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { fail, hasCode } from '../../src/core/errors.ts';
+import { keptDays } from '../../src/core/kept-days.ts';
 import type { ReplyRequest, TicketAnswer, TicketRequest, TicketsAnswer } from '../../src/core/server-api/support.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import { hashOf, requireDevice } from '../access/tokens.ts';
@@ -18,8 +19,6 @@ export interface SupportContext extends ServerContext {
 }
 
 const reopenDays = 14;
-/** As long as photos of orders and payments stay on the server. */
-const photoDays = 90;
 /** Of all reports together. Anybody can make one: beyond that, only shops that the server has known for long add to it. */
 const mostPhotoBytes = 2_000_000_000;
 
@@ -95,7 +94,7 @@ async function removeOldPhotos({ query }: Queries): Promise<void> {
      )
      UPDATE support_tickets ticket SET updated_at = $2 FROM old
      WHERE ticket.install = old.install AND ticket.number = old.number`,
-    [daysAgo(photoDays), nowIso()],
+    [daysAgo(keptDays.reportPhoto), nowIso()],
   );
 }
 

@@ -1,6 +1,7 @@
+import { keptDays } from '../../src/core/kept-days.ts';
 import type { PullAnswer } from '../../src/core/server-api/sync.ts';
 import { isoUtc, nowIso } from '../../src/core/time.ts';
-import { daysRemembered, wholeRow } from '../../src/sync/merge-rows.ts';
+import { wholeRow } from '../../src/sync/merge-rows.ts';
 import type { DeviceContext } from '../context.ts';
 import { requireRegistered, requireSamePast } from './devices.ts';
 import { hasOwnTime, type LoggedRow } from './logged-row.ts';
@@ -59,7 +60,7 @@ export async function pull(
   if (!end) throw new Error('The store of a known device is missing');
   requireSamePast(end, heardUpTo);
   // The log counts on from the clock.
-  const oldest = Date.now() - daysRemembered * 86_400_000;
+  const oldest = Date.now() - keptDays.partChange * 86_400_000;
   const page = rows.filter((row) => row.seq !== null).slice(0, limit);
   const changes = page.map(({ table, id, seq, op, updatedAt, data, deviceId, changedAt }) => {
     // An own version after the mark: the device may have an older one, from a backup, and takes this as another's.

@@ -1,11 +1,10 @@
+import { keptDays } from '../../src/core/kept-days.ts';
 import type { SendMessagesAnswer, SendMessagesRequest } from '../../src/core/server-api/messages.ts';
 import { daysAgo, nowIso } from '../../src/core/time.ts';
 import type { DeviceContext } from '../context.ts';
 import { Refusal } from '../refusal.ts';
 import { postMessage } from './cloud-api.ts';
 import { loadWhatsApp } from './settings.ts';
-
-const rememberedDays = 7;
 
 /** Sends what waits on a device. If the answer gets lost it all comes again, and no customer may get it twice. */
 export async function sendMessages(
@@ -19,7 +18,7 @@ export async function sendMessages(
   }
   await database.query('DELETE FROM sent_messages WHERE store_id = $1 AND sent_at < $2', [
     device.storeId,
-    daysAgo(rememberedDays),
+    daysAgo(keptDays.sentMessage),
   ]);
   const sent = await database.query<{ id: string }>(
     'SELECT id FROM sent_messages WHERE store_id = $1 AND id = ANY($2::text[])',

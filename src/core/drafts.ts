@@ -1,5 +1,6 @@
 import { confirmedTime } from './confirmed-time.ts';
 import type { AppDatabase } from './database/database.ts';
+import { keptDays } from './kept-days.ts';
 import type { AppServices } from './services.ts';
 import { daysAfter, nowIso } from './time.ts';
 
@@ -8,9 +9,6 @@ export const draftsSchema = `
   CREATE TABLE IF NOT EXISTS drafts (
     user_id TEXT, name TEXT, changed_at TEXT, value_json TEXT, PRIMARY KEY (user_id, name)
   ) WITHOUT ROWID;`;
-
-/** Long enough for a stock count over a free weekend. */
-const daysKept = 7;
 
 /** Before there is a store, nobody has signed in. What is left of that goes with the first cleaning up in the store. */
 const ownerOf = (session: AppServices['session']): string => session?.userId ?? '';
@@ -41,7 +39,7 @@ export function dropDraft({ database, session }: AppServices, name: string): voi
 /** Also those of users whom a store that took the place of this one doesn't know. */
 export function forgetOldDrafts(database: AppDatabase): void {
   const confirmed = confirmedTime(database);
-  const oldestKept = confirmed && daysAfter(confirmed, -daysKept);
+  const oldestKept = confirmed && daysAfter(confirmed, -keptDays.draft);
   database.executeQuietly(
     `DELETE FROM drafts WHERE changed_at < ?
        OR user_id NOT IN (SELECT id FROM users) AND EXISTS (SELECT 1 FROM users)`,

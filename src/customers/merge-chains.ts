@@ -1,14 +1,13 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { stableTextId } from '../core/ids.ts';
+import { keptDays } from '../core/kept-days.ts';
 import { currentLocationIdOrNull } from '../core/location.ts';
 import { syncDeviceCode, writeSilently } from '../core/sync-settings.ts';
 import { daysAgo } from '../core/time.ts';
 import { writeAndRecount } from '../sync/stored-sums.ts';
 import { resolveMergedCustomer } from './merged-customers.ts';
 import { repointOpenRecords } from './open-records.ts';
-
-const daysKept = 90;
 
 /**
  * Balances count customers merged directly into a survivor. So whoever was merged into a customer that is now merged
@@ -86,7 +85,7 @@ function redirectMerged(
 
 /** Every device forgets old repairs by itself, so the deletion isn't sent to the others. */
 export function cleanupChainFixes(database: AppDatabase): void {
-  const cutoff = daysAgo(daysKept);
+  const cutoff = daysAgo(keptDays.mergeFix);
   if (!database.selectOne('SELECT id FROM customer_chain_fixes WHERE at < ? LIMIT 1', [cutoff])) return;
   writeSilently(database, () => database.execute('DELETE FROM customer_chain_fixes WHERE at < ?', [cutoff]));
 }

@@ -11,9 +11,6 @@ export type RowData = Readonly<Record<string, unknown>>;
 export type PartTimes = Readonly<Record<string, string>>;
 export const wholeRow = '*';
 
-/** So long devices know these times: whoever goes back to a backup takes a younger one. */
-export const daysRemembered = 90;
-
 /**
  * The names under which a part's time may stand: of a JSON key, of the whole row, and of each column, as other versions may
  * know these apart or in another order.

@@ -1,9 +1,10 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { keptDays } from '../core/kept-days.ts';
 import { changeTimesSql, rowIdSql, toldColumnsSql } from '../core/schema/change-triggers.ts';
 import type { ContractTable, SchemaContract } from '../core/schema/contract.ts';
 import { changedPartsSql } from '../core/schema/row-parts.ts';
 import { daysAgo } from '../core/time.ts';
-import { daysRemembered, type PartTimes, wholeRow } from './merge-rows.ts';
+import { type PartTimes, wholeRow } from './merge-rows.ts';
 
 /**
  * Remembers when which parts of a row were changed, whoever has changed them and whether or not sync was on. A server that
@@ -55,5 +56,5 @@ export const forgetOldPartChanges = (database: AppDatabase): void =>
   database.executeQuietly(
     `DELETE FROM part_changes WHERE (table_name, row_id) IN (
        SELECT table_name, row_id FROM part_changes GROUP BY table_name, row_id HAVING max(at) < ?)`,
-    [daysAgo(daysRemembered)],
+    [daysAgo(keptDays.partChange)],
   );

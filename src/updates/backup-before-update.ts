@@ -1,4 +1,5 @@
 import { errorText } from '../core/errors.ts';
+import { keptBackups } from '../core/kept-days.ts';
 import type { Progress } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasStore } from '../core/sync-settings.ts';
@@ -8,7 +9,7 @@ import { backupDatabase } from '../data_io/backup/backup-database.ts';
 export async function* backUpBeforeUpdate(services: AppServices): AsyncGenerator<Progress, void, void> {
   if (!hasStore(services.database)) return;
   try {
-    yield* backupDatabase(services, { kind: 'sebelum-pembaruan', keep: 60 });
+    yield* backupDatabase(services, { kind: 'sebelum-pembaruan', keep: keptBackups.beforeUpdate });
   } catch (error) {
     services.errorLog.recordError(`[update] backup gagal: ${errorText(error)}`, null, 'app');
   }

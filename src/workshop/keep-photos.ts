@@ -2,6 +2,7 @@ import { writeAuditLog } from '../core/audit.ts';
 import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
+import { keptDays } from '../core/kept-days.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { addServiceOrderEvent, getServiceOrderRow } from '../service_orders/order-records.ts';
@@ -20,7 +21,7 @@ export function setKeepPhotos(context: RequestContext, orderId: string, keepPhot
     updateWhere(database, 'service_orders', change, 'id = ?', [orderId]);
     const note = keepPhotos
       ? 'Foto order disimpan (tidak dihapus otomatis)'
-      : 'Foto order kembali dihapus otomatis 90 hari setelah diambil';
+      : `Foto order kembali dihapus otomatis ${keptDays.orderPhoto} hari setelah diambil`;
     addServiceOrderEvent(context, orderId, { at: now, note });
     writeAuditLog(database, session.userId, 'UPDATE', 'service_orders', {
       entityId: orderId,

@@ -4,12 +4,12 @@ import type { PhotoFiles } from '../../platform/photo-files.ts';
 import { confirmedTime } from '../confirmed-time.ts';
 import type { AppDatabase } from '../database/database.ts';
 import { fail, invalidError, notFoundError } from '../errors.ts';
+import { keptDays } from '../kept-days.ts';
 import type { AppServices } from '../services.ts';
 import { daysAfter } from '../time.ts';
 import type { PhotoKind } from './photo-kind.ts';
 
 const mostBytes = 8 * 1024 * 1024;
-const keptDays = 180;
 const ending = '.jpg';
 
 /**
@@ -55,7 +55,7 @@ export async function cleanOldPhotos(
 ): Promise<void> {
   const confirmed = confirmedTime(database);
   if (confirmed === null) return;
-  const limit = new Date(daysAfter(confirmed, -keptDays));
+  const limit = new Date(daysAfter(confirmed, -keptDays.photoOnDevice));
   const staying = new Set(kinds.flatMap((kind) => stayingPhotoPaths(database, kind)));
   const deleteWhenOld = async (name: string) => {
     if (!staying.has(name) && (await photoFiles.writtenAt(name)) < limit) await photoFiles.remove(name);

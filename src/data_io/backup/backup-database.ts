@@ -1,4 +1,5 @@
 import { AppDatabase } from '../../core/database/database.ts';
+import { keptBackups } from '../../core/kept-days.ts';
 import type { AppServices } from '../../core/services.ts';
 import { deleteMeta, writeMeta } from '../../core/settings.ts';
 import { nowIso } from '../../core/time.ts';
@@ -20,7 +21,7 @@ interface BackupOptions {
 /** Writes the whole store into a file of its own that can be shared and restored. */
 export async function* backupDatabase(services: AppServices, options: BackupOptions = {}): FileSteps<BackupName> {
   const { database, backupFiles } = services;
-  const { kind, keep = 14, spared = null } = options;
+  const { kind, keep = keptBackups.usually, spared = null } = options;
   const now = new Date();
   const name = yield* makingRoom(services, spared, () => writeBackup(services, backupName(now, kind)));
   const others = (await backupFiles.list()).filter((file) => file.name !== name && file.name !== spared);

@@ -1,3 +1,4 @@
+import { keptBackups } from '../../core/kept-days.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { accessRecordKey } from '../../core/server-access.ts';
 import { writeSetting } from '../../core/settings.ts';
@@ -13,6 +14,6 @@ import type { FileSteps } from './store-copy.ts';
 export async function* leaveForOtherStore({ services }: RequestContext, joinCode: string): FileSteps<void> {
   // The present store never gets the token: this device would be two things at once if it stopped here.
   const token = await enterStore(services.serverAccess, joinCode);
-  yield* backupDatabase(services, { kind: 'sebelum-gabung', keep: 30 });
+  yield* backupDatabase(services, { kind: 'sebelum-gabung', keep: keptBackups.beforeJoining });
   yield* beginEmpty(services, (empty) => writeSetting(empty, accessRecordKey, { token }));
 }

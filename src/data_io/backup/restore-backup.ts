@@ -3,6 +3,7 @@ import { validatePinFormat } from '../../core/account-checks.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../../core/approval.ts';
 import { AppError, errorText, fail, notFoundError } from '../../core/errors.ts';
 import { appIdentity } from '../../core/identity.ts';
+import { keptBackups } from '../../core/kept-days.ts';
 import { hashPinInBackground } from '../../core/pin.ts';
 import { schemaContract } from '../../core/schema/contract.ts';
 import type { AppServices } from '../../core/services.ts';
@@ -87,7 +88,7 @@ export async function* restoreBackup(
 async function* keepPresentStore(services: AppServices, spared: string | null): FileSteps<ReplacedStore> {
   if (!hasStore(services.database)) return services;
   try {
-    yield* backupDatabase(services, { kind: 'sebelum-pulihkan', keep: 30, spared });
+    yield* backupDatabase(services, { kind: 'sebelum-pulihkan', keep: keptBackups.beforeRestore, spared });
     return services;
   } catch (error) {
     // A damaged store is why somebody restores a backup: it must not stand in the way.

@@ -12,6 +12,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
+import { keptBackups } from '../../core/kept-days.ts';
 import type { BackupFile } from '../../platform/backup-files.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ChoiceSheet } from '../../screen_pieces/choice-sheet.tsx';
@@ -70,7 +71,7 @@ export function BackupScreen() {
 
 const introText = ({ hasVehiclePhotos, lastBackupAt }: BackupList): string =>
   [
-    'Backup otomatis sekali sehari (14 terakhir disimpan di HP). Bagikan file backup ke Google Drive / WhatsApp secara rutin agar data aman bila HP hilang atau rusak.',
+    `Backup otomatis sekali sehari (${keptBackups.usually} terakhir disimpan di HP). Bagikan file backup ke Google Drive / WhatsApp secara rutin agar data aman bila HP hilang atau rusak.`,
     hasVehiclePhotos && 'Foto kendaraan tidak ikut di file backup.',
     lastBackupAt && `Terakhir: ${formatDayMonthTime(lastBackupAt)}`,
   ]

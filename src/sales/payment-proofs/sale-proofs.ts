@@ -3,6 +3,7 @@ import { writeAuditLog } from '../../core/audit.ts';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { insertRow } from '../../core/database/rows.ts';
 import { fail, invalidError, notFoundError } from '../../core/errors.ts';
+import { keptDays } from '../../core/kept-days.ts';
 import { fetchPhoto } from '../../core/photos/fetch-photo.ts';
 import { deletePhoto, keepPhoto, markPhotoDeleted } from '../../core/photos/keep-photo.ts';
 import { readStoredPhoto } from '../../core/photos/photo-store.ts';
@@ -13,8 +14,6 @@ import type { PickedPhoto } from '../../platform/photos.ts';
 import { requireOwnOutletSale } from '../document-outlet.ts';
 import { canHaveProof, type PaymentProof } from './payment-proof.ts';
 import { paymentProofPhotos } from './proof-photos.ts';
-
-const keptDays = 90;
 
 /** The payments of a sale that can have a proof, each with the newest one. */
 interface SalePaymentProofs {
@@ -120,7 +119,7 @@ export async function savePaymentProof(
   });
 }
 
-const proofPurgeAt = (takenAt: string): string => daysAfter(takenAt, keptDays);
+const proofPurgeAt = (takenAt: string): string => daysAfter(takenAt, keptDays.paymentProof);
 
 export async function deletePaymentProof(context: RequestContext, proofId: string): Promise<void> {
   const { database, session, services } = context;

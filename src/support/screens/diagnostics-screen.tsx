@@ -4,6 +4,7 @@ import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { fullDateTime } from '../../core/dates.ts';
+import { keptDays } from '../../core/kept-days.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import { ChipRow } from '../../screen_pieces/filters.tsx';
@@ -43,8 +44,8 @@ export function DiagnosticsScreen() {
           </Typography>
           <Typography>
             Data pelanggan, layanan, barang, dan transaksi tidak ikut dikirim. Nama, nomor HP, e-mail, alamat, dan kode
-            rahasia yang muncul di pesan error disamarkan di HP ini sebelum dikirim. Penjual menghapus ringkasan error
-            30 hari setelah error terakhir terjadi.
+            rahasia yang muncul di pesan error disamarkan di HP ini sebelum dikirim. Penjual menghapus ringkasan error{' '}
+            {keptDays.errorSummary} hari setelah error terakhir terjadi.
           </Typography>
           <SwitchRow
             id="diagnostics-switch"

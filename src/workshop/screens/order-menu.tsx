@@ -9,6 +9,7 @@ import Receipt from '@mui/icons-material/ReceiptLongOutlined';
 import Move from '@mui/icons-material/SwapHorizOutlined';
 import IconButton from '@mui/material/IconButton';
 import { useNavigator } from 'kovani_mobile_ui';
+import { keptDays } from '../../core/kept-days.ts';
 import type { ReadyDocument } from '../../printing/ready-document.ts';
 import { usePrintOrShare } from '../../printing/screens/use-print-or-share.ts';
 import { call } from '../../screen_pieces/call.ts';
@@ -33,7 +34,7 @@ export function OrderMenu({ order }: { order: ServiceOrderView }) {
     await call.workshop.setKeepPhotos(id, !keepPhotos);
     showMessage(
       keepPhotos
-        ? 'Foto kembali dihapus otomatis 90 hari setelah diambil'
+        ? `Foto kembali dihapus otomatis ${keptDays.orderPhoto} hari setelah diambil`
         : 'Foto order ini disimpan (tidak dihapus otomatis)',
     );
   };

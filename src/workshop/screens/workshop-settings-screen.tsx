@@ -1,6 +1,7 @@
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import type { WorkshopMode } from '../../core/identity.ts';
+import { keptDays } from '../../core/kept-days.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { RadioRows, SwitchRow } from '../../screen_pieces/fields.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
@@ -66,7 +67,7 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
       />
       <SettingRow
         title="Foto saat terima (saran)"
-        details={`Motor ${intakePhotos.MOTOR} · Mobil ${intakePhotos.CAR} foto · maks. ${settings.maxPhotos} per order. Dengan paket cloud foto ikut tersimpan di server (90 hari setelah diambil); di HP dihapus otomatis setelah 180 hari.`}
+        details={`Motor ${intakePhotos.MOTOR} · Mobil ${intakePhotos.CAR} foto · maks. ${settings.maxPhotos} per order. Dengan paket cloud foto ikut tersimpan di server (${keptDays.orderPhoto} hari setelah diambil); di HP dihapus otomatis setelah ${keptDays.photoOnDevice} hari.`}
       />
       <SwitchRow
         id="opt-photos-link"
