@@ -24,8 +24,8 @@ import { forgetOldPartChanges } from '../sync/part-changes.ts';
 import { syncInBackground } from '../sync/sync-run.ts';
 import { runWhatsAppRelay } from '../sync/whatsapp-relay.ts';
 import { runServiceReminders } from '../workshop/send-reminder.ts';
-import { warmUpHome } from '../workshop/workshop-home.ts';
 import { photoKinds } from './photo-kinds.ts';
+import { warmUpHome } from './warm-up-home.ts';
 
 export interface Job {
   /** How long the job leaves the device to the user first. A second when missing: until then the first screen is there. */

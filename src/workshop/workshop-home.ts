@@ -1,13 +1,9 @@
 import { hasPermission, locationFilterSql } from '../core/access.ts';
-import { hasTable } from '../core/database/rows.ts';
 import { allOf } from '../core/database/sql-part.ts';
-import { underWay } from '../core/files/rows.ts';
 import { currentLocationId } from '../core/location.ts';
-import type { LongWork } from '../core/long-work.ts';
 import { hasMultipleStores } from '../core/outlets.ts';
 import { periodTimes, selectPeriodPreset } from '../core/periods.ts';
 import type { RequestContext } from '../core/request-context.ts';
-import type { AppServices } from '../core/services.ts';
 import type { UserSession } from '../core/session.ts';
 import { salesSummary } from '../finance/sales-summary.ts';
 import { type SalesThatWait, salesThatWait } from '../sales/sales-that-wait.ts';
@@ -61,17 +57,6 @@ const canSeeTodayFigures = ({ systemRole, permissions }: UserSession): boolean =
 /** Also for those who have nothing to do with orders: for them there are none. */
 export const countDueVehicles = (context: RequestContext): number =>
   hasPermission(context, 'services.operate') ? countDueServices(context.database) : 0;
-
-/**
- * Counts for nobody what the home menu will tell: while a PIN is typed nobody waits for it, and after the first time it
- * takes a fraction.
- */
-export function* warmUpHome({ database }: AppServices): LongWork<void> {
-  if (!hasTable(database, 'vehicles')) return;
-  countJobs(database);
-  yield underWay;
-  countDueServices(database);
-}
 
 function todayFigures(context: RequestContext): TodayFigures {
   const { database } = context;
