@@ -163,6 +163,22 @@ export function HomeTileGroup({ title, tiles }: { title: string; tiles: readonly
 
 function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open } }: { tile: HomeTile }) {
   const color = tileColors[category];
+  const picture = (
+    <Box
+      sx={{
+        display: 'grid',
+        placeItems: 'center',
+        width: 48,
+        height: 48,
+        borderRadius: '14px',
+        bgcolor: `${color}.container`,
+        color: `${color}.onContainer`,
+        '& svg': { fontSize: 26 },
+      }}
+    >
+      <Icon />
+    </Box>
+  );
   return (
     <ButtonBase
       data-testid={id}
@@ -177,23 +193,13 @@ function HomeTileButton({ tile: { id, label, icon: Icon, category, count, open }
         borderRadius: 2,
       }}
     >
-      {/* The badge keeps a hidden number when it has nothing to show. */}
-      <Badge badgeContent={count} max={999} color="secondary" slotProps={{ badge: { 'aria-hidden': !count } }}>
-        <Box
-          sx={{
-            display: 'grid',
-            placeItems: 'center',
-            width: 48,
-            height: 48,
-            borderRadius: '14px',
-            bgcolor: `${color}.container`,
-            color: `${color}.onContainer`,
-            '& svg': { fontSize: 26 },
-          }}
-        >
-          <Icon />
-        </Box>
-      </Badge>
+      {count ? (
+        <Badge badgeContent={count} max={999} color="secondary">
+          {picture}
+        </Badge>
+      ) : (
+        picture
+      )}
       <Typography sx={{ ...clampLines(3), fontSize: '0.8125rem', lineHeight: 1.15, textAlign: 'center' }}>
         {label}
       </Typography>

@@ -4,7 +4,7 @@ import HourglassEmpty from '@mui/icons-material/HourglassEmpty';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Stack from '@mui/material/Stack';
-import { type ReactNode, type Ref, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ComponentType, memo, type Ref, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { longestPin } from '../core/account-checks.ts';
 import { isCovered } from './is-covered.ts';
 import { useEnterKey } from './use-enter-key.ts';
@@ -21,16 +21,20 @@ interface PinPadProps {
 /** The keys with which staff type their PIN, or those of a computer; the entry is gone as soon as it has been handed over. */
 export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
   const [pin, setPin] = useState('');
-  const typeDigit = (digit: string) => {
+  const isBusy = useRef(busy);
+  useEffect(() => {
+    isBusy.current = busy;
+  });
+  const typeDigit = useCallback((digit: string) => {
     // One more than there can be shows that it is no PIN, but what a scanner has read.
-    if (!busy) setPin((typed) => (typed.length <= longestPin ? typed + digit : typed));
-  };
+    if (!isBusy.current) setPin((typed) => (typed.length <= longestPin ? typed + digit : typed));
+  }, []);
   const submit = () => {
     if (busy || pin.length < shortestPin) return;
     setPin('');
     if (pin.length <= longestPin) onSubmit(pin);
   };
-  const deleteDigit = () => setPin((typed) => typed.slice(0, -1));
+  const deleteDigit = useCallback(() => setPin((typed) => typed.slice(0, -1)), []);
 
   const frame = useRef<HTMLDivElement>(null);
   const ok = useEnterKey();
@@ -44,19 +48,6 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
     window.addEventListener('keydown', listen);
     return () => window.removeEventListener('keydown', listen);
   }, []);
-
-  const key = (label: string, action: () => void, content: ReactNode = label, ref?: Ref<HTMLButtonElement>) => (
-    <Button
-      key={label}
-      ref={ref}
-      variant="outlined"
-      aria-label={label}
-      onClick={action}
-      sx={{ height: keyHeight, minHeight: 0, fontSize: 26, fontWeight: 400, bgcolor: 'background.paper' }}
-    >
-      {content}
-    </Button>
-  );
 
   return (
     // A digit that was clicked doesn't keep the focus: Enter would press it again.
@@ -83,11 +74,34 @@ export function PinPad({ busy, keyHeight, onSubmit }: PinPadProps) {
         ))}
       </Stack>
       <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(3, 1fr)', gap: 1.5 }}>
-        {[...'123456789'].map((digit) => key(digit, () => typeDigit(digit)))}
-        {key('Hapus', deleteDigit, <Backspace />)}
-        {key('0', () => typeDigit('0'))}
-        {key('OK', submit, busy ? <HourglassEmpty /> : <Check />, ok)}
+        {[...'123456789'].map((digit) => (
+          <PinKey key={digit} label={digit} height={keyHeight} onPress={typeDigit} />
+        ))}
+        <PinKey label="Hapus" height={keyHeight} onPress={deleteDigit} icon={Backspace} />
+        <PinKey label="0" height={keyHeight} onPress={typeDigit} />
+        <PinKey ref={ok} label="OK" height={keyHeight} onPress={submit} icon={busy ? HourglassEmpty : Check} />
       </Box>
     </Stack>
   );
 }
+
+interface PinKeyProps {
+  label: string;
+  height: number;
+  icon?: ComponentType;
+  onPress: (label: string) => void;
+  ref?: Ref<HTMLButtonElement>;
+}
+
+/** Drawn once, and not again for each digit that is typed. */
+const PinKey = memo(({ label, height, icon: Icon, onPress, ref }: PinKeyProps) => (
+  <Button
+    ref={ref}
+    variant="outlined"
+    aria-label={label}
+    onClick={() => onPress(label)}
+    sx={{ height, minHeight: 0, fontSize: 26, fontWeight: 400, bgcolor: 'background.paper' }}
+  >
+    {Icon ? <Icon /> : label}
+  </Button>
+));
