@@ -18,15 +18,6 @@ export const itemTypeLabels = {
 type ItemType = keyof typeof itemTypeLabels;
 const itemTypes = Object.keys(itemTypeLabels) as ItemType[];
 
-/** Through which each thing goes; "DONE" is where all of them end. */
-export const treatmentStageLabels = {
-  WASH: 'Cuci',
-  DRY: 'Pengeringan',
-  TREAT: 'Perawatan',
-  QC: 'Cek akhir',
-  DONE: 'Siap',
-} as const;
-
 /** What a laundry looks for on each of them, and what the customer accepts with it. */
 const conditionTexts = {
   SHOE: {
