@@ -13,11 +13,17 @@ export function claimedGoodsObstacle(
   saleId: string,
   returned: readonly Pick<RefundedLine, 'item' | 'qtyMilli'>[],
 ): string | null {
+  // Who claims a product without its vehicle names no line of an order, but maybe the sale.
+  const isOpenClaim = `c.kind = 'WARRANTY' AND c.status IN ${statusesSql(openStatuses)}`;
   const claimed = database.selectAll<OrderLine & { claim: string }>(
     `SELECT l.*, c.number AS claim
      FROM service_orders c CROSS JOIN json_each(c.details_json, '$.claimLineIds') ids
        CROSS JOIN service_order_lines l ON l.id = ids.value CROSS JOIN service_orders o ON o.id = l.order_id
-     WHERE c.kind = 'WARRANTY' AND c.status IN ${statusesSql(openStatuses)} AND o.sale_id = ?`,
+     WHERE ${isOpenClaim} AND o.sale_id = ?1
+     UNION ALL
+     SELECT l.*, c.number FROM service_orders c CROSS JOIN service_order_lines l ON l.order_id = c.id
+     WHERE ${isOpenClaim} AND c.details_json ->> 'vehicleId' IS NULL AND l.unit_price = 0
+       AND ?1 IN (c.details_json ->> 'saleId', (SELECT id FROM sales WHERE number = c.details_json ->> 'saleNumber'))`,
     [saleId],
   );
   if (claimed.length === 0) return null;

@@ -6,8 +6,8 @@ import { workshopDetails } from '../../service_orders/workshop-details.ts';
 import { addCustomer } from '../../testing/test-customers.ts';
 import { lineInput } from '../../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../../testing/test-orders.ts';
-import { addService } from '../../testing/test-products.ts';
-import { expectRefusals } from '../../testing/test-sales.ts';
+import { addGoods, addService } from '../../testing/test-products.ts';
+import { expectRefusals, sell, takeBack } from '../../testing/test-sales.ts';
 import { addStaff } from '../../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../../testing/test-store.ts';
 import { addVehicle } from '../../testing/test-vehicles.ts';
@@ -141,6 +141,21 @@ test('who gets money back for a part gets no new one for a claim that is still o
   await expect(refund(other)).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
   await call.workshop.cancelWorkshopOrder(id, { reason: 'Uang kembali', refundMethod: null, approval: null });
   await refund(other);
+});
+
+test('a product that is claimed without its vehicle keeps its sale, until the claim is over', async () => {
+  const { call } = store;
+  const [battery, bulb] = [addGoods(store, { name: 'Aki' }), addGoods(store, { name: 'Lampu' })];
+  const sale = await sell(store, [
+    [battery, 1000],
+    [bulb, 1000],
+  ]);
+  const claim = { customerId: addCustomer(store, 'Budi'), problem: 'Mati', productName: 'Aki', variantId: battery };
+  const { id, number } = await call.workshop.createProductClaim({ ...claim, saleNumber: sale.number });
+  await takeBack(store, sale, { 1: 1000 });
+  await expect(takeBack(store, sale, { 0: 1000 })).rejects.toThrow(`"Aki" sedang diklaim garansinya (${number})`);
+  await call.workshop.cancelWorkshopOrder(id, { reason: 'Uang kembali', refundMethod: null, approval: null });
+  await takeBack(store, sale, { 0: 1000 });
 });
 
 test('what keeps a claim from being taken is told, and leaves everything as it was', async () => {
