@@ -21,7 +21,7 @@ import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { undoSurplusReturns } from '../sales/surplus-returns.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
-import { withdrawOutdatedAnswers } from '../service_orders/outdated-answers.ts';
+import { answerForHalves, withdrawOutdatedAnswers } from '../service_orders/outdated-answers.ts';
 import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
@@ -100,7 +100,9 @@ const syncHooks: readonly SyncHook[] = [
   {
     // Before all is here, an answer may only seem outdated.
     afterPull: ({ database }, _, isWhole) => {
-      if (isWhole && hasTable(database, 'service_order_approvals')) withdrawOutdatedAnswers(database);
+      if (!isWhole || !hasTable(database, 'service_order_approvals')) return;
+      answerForHalves(database);
+      withdrawOutdatedAnswers(database);
     },
   },
   {

@@ -42,6 +42,26 @@ test('who agreed to a price is asked again about the higher one that another pho
   }
 });
 
+test('a yes to a line that another phone was just sharing between two mechanics holds for both halves', async () => {
+  const devices = new SyncedDevices();
+  const garage = await devices.begin();
+  const order = addOrder(garage.store, { status: 'ESTIMATE' });
+  const oil = addOrderLine(garage.store, order, { description: 'Oli' });
+  await devices.sync(garage);
+  const counter = await devices.join();
+  counter.isOnline = false;
+  await devices.on(garage, ({ call }) => call.workshop.splitLine(order, oil, null));
+  await devices.on(counter, ({ call }) => call.workshop.approveEstimate(order));
+  await devices.meet();
+  for (const { store } of devices.all) {
+    expect(decisionsOf(store, order)).toEqual(['APPROVED', 'APPROVED']);
+    expect(store.database.selectAll('SELECT id FROM service_order_approvals')).toHaveLength(2);
+  }
+  addOrderLine(garage.store, order, { description: 'Oli', qty_milli: 500 });
+  await devices.meet();
+  expect(decisionsOf(counter.store, order)).toEqual(['APPROVED', 'APPROVED', 'asked']);
+});
+
 const agreedTo = (unit_price: number | null, qty_milli = 1000) => ({ unit_price, qty_milli });
 
 test.each<[string, 'APPROVED' | 'DECLINED', RowChange<'service_order_approvals'>, RowChange<'service_orders'>, string]>(

@@ -6,7 +6,12 @@ import { stableTextId } from '../core/ids.ts';
 import { openStatuses, statusesSql } from '../core/order-statuses.ts';
 import { nowIso } from '../core/time.ts';
 import { resolveMergedCustomer } from '../customers/merged-customers.ts';
-import { latestApprovalsByLine, serviceOrderApprovals, withdrawApprovals } from './line-approvals.ts';
+import {
+  type LineApproval,
+  latestApprovalsByLine,
+  serviceOrderApprovals,
+  withdrawApprovals,
+} from './line-approvals.ts';
 import type { OrderLine } from './order-records.ts';
 
 /**
@@ -32,6 +37,35 @@ export function withdrawOutdatedAnswers(database: AppDatabase, orderId: string |
       const why = whyOutdated(database, line);
       const latest = latestApprovalsByLine(serviceOrderApprovals(database, line.order_id)).get(line.id);
       if (why !== null && latest?.id === line.answerId) askAgain(database, line, why);
+    }
+  });
+}
+
+/**
+ * What customers say about a line holds for both halves of it, also where another phone was just sharing it between two
+ * mechanics. Halves are alike, and together as much as was asked about: whatever else is added is a question of its own.
+ */
+export function answerForHalves(database: AppDatabase): void {
+  const isAlike = (one: string) =>
+    `${one}.order_id = l.order_id AND ${one}.variant_id IS l.variant_id AND ${one}.description = l.description
+       AND ${one}.unit_price = l.unit_price`;
+  const answers = database.selectAll<LineApproval & { halfId: string }>(
+    `SELECT a.*, half.id AS halfId
+     FROM service_orders o JOIN service_order_approvals a ON a.order_id = o.id
+     JOIN service_order_lines l ON l.id = a.line_id AND l.qty_milli < a.qty_milli AND l.unit_price = a.unit_price
+     JOIN service_order_lines half ON ${isAlike('half')}
+     WHERE o.status IN ${statusesSql(openStatuses)} AND a.deleted_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM service_order_approvals WHERE order_id = o.id AND line_id = half.id)
+       AND a.qty_milli = (SELECT sum(part.qty_milli) FROM service_order_lines part WHERE ${isAlike('part')})`,
+  );
+  if (answers.length === 0) return;
+  runInTransaction(database, () => {
+    for (const { halfId, ...answer } of answers) {
+      // Each phone finds the same.
+      const id = stableTextId(`half-answer|${answer.id}|${halfId}`);
+      if (!hasRow(database, 'service_order_approvals', id)) {
+        insertRow(database, 'service_order_approvals', { ...answer, id, line_id: halfId });
+      }
     }
   });
 }
