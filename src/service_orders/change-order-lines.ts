@@ -15,7 +15,7 @@ import type { RowChange } from '../core/schema/contract.ts';
 import { nowIso } from '../core/time.ts';
 import { estimateTotalOfLines, lineTotal } from './bill/line-totals.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
-import { recallReadyWork } from './done-work.ts';
+import { recallReadyWork, wasReadyWith } from './done-work.ts';
 import { approvalsOfOrders, isApprovableLine, latestApprovalsByLine, withdrawApprovals } from './line-approvals.ts';
 import { requireNotInTransfer, requireOpenOrder } from './order-guards.ts';
 import {
@@ -105,8 +105,12 @@ export function changeOrderLines(
       left.set(line.id, 0);
       isChanged = true;
     }
-    answerForTakenOff(context, order, { lines: before, left, approval, at: now });
-    const ids = insertOrderLines(database, orderId, added, now, batchAfter(before, decided));
+    // What a caller puts in the place of finished work is on its bill, too.
+    const isInstead = trusted && before.some(wasReadyWith);
+    const instead = isInstead ? estimateTotalOfLines(added) : 0;
+    answerForTakenOff(context, order, { lines: before, left, instead, approval, at: now });
+    const fresh = isInstead ? added.map((line) => ({ ...line, done_milli: 0 })) : added;
+    const ids = insertOrderLines(database, orderId, fresh, now, batchAfter(before, decided));
     if (isChanged) {
       noteChangedLines(context, getServiceOrderRow(database, orderId), before, { add, change, remove }, now);
     }
@@ -118,7 +122,7 @@ export function changeOrderLines(
 export function insertOrderLines(
   database: AppDatabase,
   orderId: string,
-  lines: readonly (OrderLineEntry & NewLine)[],
+  lines: readonly (OrderLineEntry & NewLine & { done_milli?: number })[],
   now: string,
   batchNo = 0,
 ): string[] {

@@ -3,7 +3,7 @@ import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
-import type { OrderLineChanges } from './change-order-lines.ts';
+import { changeOrderLines, type OrderLineChanges } from './change-order-lines.ts';
 
 let store: TestStore;
 let order: string;
@@ -49,6 +49,15 @@ test('a cashier takes off as much as they may discount, in however many steps', 
   await cheaper(65_000);
   await expect(cheaper(60_000)).rejects.toMatchObject(refused);
   expect(lastNotes()).toContain('Keluar dari tagihan: Rem Rp10.000');
+  // Put right, it has taken nothing off.
+  await cheaper(75_000);
+  await cheaper(65_000);
+});
+
+test('what comes in the place of finished work, as for another type of vehicle, is answered for like that', async () => {
+  const add = [lineInput({ description: 'Rem mobil', unitPrice: 150_000 })];
+  const [instead] = changeOrderLines(store.context, order, { add, remove: [brakes] }, null, { trusted: true });
+  await expect(decide(String(instead), 'DECLINED')).rejects.toMatchObject(refused);
 });
 
 test('what was never on the bill of the finished work is refused without a supervisor', async () => {

@@ -21,6 +21,8 @@ interface TakenOff {
   lines: readonly OrderLine[];
   /** What those that changed come to now, by their ids. */
   left: ReadonlyMap<string, number>;
+  /** What came in the place of others: they haven't left the bill for nothing. */
+  instead?: number;
   approval: SupervisorApproval | null;
   at: string;
 }
@@ -32,7 +34,7 @@ interface TakenOff {
 export function answerForTakenOff(
   context: RequestContext,
   order: ServiceOrder,
-  { lines, left, approval, at }: TakenOff,
+  { lines, left, instead = 0, approval, at }: TakenOff,
 ): void {
   const { database, session } = context;
   const answers = approvalsOfOrders(database, [order.id]);
@@ -40,23 +42,25 @@ export function answerForTakenOff(
   const agreed = agreedLines(answers);
   const wanted = lines.filter(({ id }) => latest.get(id)?.decision !== 'DECLINED');
   const done = wanted.filter(wasReadyWith);
-  const lossOf = (line: OrderLine): number => Math.max(0, lineTotal(line) - (left.get(line.id) ?? lineTotal(line)));
+  const lossOf = (line: OrderLine): number => lineTotal(line) - (left.get(line.id) ?? lineTotal(line));
   const lost = wanted.filter((line) => lossOf(line) > 0 && (done.includes(line) || agreed.has(line.id)));
-  if (lost.length === 0) return;
 
-  const amount = sumOf(done.map(lossOf));
+  const amount = sumOf(done.map(lossOf)) - instead;
+  const before = readJsonObject(order.details_json, takenOffShape)?.takenOff ?? 0;
+  // A price that was mistyped and put right has taken nothing off.
+  let takenOff = Math.max(0, before + amount);
   let approvedBy = session.userId;
   if (amount > 0) {
-    const takenOff = readJsonObject(order.details_json, takenOffShape)?.takenOff ?? 0;
-    const inAll = { amount: takenOff + amount, base: takenOff + estimateTotalOfLines(done) };
-    const right = checkCashierDiscountLimit(context, [inAll]);
+    const right = checkCashierDiscountLimit(context, [{ amount: takenOff, base: before + estimateTotalOfLines(done) }]);
     const refusal = `${formatRupiah(amount)} keluar dari tagihan order yang sudah selesai dikerjakan: perlu supervisor`;
     approvedBy = requireSupervisorApproval(context, right, approval, refusal);
-    if (right === 'sales.discount') {
-      const details_json = changedDetails(order, { takenOff: inAll.amount });
-      updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);
-    }
+    if (right !== 'sales.discount') takenOff = before;
   }
+  if (takenOff !== before) {
+    const details_json = changedDetails(order, { takenOff });
+    updateWhere(database, 'service_orders', { details_json }, 'id = ?', [order.id]);
+  }
+  if (lost.length === 0) return;
   const what = lost.map((line) => `${line.description} ${formatRupiah(lossOf(line))}`).join(', ');
   const supervisor = approvedBy === session.userId ? '' : ` (disetujui ${staffName(database, approvedBy)})`;
   addServiceOrderEvent(context, order.id, { at, note: `Keluar dari tagihan: ${what}${supervisor}` });
