@@ -8,6 +8,7 @@ import { saveWorkshopSettings } from '../../src/store/workshop-settings.ts';
 import { type Device, SyncedDevices } from '../../src/testing/synced-devices.ts';
 import { addCustomer } from '../../src/testing/test-customers.ts';
 import { addOrder, addOrderLine, pickup } from '../../src/testing/test-orders.ts';
+import { type TestSale, takeBack } from '../../src/testing/test-sales.ts';
 import { approvalNoticeText } from '../../src/workshop/estimates/link-answers.ts';
 import { readSettings } from '../settings.ts';
 import { subscriptionTo } from '../testing/subscription.ts';
@@ -162,6 +163,13 @@ test('the page names the bill that the customer was told, until something change
   await devices.on(counter, () => call.serviceOrders.pickUpOrder(order, pickup(70_000)));
   expect(await rows()).toEqual([...reduced.slice(0, 3), 'DP: Rp50.000']);
   expect((await open()).text).toMatch(/Oli &lt;i&gt;<small>Garansi s.d. \d\d\/03\/2026/);
+  const [sold] = database.selectAll<{ id: string; sale_id: string }>(
+    'SELECT id, sale_id FROM sale_items ORDER BY rowid',
+  );
+  const { id, sale_id: saleId } = sold as NonNullable<typeof sold>;
+  await devices.on(counter, () => takeBack(counter.store, { saleId, itemIds: [id] } as TestSale, { 0: 1000 }));
+  expect(await rows()).toEqual([...reduced.slice(0, 2), 'Retur: -Rp46.154', 'Total tagihan: Rp73.846']);
+  expect((await open()).text).not.toMatch(/Oli &lt;i&gt;<small>Garansi/);
 });
 
 test('a cancelled order asks for no money', async () => {

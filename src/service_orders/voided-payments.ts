@@ -6,11 +6,16 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { claimedGoodsObstacle } from './claimed-goods.ts';
 import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
+import { followReturn } from './returned-lines.ts';
 
 /** An order whose payment was voided is ready to be picked up and paid again. What is claimed doesn't come back. */
 export const serviceOrdersHook: SaleHook = {
   returnObstacle: (database, ...returned) =>
     hasTable(database, 'service_orders') ? claimedGoodsObstacle(database, ...returned) : null,
+  afterRefundLine: (context, _refund, _line, { id }) => {
+    const order = hasTable(context.database, 'service_orders') && findOrder(context.database, 'sale_id', id);
+    if (order) followReturn(context, order, id);
+  },
   afterSaleVoided: (context, sale, _items, at) => {
     if (hasTable(context.database, 'service_orders')) reopenOrders(context, sale, at);
   },

@@ -12,18 +12,22 @@ import { estimateTotalOfLines } from './line-totals.ts';
 import type { ServiceOrderPaymentState } from './payment-state.ts';
 
 /** What a customer was told to pay, and why that isn't the sum of the lines. */
-export type ToldBill = Pick<
-  ServiceOrderPaymentState,
-  | 'mode'
-  | 'status'
-  | 'paidInFull'
-  | 'billedTotal'
-  | 'paidAmount'
-  | 'dueAmount'
-  | 'overpaidAmount'
-  | 'freeServiceAmount'
-  | 'manualDiscountAmount'
->;
+export interface ToldBill
+  extends Pick<
+    ServiceOrderPaymentState,
+    | 'mode'
+    | 'status'
+    | 'paidInFull'
+    | 'billedTotal'
+    | 'paidAmount'
+    | 'dueAmount'
+    | 'overpaidAmount'
+    | 'freeServiceAmount'
+    | 'manualDiscountAmount'
+  > {
+  /** For what came back since. */
+  returnedAmount?: number;
+}
 
 const toldBillShape = v.object({
   mode: v.picklist(['NONE', 'DONE', 'DEPOSIT', 'PREPAID']),
@@ -35,6 +39,7 @@ const toldBillShape = v.object({
   overpaidAmount: wholeNumber,
   freeServiceAmount: wholeNumber,
   manualDiscountAmount: wholeNumber,
+  returnedAmount: v.fallback(wholeNumber, 0),
 });
 
 /** Keeps with the order what its customer has just been told, since their page can't work out a bill. */
@@ -75,11 +80,12 @@ interface BillRow {
 
 /** From the sum of the lines to what is left to pay. */
 export function billRows(kind: string, lines: readonly OrderLine[], bill: ToldBill): BillRow[] {
-  const { billedTotal, freeServiceAmount, manualDiscountAmount } = bill;
+  const { billedTotal, freeServiceAmount, manualDiscountAmount, returnedAmount = 0 } = bill;
   const isOtherTotal = lines.length > 0 && billedTotal !== estimateTotalOfLines(lines);
   return [
     ...row(freeServiceLabel(kind), -freeServiceAmount),
     ...row('Diskon', -manualDiscountAmount),
+    ...row('Retur', -returnedAmount),
     ...(isOtherTotal ? [{ label: 'Total tagihan', value: formatRupiah(billedTotal), bold: true }] : []),
     ...paidRows(bill),
   ];
