@@ -43,7 +43,8 @@ export type OrderLineEntry = Pick<
   | 'needs_price'
   | 'package_variant_id'
   | 'package_name'
->;
+> &
+  Partial<Pick<OrderLine, 'no_mechanic'>>;
 
 export interface LineTerms {
   /** The outlet that does the work. */
@@ -78,7 +79,9 @@ export function changedOrderLine(
     packageVariantId: stored.package_variant_id,
     packageName: stored.package_name,
   };
-  return checkLine(context, { ...input, ...change }, terms, stored);
+  const entry = checkLine(context, { ...input, ...change }, terms, stored);
+  // Who takes work from its mechanic means that it is nobody's.
+  return change.staffUserId === undefined ? entry : { ...entry, no_mechanic: change.staffUserId === null ? 1 : 0 };
 }
 
 function checkLine(

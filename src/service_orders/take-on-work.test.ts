@@ -47,26 +47,27 @@ test('a cashier who begins an order for others takes on nothing, and what is add
   expect(mechanics()).toEqual([null, null, budi, budi]);
 });
 
-test('what is taken from its mechanic is nobody’s, also when that one finishes the order', async () => {
+test('what is taken from its mechanic is nobody’s, and all else of the order is that one’s', async () => {
   const [first] = [addOrderLine(store, order), addOrderLine(store, order)];
   const { session } = store.context;
   workAs(store, agus);
   await begin();
   workAs(store, session.userId);
   await store.call.serviceOrders.changeOrderLines(order, { change: [{ id: first, staffUserId: null }] });
+  // The counter adds this before it hears who works on the order.
+  addOrderLine(store, order);
   const { estimate } = await store.call.workshop.loadServiceOrder(order);
   expect(estimate.lines.map(({ work }) => work.split(' · ')[1])).toEqual([
     'Mekanik: belum ditentukan',
     'Mekanik: Agus',
+    'Mekanik: Agus',
   ]);
-  workAs(store, agus);
   await store.call.serviceOrders.changeServiceOrderStatus(order, 'READY');
-  workAs(store, session.userId);
-  await store.call.serviceOrders.pickUpOrder(order, pickup(100_000));
+  await store.call.serviceOrders.pickUpOrder(order, pickup(150_000));
   const sold = store.database.selectAll<{ staff: string | null }>(
     'SELECT staff_user_id AS staff FROM sale_items ORDER BY rowid',
   );
-  expect(sold.map(({ staff }) => staff)).toEqual([null, agus]);
+  expect(sold.map(({ staff }) => staff)).toEqual([null, agus, agus]);
 });
 
 test('an order that the wrong mechanic has begun goes along with its work', async () => {

@@ -4,19 +4,22 @@ import type { RequestContext } from '../core/request-context.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
 /**
- * A mechanic who works on an order is credited with all of it that nobody has yet. What was taken from its mechanic since
- * stays nobody's.
+ * A mechanic who works on an order is credited with all of it that nobody has yet. What was taken from its mechanic stays
+ * nobody's, unless the order has none any more.
  */
 export function takeOnWork(context: RequestContext, order: ServiceOrder, at: string): void {
   const { database, session } = context;
   const { id, assignee_user_id } = order;
   const mechanicId = ownWorkOf(session);
   const lines = serviceOrderLines(database, id);
-  const isNamed = ({ staff_user_id }: OrderLine) => staff_user_id !== null;
-  const isTaken = lines.every(isNamed) || (assignee_user_id !== null && lines.some(isNamed));
-  if (mechanicId === null || (mechanicOf(order, lines) !== null && isTaken)) return;
-  const nobodys = 'order_id = ? AND staff_user_id IS NULL';
-  updateWhere(database, 'service_order_lines', { staff_user_id: mechanicId }, nobodys, [id]);
+  const isFree = ({ staff_user_id, no_mechanic }: OrderLine) =>
+    staff_user_id === null && (assignee_user_id === null || no_mechanic === 0);
+  const free = lines.filter(isFree);
+  if (mechanicId === null || (free.length === 0 && mechanicOf(order, lines) !== null)) return;
+  for (const line of free) {
+    const taken = { staff_user_id: mechanicId, no_mechanic: false };
+    updateWhere(database, 'service_order_lines', taken, 'id = ?', [line.id]);
+  }
   updateWhere(database, 'service_orders', { assignee_user_id: assignee_user_id ?? mechanicId }, 'id = ?', [id]);
   addServiceOrderEvent(context, id, { at, note: `Dikerjakan oleh ${session.name}` });
 }
@@ -25,6 +28,9 @@ export function takeOnWork(context: RequestContext, order: ServiceOrder, at: str
 export const mechanicOf = ({ assignee_user_id }: ServiceOrder, lines: readonly OrderLine[]): string | null =>
   assignee_user_id ?? lines.find(({ staff_user_id }) => staff_user_id !== null)?.staff_user_id ?? null;
 
-/** Who is credited with lines that name nobody. Among others that name somebody, nobody is meant. */
-export const mechanicOfNobodys = ({ assignee_user_id }: ServiceOrder, lines: readonly OrderLine[]): string | null =>
-  lines.some(({ staff_user_id }) => staff_user_id !== null) ? null : assignee_user_id;
+/**
+ * Who is credited with a line. What names nobody is done by the mechanic of its order: the counter may have added it before
+ * it heard of that one.
+ */
+export const mechanicOfLine = ({ staff_user_id, no_mechanic }: OrderLine, ofOrder: string | null): string | null =>
+  staff_user_id ?? (no_mechanic === 1 ? null : ofOrder);

@@ -14,6 +14,7 @@ import {
 import { listServiceOrders, type ServiceOrderListItem } from '../service_orders/order-list.ts';
 import type { OrderListFilter } from '../service_orders/order-list-filters.ts';
 import { linesOfOrders } from '../service_orders/order-records.ts';
+import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopBays, workshopSettings } from '../store/workshop-settings.ts';
 import { answerText, lastMoves } from './customer-answer.ts';
@@ -99,7 +100,7 @@ function buildBoardCards({ database }: RequestContext, orders: readonly ServiceO
     const summary = splitLinesByApproval(kind, lines, approvals);
     const { declined, unpriced } = summary;
     const work = lines.filter((line) => !declined.includes(line.id));
-    const mechanics = work.length > 0 ? work.map((line) => line.staff_user_id ?? assigneeUserId) : [assigneeUserId];
+    const mechanics = work.length > 0 ? work.map((line) => mechanicOfLine(line, assigneeUserId)) : [assigneeUserId];
     const staff = mechanics.flatMap((mechanic) => names.get(mechanic ?? '') ?? []);
     return {
       id,

@@ -17,7 +17,6 @@ import {
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
-import { mechanicOfNobodys } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -135,7 +134,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
 
   const facts = {
     ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },
-    mechanicId: mechanicOfNobodys(order, lines),
+    mechanicId: order.assignee_user_id,
   };
   return {
     lines: orderLineRows(lines, facts).map((row) => {

@@ -5,6 +5,7 @@ import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { answerChannelTexts, type LineApproval } from '../service_orders/line-approvals.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
+import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 
 /** What a panel knows of the whole order when it shows its lines. */
 export interface OrderLineFacts {
@@ -16,7 +17,7 @@ export interface OrderLineFacts {
   /** The lines that wait for a decision. */
   awaiting: ReadonlySet<string>;
   staffNames: ReadonlyMap<string, string>;
-  /** Who does what names no mechanic of its own. */
+  /** Of the order. */
   mechanicId: string | null;
 }
 
@@ -70,8 +71,8 @@ function quantityText({ qty_milli, unit_price }: OrderLine, withPrice: boolean):
   return qty_milli === 1000 ? '' : quantity;
 }
 
-const mechanicText = ({ staff_user_id }: OrderLine, { staffNames, mechanicId }: OrderLineFacts): string =>
-  `Mekanik: ${staffNames.get(staff_user_id ?? mechanicId ?? '') ?? 'belum ditentukan'}`;
+const mechanicText = (line: OrderLine, { staffNames, mechanicId }: OrderLineFacts): string =>
+  `Mekanik: ${staffNames.get(mechanicOfLine(line, mechanicId) ?? '') ?? 'belum ditentukan'}`;
 
 function decisionRemark({ id }: OrderLine, { summary, awaiting, latest }: OrderLineFacts): Remark | null {
   if (summary.unpriced.includes(id)) return { text: 'Perlu harga', tone: 'error' };

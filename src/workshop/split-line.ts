@@ -34,8 +34,20 @@ export function splitLine(
     const stamps = { created_at: now, updated_at: now };
     // Two phones may split the same line: it still is one piece of work, in two halves.
     const newLineId = stableTextId(`line-half|${lineId}|${line.updated_at}`);
-    updateWhere(database, 'service_order_lines', { qty_milli: line.qty_milli - half }, 'id = ?', [lineId]);
-    const secondHalf = { id: newLineId, qty_milli: half, staff_user_id: secondMechanicId, ...stamps };
+    const left = line.qty_milli - half;
+    // Of finished work, each half is finished.
+    const done = line.done_milli && Math.min(line.done_milli, line.qty_milli);
+    const doneOfFirst = done && Math.min(done, left);
+    const firstHalf = { qty_milli: left, done_milli: doneOfFirst };
+    updateWhere(database, 'service_order_lines', firstHalf, 'id = ?', [lineId]);
+    const secondHalf = {
+      id: newLineId,
+      qty_milli: half,
+      done_milli: done && done - Number(doneOfFirst),
+      staff_user_id: secondMechanicId,
+      no_mechanic: secondMechanicId === null ? 1 : 0,
+      ...stamps,
+    };
     insertRow(database, 'service_order_lines', { ...line, ...secondHalf });
     const answers = approvalsOfOrders(database, [orderId]);
     for (const answer of answers.filter(({ line_id }) => line_id === lineId)) {

@@ -60,6 +60,7 @@ export const serviceOrderTables = defineTables({
       parts: {
         together: [
           ['variant_id', 'item_id', 'description', 'unit_price', 'needs_price', 'package_variant_id', 'package_name'],
+          ['staff_user_id', 'no_mechanic'],
           ['special_order', 'supplier_id', 'part_eta', 'part_arrived_at', 'part_receipt_id'],
           ['warranty_until_date', 'warranty_until_km'],
         ],
@@ -89,6 +90,7 @@ export const serviceOrderTables = defineTables({
       item_id: 'TEXT',
       done_milli: 'INTEGER',
       part_owed: 'INTEGER NOT NULL DEFAULT false',
+      no_mechanic: 'INTEGER NOT NULL DEFAULT false',
     },
     indexes: {
       service_order_lines_order_idx: '(order_id)',

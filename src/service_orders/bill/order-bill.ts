@@ -4,9 +4,9 @@ import { quoteCart } from '../../catalog/pricing/quote-cart.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { sumOf } from '../../core/sum-of.ts';
 import { catchAllVariantId, catchAllVariantIds } from '../catch-all-variants.ts';
-import { type OrderLine, type ServiceOrder, serviceOrderLines } from '../order-records.ts';
+import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { allocateLaundryQuota, type QuotaUse } from '../other-trades/laundry-quota.ts';
-import { mechanicOfNobodys } from '../take-on-work.ts';
+import { mechanicOfLine } from '../take-on-work.ts';
 import { type Reduction, splitFreeAndDiscount } from './order-discount.ts';
 
 /** An order's lines as a cart, with what it comes to: what the customer reads is what the pickup posts. */
@@ -57,7 +57,6 @@ function buildQuoteLines(
 ): Pick<OrderBill, 'cart' | 'quota'> {
   const quota = useQuota ? allocateLaundryQuota(database, order, lines) : null;
   const catchAlls = catchAllVariantIds(database);
-  const mechanicId = mechanicOfNobodys(order, serviceOrderLines(database, order.id));
   const cart = lines.map((line) => ({
     key: line.id,
     variantId: line.variant_id ?? catchAllVariantId(database, 'NONE'),
@@ -65,7 +64,7 @@ function buildQuoteLines(
     priceOverride: line.unit_price,
     fixedReduction: quota?.covered.get(line.id)?.quotaValue ?? null,
     note: ownTextOf(line, catchAlls),
-    staffUserId: line.staff_user_id ?? mechanicId,
+    staffUserId: mechanicOfLine(line, order.assignee_user_id),
   }));
   return { cart, quota };
 }
