@@ -85,12 +85,18 @@ export function createApi(server: ServerContext, shares = new FairShares()): Api
 /** For who has no token yet, or one that has run out. If somebody guesses join codes, then here. */
 function letDevicesIn(api: Api, { database }: ServerContext): void {
   const strangers = new RateLimit(30, 600);
+  // So many guesses find nothing, and nobody types them: neighbours behind one address can still join.
+  const guesses = new RateLimit(300, 600);
   api.use('/v1/access/*', limitBody(0.01));
   api.post('/v1/access/token', async (context) => {
     const token = bearerToken(context);
     // Who guesses codes may have the address of a whole mobile network. A phone is known by its token.
     strangers.count((await findDeviceId(database, token)) ?? callerNetwork(context));
     return context.json(await renewToken(database, token));
+  });
+  api.post('/v1/access/join', async (context) => {
+    guesses.count(callerNetwork(context));
+    return context.json(await joinStore(database, await readBody(context, requests.join), bearerToken(context)));
   });
   api.use('/v1/access/*', async (context, next) => {
     strangers.count(callerNetwork(context));
@@ -101,9 +107,6 @@ function letDevicesIn(api: Api, { database }: ServerContext): void {
   api.get('/v1/access/store/:id', async (context) => context.json(await isStoreKnown(database, storeId(context))));
   api.post('/v1/access/store/:id', async (context) =>
     context.json(await openStore(database, callerNetwork(context), storeId(context))),
-  );
-  api.post('/v1/access/join', async (context) =>
-    context.json(await joinStore(database, await readBody(context, requests.join), bearerToken(context))),
   );
 }
 
@@ -173,17 +176,21 @@ function answerDevices(api: Api, server: ServerContext, shares: FairShares): voi
   // What brings or takes much has its turn.
   const fairly: MiddlewareHandler<ApiEnvironment> = (context, next) => {
     const { device } = context.var.device;
-    return shares.take(context, device, (bytes) => withRoom(server, device, bytes, next));
+    return shares.take(context, device, (bytes) => withRoom(server, device, bytes, next, callerNetwork(context)));
   };
   const postMuch = <Request>(path: string, shape: Shape<Request>, answer: Answer<Request>) =>
     api.post(path, limitBody(8), fairly, answering(shape, answer));
+  // Until 0.3.0 phones send a row however long it is, and go on only once they hear that it can't be kept.
+  const [usualPush, longPush] = [limitBody(8), limitBody(32)];
+  const limitPush: MiddlewareHandler<ApiEnvironment> = (context, next) =>
+    (isProven(context.var.device.device) ? longPush : usualPush)(context, next);
 
   post('/v1/sync/join-codes', requests.joinCode, makeJoinCode);
   post('/v1/sync/register', requests.register, registerDevice);
   post('/v1/sync/off', requests.nothing, noteSyncOff);
   get('/v1/sync/devices', listDevices);
   post('/v1/sync/devices/remove', requests.removeDevice, removeDevice);
-  postMuch('/v1/sync/push', requests.push, push);
+  api.post('/v1/sync/push', limitPush, fairly, answering(requests.push, push));
   api.get('/v1/sync/pull', fairly, async (context) =>
     context.json(await pull(context.var.device, readQuery(context, requests.pull))),
   );

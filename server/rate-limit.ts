@@ -16,14 +16,14 @@ export class RateLimit {
     private readonly refusal = tooManyRequests,
   ) {}
 
-  count(who: string): void {
+  count(who: string, amount = 1): void {
     // The time of day may be set back.
     const now = performance.now();
     if (now >= this.end) {
       this.counts.clear();
       this.end = now + this.seconds * 1000;
     }
-    const count = (this.counts.get(who) ?? 0) + 1;
+    const count = (this.counts.get(who) ?? 0) + amount;
     if (count > this.most) throw new Refusal(429, ...this.refusal);
     this.counts.set(who, count);
   }

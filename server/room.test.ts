@@ -22,7 +22,7 @@ test.each([
   for (const device of stores) await device.ask('GET', 'sync/pull?cursor=0&limit=500');
 });
 
-/** What a new store can do when it and others that are new have taken so much of a disk of 60 GB. */
+/** What a new store can send when it and others that are new have taken so much of a disk of 60 GB. */
 test.each([
   ['a first sync of 2 GB, and photos', 2.9, 10, 'written'],
   ['more than one network gets', 5.1, 10, 'SERVER_FULL'],
@@ -37,9 +37,14 @@ test.each([
   await database.query(fill, [neighbour.token.split('.')[0], 'here', ownGigabytes * 1e9]);
   const [elsewhere] = (await openStore(server)).token.split('.');
   await database.query(fill, [elsewhere, 'elsewhere', (allGigabytes - ownGigabytes) * 1e9]);
-  const push = device.ask('POST', 'sync/push', { changes: [] }).then(
-    () => 'written',
-    ({ message }) => message,
-  );
-  expect(await push).toBe(outcome);
+  const push = async (letters: number) => {
+    const body = new TextEncoder().encode('{"changes":[]}'.padEnd(letters));
+    const answer = await device.send('POST', 'sync/push', body, { 'x-forwarded-for': `${ownGigabytes}` });
+    return answer.ok ? 'written' : (await answer.json()).code;
+  };
+  // What a shop sells still gets in.
+  expect([await push(7e6), await push(7e6), await push(7e6), await push(20_000)]).toEqual([
+    ...['written', 'written', outcome],
+    'written',
+  ]);
 });

@@ -1,6 +1,7 @@
 import { daysAgo } from '../src/core/time.ts';
 import type { Device, ServerContext } from './context.ts';
 import type { Queries } from './database/database.ts';
+import { RateLimit } from './rate-limit.ts';
 import { Refusal } from './refusal.ts';
 
 /** Anybody can open a store. One that has lasted for so long is a shop. */
@@ -9,13 +10,16 @@ const provenDays = 30;
 export const isProven = (device: Device | null): device is Device =>
   device !== null && device.storeSince <= daysAgo(provenDays);
 
-export const serverIsFull = () =>
-  new Refusal(507, 'SERVER_FULL', 'Ruang server sedang penuh. Data tetap aman di HP ini dan dikirim lagi nanti.');
+const full = ['SERVER_FULL', 'Ruang server sedang penuh. Data tetap aman di HP ini dan dikirim lagi nanti.'] as const;
+export const serverIsFull = () => new Refusal(507, ...full);
 
 const reservedBytes = 100_000_000;
 /** The log of changes, the table and its indexes each get what is written. */
 const copies = 4;
 let expectedBytes = 0;
+
+/** Once the share of young stores is full, each network can still send what a few busy shops sell in a day. */
+const beyondShare = new RateLimit(20_000_000, 24 * 3600, full);
 
 /**
  * Writes so much, as long as the disk has room for it: a Postgres whose disk is full stops, for all shops. The last tenth
@@ -26,6 +30,7 @@ export async function withRoom<Result>(
   device: Device | null,
   bytes: number,
   write: () => Promise<Result>,
+  network = '',
 ): Promise<Result> {
   if (!disk || bytes === 0) return write();
   expectedBytes += copies * bytes;
@@ -36,7 +41,7 @@ export async function withRoom<Result>(
     if (freeBytes < reservedBytes) throw serverIsFull();
     if (!isProven(device)) {
       if (freeBytes < diskBytes / 10) throw serverIsFull();
-      if (device && !(await hasRoomForYoung(database, device, diskBytes))) throw serverIsFull();
+      if (device && !(await hasRoomForYoung(database, device, diskBytes))) beyondShare.count(network, bytes);
     }
     return await write();
   } finally {

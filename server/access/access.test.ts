@@ -84,8 +84,8 @@ test('who guesses codes is slowed down, and nobody else', async () => {
     return (await server('https://server.test/api/v1/access/join', request)).status;
   };
   const answers: number[] = [];
-  for (let tries = 0; tries < 31; tries++) answers.push(await guess('203.0.113.1'));
-  expect([answers.indexOf(429), await guess('203.0.113.2')]).toEqual([30, 403]);
+  for (let tries = 0; tries < 301; tries++) answers.push(await guess('203.0.113.1'));
+  expect([answers.indexOf(429), await guess('203.0.113.2')]).toEqual([300, 403]);
   // A mobile network has one address for many.
   const renewed = await neighbour.send('POST', 'access/token', undefined, { 'x-forwarded-for': '203.0.113.1' });
   expect(renewed.status).toBe(200);

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { JoinCodeAnswer } from '../../src/core/server-api/access.ts';
 import type { Change, PullAnswer, PushAnswer } from '../../src/core/server-api/sync.ts';
+import { daysAgo } from '../../src/core/time.ts';
 import { database } from '../testing/test-database.ts';
 import { openStore, startServer, type TestDevice } from '../testing/test-server.ts';
 
@@ -106,6 +107,12 @@ test('one device can’t keep the server busy for all others', async () => {
   const large = new TextEncoder().encode('{"changes":[]}'.padEnd(7_000_000));
   const answers = await Promise.all([1, 2, 3, 4, 5].map(() => first.send('POST', 'sync/push', large)));
   expect(answers.map(({ status }) => status).sort()).toEqual([200, 200, 200, 200, 429]);
+});
+
+test('a phone that sends a row of any length hears that it is too long, and goes on', async () => {
+  await database.query('UPDATE stores SET created_at = $2 WHERE id = $1', [first.token.split('.')[0], daysAgo(31)]);
+  const endless = { ...customer('a'), data: { id: 'a', notes: 'x'.repeat(9_000_000) } };
+  expect((await push(first, [endless])).ignored).toEqual([{ table: 'customers', reason: 'INVALID' }]);
 });
 
 test('a row over a megabyte is left out, also when it grows piece by piece, and a page ends after two', async () => {

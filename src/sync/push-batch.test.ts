@@ -57,6 +57,19 @@ test('a key of two columns may hold the sign that parts them', () => {
   expect(buildPushBatch(database).changes).toMatchObject([{ id: 's|v|1', data: { variant_id: 'v|1' } }]);
 });
 
+test('a row that no server takes keeps nothing else waiting, and is told', () => {
+  addUnit('a', 'x'.repeat(1_000_001));
+  addUnit('b');
+  const batch = buildPushBatch(database);
+  expect(batch).toMatchObject({
+    changes: [{ id: 'b' }],
+    refused: [{ table: 'units', reason: 'INVALID' }],
+    isLast: true,
+  });
+  acknowledgePushed(database, batch);
+  expect(pendingOutboxCount(database)).toBe(0);
+});
+
 test('batches hold 500 rows, and less where these are large', () => {
   for (let row = 0; row <= 500; row++) addUnit(`${row}`);
   const first = buildPushBatch(database);

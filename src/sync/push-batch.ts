@@ -3,7 +3,7 @@ import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { readJson } from '../core/json.ts';
-import type { Change } from '../core/server-api/sync.ts';
+import type { Change, PushAnswer } from '../core/server-api/sync.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { isoUtc } from '../core/time.ts';
 import { millisecondsOf } from './merge-rows.ts';
@@ -16,6 +16,8 @@ export interface PushBatch {
   changes: Change[];
   /** The queued rows that it answers for, each up to its last entry. */
   covered: { table: string; rowId: string; lastEntry: number }[];
+  /** Those of them that no server takes, and that would only keep the others waiting. */
+  refused: PushAnswer['ignored'];
   /** False when more is waiting. */
   isLast: boolean;
 }
@@ -23,6 +25,8 @@ export interface PushBatch {
 const mostRows = 500;
 /** In letters. A weak connection must be able to carry a batch in time, or it would be sent again for ever. */
 const mostText = 500_000;
+/** The server keeps no row over 1 MB. */
+const mostTextOfRow = 1_000_000;
 
 /** The rows that have waited longest, as they are now. */
 export function buildPushBatch(database: AppDatabase): PushBatch {
@@ -35,14 +39,19 @@ export function buildPushBatch(database: AppDatabase): PushBatch {
      ORDER BY id LIMIT ?`,
     [mostRows],
   );
-  const batch: PushBatch = { id: uuidV7(), changes: [], covered: [], isLast: queued.length < mostRows };
+  const batch: PushBatch = { id: uuidV7(), changes: [], covered: [], refused: [], isLast: queued.length < mostRows };
   let text = 0;
   for (const { table: name, rowId, lastEntry, at } of queued) {
     const table = syncedTables(database).get(name);
     const change = table && currentState(database, table, rowId, at);
-    text += change?.data ? lengthOf(change.data) : 0;
-    if (text > mostText && batch.changes.length > 0) return { ...batch, isLast: false };
-    if (change) batch.changes.push(change);
+    const length = change?.data ? lengthOf(change.data) : 0;
+    if (length > mostTextOfRow) {
+      batch.refused.push({ table: name, reason: 'INVALID' });
+    } else {
+      text += length;
+      if (text > mostText && batch.changes.length > 0) return { ...batch, isLast: false };
+      if (change) batch.changes.push(change);
+    }
     batch.covered.push({ table: name, rowId, lastEntry });
   }
   return batch;

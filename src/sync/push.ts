@@ -19,7 +19,13 @@ export async function* pushChanges(services: AppServices): AsyncGenerator<Progre
   let isLast = false;
   for (let count = 0; count < mostBatches && !isLast; count++) {
     const batch = buildPushBatch(database);
-    if (batch.changes.length > 0) await sendBatch(services, batch);
+    const ignored = batch.changes.length > 0 ? await sendBatch(services, batch) : [];
+    // The server holds something newer of the others, which comes with the next pull.
+    const refused = [...batch.refused, ...ignored.filter(({ reason }) => reason !== 'STALE')];
+    if (refused.length > 0) {
+      const lastIgnored = refused.slice(0, 40).map(({ table, reason }) => `${table}:${reason}`);
+      noteSyncProgress(database, { lastIgnored });
+    }
     acknowledgePushed(database, batch);
     isLast = batch.isLast;
     done += batch.covered.length;
@@ -29,7 +35,8 @@ export async function* pushChanges(services: AppServices): AsyncGenerator<Progre
   return !isLast;
 }
 
-async function sendBatch(services: AppServices, batch: PushBatch): Promise<void> {
+/** Gives what the server didn't take. */
+async function sendBatch(services: AppServices, batch: PushBatch): Promise<{ table: string; reason: string }[]> {
   const { id: batchId, changes } = batch;
   const { database, serverAccess } = services;
   noteSending(database, batch);
@@ -39,11 +46,6 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<void>
     return syncRequest(serverAccess, { method: 'POST', path: '/api/v1/sync/push', json }, pushShape);
   });
   noteExchanged(database, batch.covered, heardUpTo);
-  // The server holds something newer of these, which comes with the next pull.
-  const refused = ignored.filter(({ reason }) => reason !== 'STALE');
-  noteSyncProgress(database, {
-    ownMark,
-    ...newlyHeard(database, heardUpTo),
-    ...(refused.length > 0 && { lastIgnored: refused.slice(0, 40).map(({ table, reason }) => `${table}:${reason}`) }),
-  });
+  noteSyncProgress(database, { ownMark, ...newlyHeard(database, heardUpTo) });
+  return ignored;
 }

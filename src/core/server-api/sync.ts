@@ -52,8 +52,9 @@ export interface Change {
 }
 
 /**
- * POST /api/v1/sync/push: at most 5000 changes and 32 MB. Push and pull are refused with DEVICE_NOT_REGISTERED. With
- * STORE_FULL or SERVER_FULL there is no room for what was sent: it has to wait, and everything can still be read.
+ * POST /api/v1/sync/push: at most 5000 changes and 8 MB; 32 MB from a shop older than a month, whose phones may be as old.
+ * Push and pull are refused with DEVICE_NOT_REGISTERED. With STORE_FULL or SERVER_FULL there is no room for what was sent: it
+ * has to wait, and everything can still be read.
  */
 export interface PushRequest {
   changes: Change[];
