@@ -10,6 +10,7 @@ const tables = [
   ['claims', 'store_id'],
   ['photos', 'store_id'],
   ['public_outlets', 'store_id'],
+  ['contacts', 'store_id'],
 ] as const;
 
 /** From now on the server knows nothing of the store. */
@@ -27,7 +28,7 @@ export async function backUpStore(storeId: string): Promise<() => Promise<void>>
   return async () => {
     await loseStore(storeId);
     for (const [name, rows] of backup) {
-      const sql = `INSERT INTO ${name} SELECT * FROM json_populate_recordset(null::${name}, $1::json)`;
+      const sql = `INSERT INTO ${name} SELECT * FROM json_populate_recordset(null::${name}, $1::text::json)`;
       await database.query(sql, [rows ?? '[]']);
     }
   };

@@ -27,6 +27,8 @@ const syncShape = openObject({
   heardUpTo: orNull(v.number()),
   /** The same when it first did: from there on the device remembers what it exchanges. */
   firstHeardUpTo: orNull(v.number()),
+  /** When the server had lost something, and so has to hear again what it is told besides rows. */
+  lostThereAt: orNull(v.string()),
   lastPushAt: orNull(v.string()),
   lastPullAt: orNull(v.string()),
   lastError: orNull(v.object({ code: v.string(), message: v.string(), at: v.string() })),

@@ -7,6 +7,7 @@ import type { Row } from '../core/schema/contract.ts';
 import type { Contact, ContactsRequest } from '../core/server-api/support.ts';
 import type { AppServices } from '../core/services.ts';
 import { hasBusinessProfile, readMeta, writeMeta } from '../core/settings.ts';
+import { loadSyncSettings } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { customerContact, positionsOfRoles, staffContact } from './contacts.ts';
 
@@ -22,6 +23,8 @@ const stateShape = v.object({
   /** The last row of each table that was sent. */
   customers: cursorShape,
   staff: cursorShape,
+  /** What the server had lost by then is sent again. */
+  lostThereAt: orNull(v.string()),
   lastRunAt: orNull(v.string()),
   lastOkAt: orNull(v.string()),
   lastError: orNull(v.string()),
@@ -50,6 +53,8 @@ export async function pushContacts(services: AppServices): Promise<void> {
   pushing.add(services);
   try {
     const state = loadContactsPushState(database);
+    const { lostThereAt } = loadSyncSettings(database);
+    if (state.lostThereAt !== lostThereAt) Object.assign(state, { lostThereAt, customers: null, staff: null });
     const lastError = await new ContactsRun(services, state).finish();
     const now = nowIso();
     savePushState(database, {

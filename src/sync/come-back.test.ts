@@ -1,10 +1,12 @@
 import { hexToBytes } from '@noble/hashes/utils.js';
 import { beforeEach, expect, test } from 'vitest';
 import { backUpStore, loseStore } from '../../server/testing/lost-store.ts';
+import { database } from '../../server/testing/test-database.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { sendNewPhotos } from '../core/photos/photo-housekeeping.ts';
 import { loadSyncSettings } from '../core/sync-settings.ts';
 import { orderPhotoKind } from '../service_orders/photos/order-photo-kind.ts';
+import { pushContacts } from '../support/push-contacts.ts';
 import { sharedRows } from '../testing/shared-rows.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -86,6 +88,11 @@ test('a server that went back to a backup gets what it lacks by itself, and from
   await devices.sync(ani);
   await sendPhotos(ani);
   await devices.meet();
+  const contacts = async () => {
+    await devices.on(budi, ({ services }) => pushContacts(services));
+    return database.query('SELECT id FROM contacts WHERE store_id = $1 ORDER BY id', [storeId]);
+  };
+  const people = await contacts();
   const { id } = budi.store.database.selectOne('SELECT id FROM service_order_photos') as { id: string };
   await budi.store.call.serviceOrders.fetchOrderPhoto(id);
   await goBack();
@@ -97,6 +104,7 @@ test('a server that went back to a backup gets what it lacks by itself, and from
   expect(status?.pendingCount).toBeLessThan(rows.size / 2);
   await devices.sync(budi);
   await sendPhotos(budi);
+  expect(await contacts()).toEqual(people);
   const lent = await devices.join();
   const known = sharedRows(lent.store.database);
   expect([...rows.keys()].filter((row) => !known.has(row))).toEqual([]);

@@ -8,6 +8,7 @@ import { finishWork } from '../core/long-work.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { loadSyncSettings, type SyncSettings, updateSyncSettings, wasShared } from '../core/sync-settings.ts';
+import { nowIso } from '../core/time.ts';
 import { isRemembered } from './exchanged-rows.ts';
 import { enqueueAllTables, enqueueExchanged, finishQueueing } from './outbox.ts';
 import { type Registration, registrationShape } from './sync-calls.ts';
@@ -82,7 +83,7 @@ export async function registerAgain(services: AppServices): Promise<boolean> {
 
 async function sendAllAgain(database: AppDatabase, place: Partial<SyncSettings>): Promise<void> {
   runInTransaction(database, () => {
-    updateSyncSettings(database, { ...place, ownMark: null, heardUpTo: null });
+    updateSyncSettings(database, { ...place, ownMark: null, heardUpTo: null, lostThereAt: nowIso() });
     enqueueAllTables(database);
   });
   await finishWork(finishQueueing(database));
@@ -93,7 +94,8 @@ async function sendWhatIsGone(database: AppDatabase, place: number): Promise<voi
   if (!isRemembered(place, loadSyncSettings(database))) return sendAllAgain(database, {});
   await finishWork(enqueueExchanged(database, place));
   // Last: a device that is interrupted is refused again. What others send there may stand before its cursor.
-  updateSyncSettings(database, { heardUpTo: place, cursor: Math.min(loadSyncSettings(database).cursor, place) });
+  const cursor = Math.min(loadSyncSettings(database).cursor, place);
+  updateSyncSettings(database, { heardUpTo: place, cursor, lostThereAt: nowIso() });
 }
 
 /**
