@@ -279,7 +279,10 @@ test('prices without their tax are called so', async () => {
   expect((await open()).text).toContain(untaxed);
 });
 
-test('nobody guesses the phone number', async () => {
+test.each([
+  ['nobody guesses the phone number, and an hour later its owner can answer', 61],
+  ['a clock that is set back by a day keeps nobody waiting for as long', -24 * 60],
+])('%s', async (_, minutes) => {
   const guess = async (digits: string) => {
     const { status, text } = await answer([...none, ['digits', digits]]);
     return [status, /role="alert">.*?(Sisa \d|satu jam)/s.exec(text)?.[1]];
@@ -288,7 +291,7 @@ test('nobody guesses the phone number', async () => {
   expect(await guess('0000')).toEqual([403, 'satu jam']);
   expect(await guess('7890')).toEqual([429, 'satu jam']);
   expect(await decisions()).toEqual([]);
-  vi.setSystemTime(Date.now() + 61 * 60_000);
+  vi.setSystemTime(Date.now() + minutes * 60_000);
   expect(await guess('7890')).toEqual([303, undefined]);
 });
 
