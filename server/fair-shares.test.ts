@@ -40,4 +40,17 @@ test('whoever sends little gets in, however many strangers have sent much that n
   });
   expect(await send('198.51.100.1', 'a sale')).toBe('taken');
   expect(new Set(await Promise.all(refused))).toEqual(new Set(['Server sedang sibuk. Coba lagi sebentar lagi.']));
+
+  // Also when they take what is left, piece by piece, and keep it.
+  for (let network = 0; network < 25; network++) {
+    for (let bytes = 2_000_000; bytes > 10_000; bytes /= 2) {
+      for (let piece = 0; piece < 20; piece++) {
+        const kept = new ReadableStream({ start: (body) => body.enqueue(megabytes.subarray(0, bytes)) });
+        void send(`203.0.113.${network}`, kept);
+      }
+      await pause(0);
+    }
+  }
+  const sales = Array.from({ length: 20 }, (_, shop) => send(`198.51.100.${shop}`, 'a sale'));
+  expect(new Set(await Promise.all(sales))).toEqual(new Set(['taken']));
 });

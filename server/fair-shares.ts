@@ -5,9 +5,11 @@ import { callerNetwork } from './http.ts';
 import { Refusal } from './refusal.ts';
 import { isProven } from './room.ts';
 
-const mostBytes = 64 * 1024 * 1024;
-/** What a request takes besides its body. */
-const leastBytes = 500_000;
+const mostBytes = 80 * 1024 * 1024;
+/** What a request takes besides its body while it waits. */
+const leastBytes = 50_000;
+/** What somebody sells within minutes is less. */
+const fewBytes = 500_000;
 /** More than a phone sends at once, but for photos. */
 const manyBytes = 2_000_000;
 
@@ -18,9 +20,12 @@ interface Share {
   within: Share | null;
 }
 
-interface Guest extends Share {
+interface Line {
   /** The end of the last one that waits or is answered. */
-  line: Promise<unknown>;
+  end: Promise<unknown>;
+}
+
+interface Guest extends Share, Line {
   /** When its share of the time will have made up for what was done for it. */
   evenAt: number;
 }
@@ -34,7 +39,10 @@ export class FairShares {
   private readonly guests = new Map<string, Guest>();
   /** Whoever has one network may have a thousand: all strangers share some memory, and take turns with what is large. */
   private readonly strangers: Guest = newGuest(2 * mostBytes, null);
+  /** Pages are for everybody, and a thousand visitors may come at once. */
+  private readonly visitors: Line = { end: Promise.resolve() };
   private latest: Guest | null = null;
+  private answering = 0;
   /** When a guest last came after another one. */
   private sharedAt = Number.NEGATIVE_INFINITY;
 
@@ -55,8 +63,8 @@ export class FairShares {
       const bytes = await receive(context, hold);
       hold(leastBytes);
       const isLarge = guest.within !== null && bytes > manyBytes;
-      const work = () => (isLarge ? inLine(this.strangers, () => answer(bytes)) : answer(bytes));
-      const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, work));
+      const crowd = isLarge ? this.strangers : device ? null : this.visitors;
+      const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, crowd, () => answer(bytes)));
       await (own === guest ? turn() : inLine(own, turn));
     } finally {
       takeRoom(own, -taken);
@@ -80,35 +88,44 @@ export class FairShares {
     this.latest = guest;
   }
 
-  private async giveTurn(guest: Guest, bytes: number, answer: () => Promise<void>): Promise<void> {
+  private async giveTurn(guest: Guest, bytes: number, crowd: Line | null, answer: () => Promise<void>): Promise<void> {
     const isShared = performance.now() - this.sharedAt < 10_000;
     // What is done quickly needs no rest, and nobody waits until the phone gives up.
     const rest = Math.min(guest.evenAt - performance.now() - 500, 10_000);
     if (isShared && rest > 0) await pause(rest);
-    const start = performance.now();
-    try {
-      await answer();
-    } finally {
-      // To receive it took time, too.
-      const taken = performance.now() - start + bytes / 100_000;
-      guest.evenAt = Math.max(guest.evenAt, start) + 4 * taken;
-    }
+    const work = async () => {
+      const start = performance.now();
+      this.answering += 1;
+      try {
+        await answer();
+      } finally {
+        // Whoever had to wait for others isn't to blame for it. To receive it took time, too.
+        const taken = (performance.now() - start) / this.answering + bytes / 100_000;
+        this.answering -= 1;
+        guest.evenAt = Math.max(guest.evenAt, start) + 4 * taken;
+      }
+    };
+    await (crowd ? inCrowd(crowd, work) : work());
   }
 }
 
 const newGuest = (most: number, within: Share | null): Guest => {
-  return { bytes: 0, most, within, line: Promise.resolve(), evenAt: 0 };
+  return { bytes: 0, most, within, end: Promise.resolve(), evenAt: 0 };
 };
 
-/** Nobody gets more than is then left for all others. So who wants little finds room, however much they take. */
+/**
+ * Nobody gets more than is then left for all others, and a quarter is for those who want little. So they find room, however
+ * many others take much.
+ */
 function takeRoom(share: Share, bytes: number): void {
   const { within } = share;
-  const left = within ? within.most - within.bytes - bytes : share.most;
-  if (bytes > 0 && share.bytes + bytes > Math.min(share.most, left)) {
+  const wanted = share.bytes + bytes;
+  const left = within && wanted > fewBytes ? 0.75 * within.most - within.bytes - bytes : share.most;
+  if (bytes > 0 && wanted > Math.min(share.most, left)) {
     throw new Refusal(429, 'TOO_MANY_REQUESTS', 'Server sedang sibuk. Coba lagi sebentar lagi.');
   }
   if (within) takeRoom(within, bytes);
-  share.bytes += bytes;
+  share.bytes = wanted;
 }
 
 /** Reads what a request brings. What it has only announced takes no room. */
@@ -124,8 +141,19 @@ async function receive({ req }: Context, hold: (bytes: number) => void): Promise
   return body.length;
 }
 
-function inLine<Result>(guest: Guest, work: () => Promise<Result>): Promise<Result> {
-  const turn = guest.line.then(work);
-  guest.line = turn.catch(() => undefined);
+function inLine<Result>(line: Line, work: () => Promise<Result>): Promise<Result> {
+  const turn = line.end.then(work);
+  line.end = turn.catch(() => undefined);
   return turn;
+}
+
+/** After each of them, whoever stands in no line has the server for as long. */
+function inCrowd(line: Line, work: () => Promise<void>): Promise<void> {
+  return new Promise((resolve, reject) => {
+    void inLine(line, async () => {
+      const start = performance.now();
+      await work().then(resolve, reject);
+      await pause(performance.now() - start);
+    });
+  });
 }

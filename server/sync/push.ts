@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import * as v from 'valibot';
 import type { Change, PushAnswer } from '../../src/core/server-api/sync.ts';
 import { nowIso } from '../../src/core/time.ts';
@@ -34,8 +35,11 @@ export async function push(
     .map((change) => ({ table: String((change as Change | null)?.table), reason: 'INVALID' }));
 
   let marks: Marks = sent;
-  for (const portion of portionsOf(changes)) {
+  const portions = portionsOf(changes);
+  for (const portion of portions) {
+    const start = performance.now();
     const answer = await takePortion({ database, device }, portion, marks);
+    if (portion !== portions.at(-1)) await pause(performance.now() - start);
     marks = answer;
     ignored.push(...answer.ignored);
   }
