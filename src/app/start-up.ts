@@ -2,6 +2,7 @@ import { accountSumsSchema } from '../cash/account-sums.ts';
 import { cashIndexes } from '../cash/cash-indexes.ts';
 import { persistDefaultCashMode } from '../cash/cash-settings.ts';
 import { drawerCheckpointsSchema } from '../cash/drawer-checkpoints.ts';
+import { countedCashUpgrade } from '../cash/late-cash.ts';
 import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { stockTotalsSchema } from '../catalog/stock-totals.ts';
@@ -108,6 +109,7 @@ const upgrades: readonly Upgrade[] = [
   workshopPaymentUpgrade,
   kosManagerUpgrade,
   averageCostsUpgrade,
+  countedCashUpgrade,
 ];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */

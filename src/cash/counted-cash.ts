@@ -3,7 +3,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { readJson, wholeNumber } from '../core/json.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { followsShiftSql } from '../core/shift-kinds.ts';
-import { daysAgo } from '../core/time.ts';
+import { daysAfter, millisecondsAfter } from '../core/time.ts';
 import { cashMovedInDrawers } from './cash-moved.ts';
 
 /** What is kept of a count of a daily drawer, in its entry of the log. */
@@ -53,30 +53,51 @@ const lastCountBetween = (database: AppDatabase, locationId: string, since: stri
 /** Longer than a phone that still sells is without a connection. */
 const daysToLookBack = 60;
 
+/** Since when a count at that moment adds up what was moved: since the last one, if there was any. */
+function startOfCount(database: AppDatabase, locationId: string, at: string): string {
+  const longAgo = daysAfter(at, -daysToLookBack);
+  // The first drawer after cashiers' shifts begins anew, with all that is dated at its opening.
+  const afterShifts = database.selectOne<{ at: string }>(
+    `SELECT opened_at AS at FROM shifts WHERE location_id = ? AND opened_at BETWEEN ? AND ? AND ${followsShiftSql}
+     ORDER BY opened_at DESC LIMIT 1`,
+    [locationId, longAgo, at],
+  );
+  const start = afterShifts ? millisecondsAfter(afterShifts.at, -1) : longAgo;
+  return lastCountBetween(database, locationId, start, at)?.at ?? start;
+}
+
 /** What somebody who counts a drawer at that moment knows. */
 export function knownCash(database: AppDatabase, drawer: Row<'shifts'>, expected: number, at: string): KnownCash {
   const { location_id: locationId } = drawer;
-  const longAgo = daysAgo(daysToLookBack);
-  // The first drawer after cashiers' shifts begins anew.
-  const afterShifts = database.selectOne<{ at: string }>(
-    `SELECT opened_at AS at FROM shifts WHERE location_id = ? AND opened_at > ? AND ${followsShiftSql}
-     ORDER BY opened_at DESC LIMIT 1`,
-    [locationId, longAgo],
-  );
-  const since = [longAgo, afterShifts?.at ?? '', lastCountBetween(database, locationId, longAgo, at)?.at ?? '']
-    .sort()
-    .at(-1) as string;
+  const since = startOfCount(database, locationId, at);
   const ahead = cashMovedInDrawers(database, locationId, { since: at, until: '~' });
   return { since, cash: expected - ahead - cashMovedInDrawers(database, locationId, { since, until: at }), ahead };
 }
 
 /** What should have been in the drawer when it was counted, by all that is known today. */
-export function expectedByToday(database: AppDatabase, { at, locationId, expected, known }: DrawerCount): number {
+export function expectedByToday(database: AppDatabase, count: DrawerCount): number {
+  const { at, locationId, expected, known = knownToOthers(database, count) } = count;
   if (!known) return expected;
   // Somebody may have counted on another phone in between.
   const before = lastCountBetween(database, locationId, known.since, at);
   const { since, cash } = before ? { since: before.at, cash: before.counted - (before.known?.ahead ?? 0) } : known;
   return cash + known.ahead + cashMovedInDrawers(database, locationId, { since, until: at });
+}
+
+/**
+ * A phone with an earlier version doesn't hear of corrections, and takes what they were about for missing once more. So after a
+ * count that was corrected its own are, too.
+ */
+function knownToOthers(database: AppDatabase, { at, locationId }: DrawerCount): KnownCash | undefined {
+  const since = startOfCount(database, locationId, at);
+  const counts = selectCounts(database, 'location_id = ? AND at > ? AND at < ? ORDER BY at DESC, id DESC', [
+    locationId,
+    daysAfter(at, -daysToLookBack),
+    at,
+  ]);
+  const [last] = counts;
+  if (last?.at !== since || !counts.some(({ known }) => known)) return undefined;
+  return { since, cash: last.counted - (last.known?.ahead ?? 0), ahead: 0 };
 }
 
 /** The first count that found an outlet's daily drawer without what had left it by then. */

@@ -7,7 +7,7 @@ import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
-import { isRecent } from '../core/time.ts';
+import { isRecent, millisecondsAfter } from '../core/time.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { cashBookingShift } from './booking-shift.ts';
 import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
@@ -55,7 +55,7 @@ export function bookExpenseOnDrawer(
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
   }
   if (!shift) return null;
-  const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', at, ...booking });
+  const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', at: counted?.at ?? at, ...booking });
   if (counted) correctCounts(database, new Map([['cash_movements', [id]]]));
   return shift.id;
 }
@@ -110,16 +110,19 @@ function countedDrawer(
   locationId: string,
   at: string,
   drawerId?: string | null,
-): { drawer: Row<'shifts'>; expected: number } | null {
+): { drawer: Row<'shifts'>; expected: number; at: string } | null {
   const { database, session } = context;
   const inUse = cashierDrawers(context, locationId);
   const chosen = (inUse.find(({ shift }) => shift.id === drawerId) ?? inUse[0])?.shift;
   if (chosen && chosen.opened_at <= at) return null;
   const shift = shiftCountedSince(database, locationId, at, chosen?.user_id ?? session.userId);
-  if (shift) return { drawer: shift, expected: shift.expected_cash ?? 0 };
+  if (shift) return { drawer: shift, expected: shift.expected_cash ?? 0, at };
   const count = drawerCountedSince(database, locationId, at);
   const drawer = count && findRow(database, 'shifts', count.drawerId);
-  return drawer && { drawer, expected: count.expected };
+  if (!drawer || !count.known) return null;
+  // It looks no further back than to where the cash of its drawers begins, and must find that money.
+  const { since } = count.known;
+  return { drawer, expected: count.expected, at: at > since ? at : millisecondsAfter(since, 1) };
 }
 
 /** A drawer in which the cash of an account may lie. */

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { findRow } from '../core/database/rows.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
-import { daysAfter, isoUtc, nowIso } from '../core/time.ts';
+import { daysAfter, millisecondsAfter, nowIso } from '../core/time.ts';
 import { lastCountOf } from './drawer-summary.ts';
 
 /**
@@ -17,6 +17,6 @@ export function timeInDrawer(database: AppDatabase, drawerId: string | null): st
   const { opened_at: openedAt } = drawer;
   const start = openedAt > now && (isAutoDailyDrawer(drawer) || isPossible(openedAt, now)) ? openedAt : now;
   const counted = lastCountOf(database, drawer.id);
-  const afterCount = counted === null ? start : isoUtc(new Date(Date.parse(counted) + 1));
+  const afterCount = counted === null ? start : millisecondsAfter(counted, 1);
   return isPossible(afterCount, start) ? afterCount : start;
 }

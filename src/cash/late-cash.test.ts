@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
+import { writeSilently } from '../core/sync-settings.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -8,8 +9,10 @@ import { payExpense } from '../testing/test-expenses.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
+import { copyDevice } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
+import { countedCashUpgrade } from './late-cash.ts';
 
 let devices: SyncedDevices;
 let ani: Device;
@@ -92,6 +95,49 @@ test('a phone that joins later finds the same, also when the account of the draw
   const joined = await devices.join();
   expect(await joined.store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 40_000 });
   expect(inAccount(joined)).toBe(40_000);
+});
+
+test('a phone with an earlier version, which corrects no count, neither spoils those of others nor its own', async () => {
+  const old = await devices.join();
+  const inDrawers = () => devices.all.map(inAccount);
+  const leaveUncorrected = () =>
+    writeSilently(old.store.database, () => {
+      old.store.database.execute("DELETE FROM cash_movements WHERE reason LIKE '%(disesuaikan)'");
+      old.store.database.execute("DELETE FROM account_transactions WHERE note LIKE '%(disesuaikan)'");
+    });
+  budi.isOnline = false;
+  await devices.on(budi, (store) => takePayment(store, { CASH: 50_000 }));
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(50_000, ''));
+  await devices.meet();
+  leaveUncorrected();
+  expect(inDrawers()).toEqual([50_000, 50_000, 100_000]);
+  old.isOnline = false;
+  await devices.on(old, ({ call }) => call.cash.countDailyDrawer(50_000, ''));
+  old.store.database.execute(
+    "UPDATE audit_logs SET after_json = json_remove(after_json, '$.known') WHERE action = 'CASH_COUNT' AND json_extract(after_json, '$.expected') = 100000",
+  );
+  await devices.meet();
+  leaveUncorrected();
+  expect(inDrawers()).toEqual([50_000, 50_000, 50_000]);
+  // The update.
+  old.store.database.execute('DELETE FROM mobile_meta WHERE key = ?', [countedCashUpgrade.key]);
+  devices.goOnWith(old, copyDevice(old.store));
+  expect(inDrawers()).toEqual([50_000, 50_000, 50_000]);
+  expect(devices.all.map(answerable)).toEqual([answerable(ani), answerable(ani), answerable(ani)]);
+});
+
+test('what had left before the first drawer after shifts was opened explains its count, too', async () => {
+  const { store } = ani;
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.on(ani, ({ call }) => call.cash.openShift(300_000));
+  await devices.on(ani, ({ call }) => call.cash.closeOwnShift(300_000, ''));
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('NO_SHIFT'));
+  const at = new Date(devices.time + 30_000).toISOString();
+  devices.time += 3_600_000;
+  await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(280_000, ''));
+  await devices.on(ani, () => payExpense(store, { amount: 20_000, at }));
+  expect(await store.call.cash.loadDrawerToday()).toMatchObject({ cashInDrawer: 280_000 });
+  expect([inAccount(ani), answerable(ani)]).toEqual([280_000, []]);
 });
 
 test("a cashier's shift keeps what was signed, and what was heard of later stands beside it", async () => {

@@ -5,6 +5,7 @@ import { stableTextId } from '../core/ids.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { writeSilently } from '../core/sync-settings.ts';
+import type { Upgrade } from '../core/upgrades.ts';
 import { idsByTable, type RowIds, type StoredSum, selectOf } from '../sync/stored-sums.ts';
 import { ensureOutletDrawerAccount } from './cash-accounts.ts';
 import { cashMovedInShift } from './cash-moved.ts';
@@ -226,6 +227,22 @@ export function correctCounts(database: AppDatabase, rows: RowIds): void {
     for (const sum of [countedDrawers, countedShifts]) sum.recount(database, sum.find(database, rows, 'after'));
   });
 }
+
+/** Earlier versions take what others have counted as it is, and correct nothing. */
+export const countedCashUpgrade: Upgrade = {
+  key: 'upgrade_counted_cash',
+  needsStore: false,
+  run(database) {
+    const idsOf = (sql: string) => database.selectAll<{ id: string }>(sql).map(({ id }) => id);
+    const counts = idsOf(`SELECT id FROM audit_logs WHERE action = 'CASH_COUNT' AND at >=
+      (SELECT min(at) FROM audit_logs WHERE action = 'CASH_COUNT' AND after_json ->> '$.known' IS NOT NULL)`);
+    const shifts = idsOf('SELECT id FROM shifts WHERE known_cash IS NOT NULL');
+    writeSilently(database, () => {
+      countedDrawers.recount(database, counts);
+      countedShifts.recount(database, shifts);
+    });
+  },
+};
 
 /** While this phone's clock was behind, it may have booked cash before counts that it knew of: the others will find it so. */
 export function correctByOwnRows(database: AppDatabase): void {

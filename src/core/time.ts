@@ -3,9 +3,11 @@ export const isoUtc = (time: Date): string => time.toISOString();
 
 export const nowIso = (): string => isoUtc(new Date());
 
+export const millisecondsAfter = (time: Date | string, milliseconds: number): string =>
+  isoUtc(new Date(new Date(time).getTime() + milliseconds));
+
 /** So many times 24 hours after a time, or before it. */
-export const daysAfter = (time: Date | string, days: number): string =>
-  isoUtc(new Date(new Date(time).getTime() + days * 86_400_000));
+export const daysAfter = (time: Date | string, days: number): string => millisecondsAfter(time, days * 86_400_000);
 
 export const daysAgo = (days: number): string => daysAfter(new Date(), -days);
 
