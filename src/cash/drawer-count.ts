@@ -161,7 +161,7 @@ function bookCountDifference(context: RequestContext, drawer: Row<'shifts'>, dif
 
 /** The account holds just what was counted. */
 function correctAccount(database: AppDatabase, drawer: Row<'shifts'>, countedCash: number): void {
-  const missing = missingOnAccount(database, drawer, countedCash);
+  const missing = missingOnAccount(database, drawer.location_id, countedCash);
   if (missing === null) return;
   const cause = { refType: 'cash_correction', refId: drawer.id };
   const before = database.selectAll<{ id: string }>(

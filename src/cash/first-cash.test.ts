@@ -42,6 +42,16 @@ test('a count has booked the first cash, so that nobody can tell of it again', a
   expect([await cashInDrawer(), accountedCash()]).toEqual([50_000, 50_000]);
 });
 
+test('a first shift brings in only what the account lacks: its change may have come from the bank', async () => {
+  const { call, database } = store;
+  const [fromAccountId, toAccountId] = ['TRANSFER', 'CASH'].map((method) => accountForPaymentMethod(database, method));
+  await call.cash.changeCashMode('SHIFT');
+  const change = { fromAccountId: String(fromAccountId), toAccountId: String(toAccountId), amount: 200_000, note: '' };
+  await call.finance.transferBetweenAccounts(change);
+  await call.cash.openShift(300_000);
+  expect(accountedCash()).toBe(300_000);
+});
+
 /** Goes from the daily drawer to shifts and back; the last cashier leaves 500,000. */
 async function workInShifts(): Promise<void> {
   const { call } = store;

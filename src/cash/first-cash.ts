@@ -93,7 +93,7 @@ function bookFirstCash(context: RequestContext, drawer: Row<'shifts'>, differenc
     amount: Math.abs(difference),
   });
   // Most of it may lie on the account already, from the time before.
-  const missing = missingOnAccount(database, drawer, expectedCashOf(database, drawer)) ?? difference;
+  const missing = missingOnAccount(database, drawer.location_id, expectedCashOf(database, drawer)) ?? difference;
   recordAccountTransaction(database, {
     ...{ id, at, refType: 'cash_movement', refId: id, note: firstCashReason },
     accountId: accountForPaymentMethod(database, 'CASH'),

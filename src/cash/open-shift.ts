@@ -12,6 +12,7 @@ import { nowIso } from '../core/time.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
+import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { openShiftOfUser } from './shifts.ts';
 
@@ -37,7 +38,8 @@ export function openShift(context: RequestContext, openingCash: number): Row<'sh
         id: stableTextId(`first-float|${locationId}`),
         accountId: accountForPaymentMethod(database, 'CASH'),
         direction: 'IN',
-        amount: openingCash,
+        // Change that came from the bank is on it, too.
+        amount: Math.max(0, missingOnAccount(database, locationId, openingCash) ?? openingCash),
         at: now,
         category: 'CASH_IN',
         refType: 'shift_open',

@@ -15,9 +15,8 @@ export function movingAverageCost(
   incomingCost: number,
 ): number {
   if (incomingMilli < 0 || incomingCost === 0) return average;
-  if (average === 0) return incomingCost;
+  if (average === 0 || onHandMilli <= 0) return incomingCost;
   if (incomingMilli === 0) return average;
-  if (onHandMilli <= 0) return incomingCost;
   // As numbers, the two products would each lose their last digits before they are added.
   const value = BigInt(onHandMilli) * BigInt(average) + BigInt(incomingMilli) * BigInt(incomingCost);
   return roundHalfAwayFromZero(Number(value) / (onHandMilli + incomingMilli));

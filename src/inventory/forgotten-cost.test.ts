@@ -66,6 +66,7 @@ test('a cost that was mistyped with the opening stock is put right until somethi
   clearManagedOutlet(store.database);
   for (const cost of ['6.000.000', '600.000']) await sayCost(store, itemId, cost);
   expect((await store.call.catalog.loadProductEditor(itemId, false)).form.costPrice).toBe('600.000');
+  expect(costs(store)[0]).toEqual([600_000, 600_000]);
   await expect(sayCost(store, itemId, '')).rejects.toThrow('mengikuti rata-rata stok');
   expect(await store.call.catalog.loadVariantStockCard(String(variantIds[0]))).toMatchObject({
     variant: { onHandMilli: 4000, avgCost: 600_000 },

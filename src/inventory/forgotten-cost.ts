@@ -18,8 +18,9 @@ export const averageCostsUpgrade: Upgrade = {
 };
 
 /**
- * Says what goods cost that lie there at a forgotten cost of 0, or at a mistyped one. A forgotten cost comes as a movement of
- * nothing, so that it reaches every device in its place among the others; after a mistyped one the goods leave and come again.
+ * Says what goods cost after a forgotten cost of 0, or a mistyped one, wherever somebody has counted them. It comes as a
+ * movement of nothing, so that it reaches every device in its place among the others; what lies there at a mistyped cost leaves
+ * and comes again.
  */
 export function sayCost(
   { database, session }: RequestContext,
@@ -29,7 +30,7 @@ export function sayCost(
 ): void {
   const places = database.selectAll<{ locationId: string; onHandMilli: number }>(
     `SELECT location_id AS locationId, on_hand_milli AS onHandMilli FROM stock_levels
-     WHERE variant_id = ? AND avg_cost = ? AND (avg_cost = 0 OR on_hand_milli > 0)`,
+     WHERE variant_id = ? AND avg_cost = ?`,
     [variantId, formerCost],
   );
   const isForgotten = formerCost === 0;
@@ -42,7 +43,8 @@ export function sayCost(
       reason: isForgotten ? 'Harga modal diisi' : 'Harga modal diperbaiki',
       userId: session.userId,
     } as const;
-    if (!isForgotten) recordStockMovement(database, { ...movement, qtyMilli: -onHandMilli });
-    recordStockMovement(database, { ...movement, qtyMilli: isForgotten ? 0 : onHandMilli, unitCost });
+    const movedMilli = isForgotten ? 0 : Math.max(0, onHandMilli);
+    if (movedMilli > 0) recordStockMovement(database, { ...movement, qtyMilli: -movedMilli });
+    recordStockMovement(database, { ...movement, qtyMilli: movedMilli, unitCost });
   }
 }
