@@ -101,10 +101,15 @@ function knownToOthers(database: AppDatabase, { at, locationId }: DrawerCount): 
 }
 
 /** The first count that found an outlet's daily drawer without what had left it by then. */
-export const drawerCountedSince = (database: AppDatabase, locationId: string, at: string): DrawerCount | null => {
-  const count = selectCounts(database, 'location_id = ? AND at >= ? ORDER BY at, id LIMIT 1', [locationId, at])[0];
-  return count?.known ? count : null;
-};
+export function drawerCountedSince(
+  database: AppDatabase,
+  locationId: string,
+  at: string,
+): (DrawerCount & { known: KnownCash }) | null {
+  const [count] = selectCounts(database, 'location_id = ? AND at >= ? ORDER BY at, id LIMIT 1', [locationId, at]);
+  const known = count && (count.known ?? knownToOthers(database, count));
+  return known ? { ...count, known } : null;
+}
 
 /**
  * The shift in which cash had left a drawer by the time it was counted: that of the person who is asked for, or else the

@@ -119,7 +119,7 @@ function countedDrawer(
   if (shift) return { drawer: shift, expected: shift.expected_cash ?? 0, at };
   const count = drawerCountedSince(database, locationId, at);
   const drawer = count && findRow(database, 'shifts', count.drawerId);
-  if (!drawer || !count.known) return null;
+  if (!drawer) return null;
   // It looks no further back than to where the cash of its drawers begins, and must find that money.
   const { since } = count.known;
   return { drawer, expected: count.expected, at: at > since ? at : millisecondsAfter(since, 1) };

@@ -234,8 +234,9 @@ export const countedCashUpgrade: Upgrade = {
   needsStore: false,
   run(database) {
     const idsOf = (sql: string) => database.selectAll<{ id: string }>(sql).map(({ id }) => id);
-    const counts = idsOf(`SELECT id FROM audit_logs WHERE action = 'CASH_COUNT' AND at >=
-      (SELECT min(at) FROM audit_logs WHERE action = 'CASH_COUNT' AND after_json ->> '$.known' IS NOT NULL)`);
+    // The plus keeps SQLite on the index of counts.
+    const counts = idsOf(`SELECT id FROM audit_logs WHERE action = 'CASH_COUNT' AND +at >=
+      (SELECT min(+at) FROM audit_logs WHERE action = 'CASH_COUNT' AND after_json ->> '$.known' IS NOT NULL)`);
     const shifts = idsOf('SELECT id FROM shifts WHERE known_cash IS NOT NULL');
     writeSilently(database, () => {
       countedDrawers.recount(database, counts);
