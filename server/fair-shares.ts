@@ -1,4 +1,4 @@
-import { setTimeout as pause } from 'node:timers/promises';
+import { setImmediate as breathe, setTimeout as pause } from 'node:timers/promises';
 import type { Context } from 'hono';
 import type { Device } from './context.ts';
 import { callerNetwork } from './http.ts';
@@ -128,13 +128,19 @@ function takeRoom(share: Share, bytes: number): void {
   share.bytes = wanted;
 }
 
+const largeBodies: Line = { end: Promise.resolve() };
+
 /** Reads what a request brings. What it has only announced takes no room. */
 async function receive({ req }: Context, hold: (bytes: number) => void): Promise<number> {
   if (!req.raw.body) return 0;
   const chunks: Uint8Array[] = [];
+  let size = 0;
   for await (const chunk of req.raw.body.values({ preventCancel: true })) {
     hold(chunk.byteLength);
     chunks.push(chunk);
+    size += chunk.byteLength;
+    // Others are heard between any two pieces, however many send much at once.
+    if (size > fewBytes) await inLine(largeBodies, () => breathe());
   }
   const body = Buffer.concat(chunks);
   req.raw = new Request(req.raw, { body });
