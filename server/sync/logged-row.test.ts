@@ -243,6 +243,24 @@ test.each<[string, Sent[], 'taken' | 'stale' | 'repeat', Partial<LoggedRow>]>([
     { data: { status: 'READY', note: 'x', updated_at: at(4) }, deviceId: 'B' },
   ],
   [
+    'what a phone knows of an order that one without such a column has changed since',
+    [
+      ['A', order({ note: 'x' }, 2)],
+      ['B', order({ note: '', told_bill: 'b' }, 1, { told_bill: at(1) })],
+    ],
+    'taken',
+    { data: { note: 'x', told_bill: 'b', updated_at: at(2, 1) }, deviceId: null },
+  ],
+  [
+    'a payment that has come from a phone without such a column',
+    [
+      ['A', change({ note: '', location_id: 'l' }, 1)],
+      ['B', payment('x', 2)],
+    ],
+    'taken',
+    { data: { note: 'x', location_id: 'l' }, deviceId: null },
+  ],
+  [
     'a change to a row that was deleted',
     [
       ['A', deletion(1)],

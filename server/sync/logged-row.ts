@@ -54,10 +54,16 @@ export function takeChange(
   if (isStale(logged, change, deviceId)) {
     // Even where the logged version was the sender's own, it has another one by now.
     const holder = logged.deviceId === deviceId ? null : logged.deviceId;
-    return { row: { ...logged, seq, deviceId: holder }, isStale: true };
+    return { row: completed({ ...logged, seq, deviceId: holder }, sent), isStale: true };
   }
   if (timeOf(change.updatedAt) <= timeOf(logged.updatedAt)) sent.updatedAt = nextUpdatedAt(logged.updatedAt);
-  return { row: sent, isStale: false };
+  return { row: completed(sent, logged), isStale: false };
+}
+
+/** A row with the columns that only its other version has: who doesn't know them hasn't changed them. */
+function completed(row: LoggedRow, other: LoggedRow): LoggedRow {
+  if (!hasData(row) || !hasData(other) || Object.keys(other.data).every((column) => column in row.data)) return row;
+  return { ...row, data: { ...other.data, ...row.data }, deviceId: null };
 }
 
 type Version = LoggedRow & { data: RowData };
@@ -81,7 +87,8 @@ function mergeVersions(
       ? hasEnded(table, sent.data)
       : (timeOfPart(table, changedAt, part) ?? -1) > (timeOfPart(table, logged.changedAt, part) ?? 0);
   const taken = keepSticky(table, takeParts(table, logged.data, sent.data, isTaken), logged, { ...sent, changedAt });
-  const merged = { ...taken, ...earliestTimes(table, logged.data, sent.data) };
+  // An earlier version of the app may have written the logged one, without columns that it doesn't know.
+  const merged = { ...sent.data, ...taken, ...earliestTimes(table, logged.data, sent.data) };
 
   const times = latestTimes(logged.changedAt, changedAt);
   const isSenders = isSame({ ...merged, updated_at: null }, { ...sent.data, updated_at: null });

@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest';
 import type { AppDatabase } from '../core/database/database.ts';
 import { loadUserSession } from '../core/session.ts';
+import { writeSilently } from '../core/sync-settings.ts';
 import { buildPushBatch } from '../sync/push-batch.ts';
 import { dailyWork } from '../testing/daily-work.ts';
 import { keepStoreOfThisVersion, keptVersions, readKeptStore } from '../testing/kept-stores.ts';
 import { seededRandom } from '../testing/seeded-random.ts';
 import { sharedRows } from '../testing/shared-rows.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { sell } from '../testing/test-sales.ts';
-import { openFreshDevice, startOnFile } from '../testing/test-store.ts';
+import { copyDevice, openFreshDevice, startOnFile } from '../testing/test-store.ts';
 
 const versions = keptVersions();
 // The next run will open it: the server of this one still knows its devices.
@@ -53,4 +55,30 @@ test.each(versions)('a store of version %s can be read, sold in and synced', asy
   const second = await devices.join();
   await devices.meet();
   expect(sharedRows(second.store.database)).toEqual(sharedRows(database));
+});
+
+test('what other phones have worked out before this one was updated is here afterwards, too', async () => {
+  const devices = new SyncedDevices();
+  const updated = await devices.begin();
+  const variantId = String(await devices.on(updated, (store) => addGoods(store, { sellPrice: 20_000 })));
+  await devices.sync(updated);
+  const earlier = await devices.join();
+  const { call } = updated.store;
+  await devices.on(earlier, (store) => sell(store, [[variantId, 1000]]));
+  await devices.on(updated, () => call.cash.countDailyDrawer(50_000, ''));
+  const receive = { variantId, qtyMilli: 5000, type: 'ADJUST', reason: 'Stok masuk', unitCost: 9000 } as const;
+  await devices.on(updated, () => call.catalog.postStockAdjustment(receive));
+  await devices.meet();
+
+  const { database } = earlier.store;
+  writeSilently(database, () =>
+    database.execute(`
+      DELETE FROM cash_movements WHERE reason LIKE '%(disesuaikan)';
+      DELETE FROM account_transactions WHERE note LIKE '%(disesuaikan)';
+      UPDATE sale_items SET cost_snapshot = 0;
+      UPDATE item_variants SET cost_price = 0;
+      DELETE FROM mobile_meta WHERE key LIKE 'upgrade_%';`),
+  );
+  expect(sharedRows(database)).not.toEqual(sharedRows(updated.store.database));
+  expect(sharedRows(copyDevice(earlier.store).database)).toEqual(sharedRows(updated.store.database));
 });

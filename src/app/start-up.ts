@@ -22,9 +22,9 @@ import type { AppServices } from '../core/services.ts';
 import { isJoining } from '../core/sync-settings.ts';
 import { runUpgrades, type Upgrade } from '../core/upgrades.ts';
 import { customerIndexes } from '../customers/customer-indexes.ts';
-import { averageCostsUpgrade } from '../inventory/forgotten-cost.ts';
-import { lateCostIndexes } from '../inventory/late-costs.ts';
-import { countedStockUpgrade } from '../inventory/pulled-stock.ts';
+import { lateCostIndexes, lateCostsUpgrade } from '../inventory/late-costs.ts';
+import { pulledCostsUpgrade } from '../inventory/pulled-costs.ts';
+import { earlierStockUpgrade } from '../inventory/pulled-stock.ts';
 import { registerTakenGoods } from '../inventory/shelf-stock.ts';
 import type { PlatformInfo } from '../platform/device-info.ts';
 import type { SendRequest } from '../platform/http.ts';
@@ -104,11 +104,12 @@ const upgrades: readonly Upgrade[] = [
   ...roleUpgrades,
   overpaidDebtsUpgrade,
   doubledPairsUpgrade,
-  countedStockUpgrade,
   rememberReminders,
   workshopPaymentUpgrade,
   kosManagerUpgrade,
-  averageCostsUpgrade,
+  earlierStockUpgrade,
+  pulledCostsUpgrade,
+  lateCostsUpgrade,
   countedCashUpgrade,
 ];
 

@@ -7,7 +7,7 @@ import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { replayMovements } from './average-cost.ts';
-import { averageCostsUpgrade } from './forgotten-cost.ts';
+import { earlierStockUpgrade } from './pulled-stock.ts';
 
 const battery = { name: 'Aki', sellPrice: 900_000, initialStockMilli: 4000 };
 const costs = ({ database }: TestStore) => [
@@ -45,7 +45,7 @@ test('stock of which nobody has said the cost leaves the average alone', async (
   }
   // As an older version has left it.
   store.database.execute('UPDATE stock_levels SET avg_cost = 350000');
-  averageCostsUpgrade.run(store.database);
+  earlierStockUpgrade.run(store.database);
   expect(costs(store)[0]).toEqual([700_000]);
 });
 

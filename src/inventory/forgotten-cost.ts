@@ -1,21 +1,5 @@
 import type { RequestContext } from '../core/request-context.ts';
-import type { Upgrade } from '../core/upgrades.ts';
-import { replayMovements } from './average-cost.ts';
 import { recordStockMovement } from './ledger.ts';
-
-/** Older versions took goods without a cost for a gift, which lowered the average of all. */
-export const averageCostsUpgrade: Upgrade = {
-  key: 'upgrade_average_costs',
-  needsStore: false,
-  run(database) {
-    const places = database.selectAll<{ variantId: string; locationId: string }>(
-      `SELECT DISTINCT variant_id AS variantId, location_id AS locationId FROM stock_movements gift
-       WHERE qty_milli > 0 AND unit_cost = 0 AND EXISTS (SELECT 1 FROM stock_movements
-         WHERE variant_id = gift.variant_id AND location_id = gift.location_id AND qty_milli > 0 AND unit_cost > 0)`,
-    );
-    for (const { variantId, locationId } of places) replayMovements(database, variantId, locationId);
-  },
-};
 
 /**
  * Says what goods cost after a forgotten cost of 0, or a mistyped one, wherever somebody has counted them. It comes as a

@@ -1,7 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import { updateKeepingTime } from '../core/database/rows.ts';
 import type { Row } from '../core/schema/contract.ts';
-import type { StoredSum } from '../sync/stored-sums.ts';
+import { type StoredSum, sumUpgrade } from '../sync/stored-sums.ts';
 import { parseStockLineCosts, sumComponentCost } from './package-costs.ts';
 
 /** SQL about a row of `stock_movements`: goods were sold as if they had cost nothing. */
@@ -42,6 +42,12 @@ export const lateCosts: StoredSum = {
     for (const place of places) costLateSales(database, ...(JSON.parse(place) as [string, string]));
   },
 };
+
+export const lateCostsUpgrade = sumUpgrade(
+  'upgrade_late_costs',
+  lateCosts,
+  `SELECT DISTINCT json_array(variant_id, location_id) AS id FROM stock_movements WHERE ${soldWithoutCost}`,
+);
 
 function costLateSales(database: AppDatabase, variantId: string, locationId: string): void {
   const here = 'FROM stock_movements WHERE variant_id = ?1 AND location_id = ?2';

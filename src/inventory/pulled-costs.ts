@@ -1,4 +1,4 @@
-import { type StoredSum, selectOf } from '../sync/stored-sums.ts';
+import { type StoredSum, selectOf, sumUpgrade } from '../sync/stored-sums.ts';
 import { refreshCompositeCost, refreshCostPrices } from './ledger.ts';
 
 /** What goods cost, and the packages that hold them: it follows from movements that other devices have made. */
@@ -20,3 +20,5 @@ export const pulledCosts: StoredSum = {
     for (const { id } of packages) refreshCompositeCost(database, id);
   },
 };
+
+export const pulledCostsUpgrade = sumUpgrade('upgrade_pulled_costs', pulledCosts, 'SELECT id FROM item_variants');

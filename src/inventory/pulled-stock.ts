@@ -1,6 +1,5 @@
 import { hasTable } from '../core/database/rows.ts';
-import type { Upgrade } from '../core/upgrades.ts';
-import { type StoredSum, selectOf } from '../sync/stored-sums.ts';
+import { type StoredSum, selectOf, sumUpgrade } from '../sync/stored-sums.ts';
 import { movesLaterStock, replayMovements } from './average-cost.ts';
 
 /** Where a movement took place, as text. */
@@ -27,17 +26,13 @@ export const pulledStock: StoredSum = {
   },
 };
 
-/** Versions that don't know what a count is have left each as it came, whatever arrived later. */
-export const countedStockUpgrade: Upgrade = {
-  key: 'upgrade_counted_stock',
-  needsStore: false,
-  run(database) {
-    const counted = database.selectAll<{ text: string }>(
-      `SELECT DISTINCT ${place} AS text FROM stock_movements WHERE keeps_balance = 1`,
-    );
-    pulledStock.recount(
-      database,
-      counted.map(({ text }) => text),
-    );
-  },
-};
+/**
+ * Earlier versions left a count as it came, whatever arrived later. What it had found changed their average like a delivery, and
+ * so did goods of which nobody had said the cost.
+ */
+export const earlierStockUpgrade = sumUpgrade(
+  'upgrade_earlier_stock',
+  pulledStock,
+  `SELECT DISTINCT ${place} AS id FROM stock_movements
+   WHERE keeps_balance = 1 OR qty_milli > 0 AND (type = 'OPNAME' OR unit_cost = 0)`,
+);

@@ -201,7 +201,7 @@ test('a phone that is updated late takes late sales for a part of the count, as 
   });
   setSyncFlag(database, 'applying', '0');
   expect(stockOf(oil)).toBe(7000);
-  database.execute("DELETE FROM mobile_meta WHERE key = 'upgrade_counted_stock'");
+  database.execute("DELETE FROM mobile_meta WHERE key LIKE 'upgrade_%'");
   store = copyDevice(store);
   expect(stockOf(oil)).toBe(8000);
 });

@@ -2,8 +2,7 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { insertRow } from '../core/database/rows.ts';
 import { stableTextId } from '../core/ids.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import type { Upgrade } from '../core/upgrades.ts';
-import { type StoredSum, selectOf } from '../sync/stored-sums.ts';
+import { type StoredSum, selectOf, sumUpgrade } from '../sync/stored-sums.ts';
 import { receivableSums } from './receivable-sums.ts';
 
 const refType = 'receivable';
@@ -66,14 +65,8 @@ export const recountOverpaid = (database: AppDatabase, debtIds: readonly string[
   writeSilently(database, () => overpaidDebts.recount(database, debtIds));
 
 /** What was lost so far comes back to its customers. */
-export const overpaidDebtsUpgrade: Upgrade = {
-  key: 'upgrade_overpaid_debts',
-  needsStore: false,
-  run(database) {
-    const debts = database.selectAll<{ id: string }>('SELECT id FROM receivables WHERE paid_amount > amount');
-    recountOverpaid(
-      database,
-      debts.map(({ id }) => id),
-    );
-  },
-};
+export const overpaidDebtsUpgrade = sumUpgrade(
+  'upgrade_overpaid_debts',
+  overpaidDebts,
+  'SELECT id FROM receivables WHERE paid_amount > amount',
+);

@@ -2,6 +2,8 @@ import type { AppDatabase } from '../core/database/database.ts';
 import { hasTable } from '../core/database/rows.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { Row, TableName } from '../core/schema/contract.ts';
+import { writeSilently } from '../core/sync-settings.ts';
+import type { Upgrade } from '../core/upgrades.ts';
 
 /** Ids of rows by their table. */
 export type RowIds = ReadonlyMap<string, readonly string[]>;
@@ -39,6 +41,19 @@ export function columnSums<Name extends TableName>(
     recount: (database, ids) => database.execute(recountSql, [JSON.stringify(ids)]),
   };
 }
+
+/**
+ * For a sum that earlier versions didn't know: what they have pulled was never counted here, and is on the other devices. SQL
+ * gives each `id` that may have one.
+ */
+export const sumUpgrade = (key: string, sum: StoredSum, idsSql: string): Upgrade => ({
+  key,
+  needsStore: false,
+  run(database) {
+    const ids = database.selectAll<{ id: string }>(idsSql).map(({ id }) => id);
+    writeSilently(database, () => sum.recount(database, ids));
+  },
+});
 
 /** What a piece of SQL says of some rows, without those of which it says nothing. */
 export function selectOf(database: AppDatabase, table: string, ids: readonly string[] = [], sql: string): string[] {
