@@ -1,4 +1,4 @@
-import { isoUtc, nowIso } from '../../src/core/time.ts';
+import { millisecondsAfter, nowIso } from '../../src/core/time.ts';
 import type { Database } from '../database/database.ts';
 
 const most = 5;
@@ -15,7 +15,7 @@ export async function countTry({ query }: Database, storeId: string, orderId: st
        tries = CASE WHEN t.since BETWEEN $4 AND $5 THEN t.tries + 1 ELSE 1 END,
        since = CASE WHEN t.since BETWEEN $4 AND $5 THEN t.since ELSE excluded.since END
      RETURNING tries`,
-    [storeId, orderId, nowIso(), ...[-minutes, minutes].map((away) => isoUtc(new Date(Date.now() + away * 60_000)))],
+    [storeId, orderId, nowIso(), ...[-minutes, minutes].map((away) => millisecondsAfter(new Date(), away * 60_000))],
   );
   const left = most - (counted?.tries ?? most);
   return left < 0 ? null : left;
