@@ -37,6 +37,8 @@ interface DrawerFigures {
   cashOut: number;
   /** The part of the latter that suppliers got. */
   paidToSuppliers: number;
+  /** What customers got back out of these drawers, wherever they had bought. */
+  cashRefunds: number;
 }
 
 /** Money from customers that pays for no sale of the day, in cash or not. */
@@ -94,13 +96,16 @@ const within = (column: string, times: PeriodTimes, outletColumn: string, scope:
 
 function drawerFigures(database: AppDatabase, times: PeriodTimes, scope: LocationScope): DrawerFigures {
   const moved = within('m.at', times, 's.location_id', scope);
+  const returned = within('r.at', times, 's.location_id', scope);
   return database.selectOne<DrawerFigures>(
     `SELECT total(m.amount) FILTER (WHERE m.type = 'IN') AS cashIn, total(m.amount) FILTER (WHERE m.type = 'OUT') AS cashOut,
        total(m.amount) FILTER (WHERE m.type = 'OUT' AND EXISTS (
-         SELECT 1 FROM account_transactions t WHERE t.id = m.id AND t.category IN ('PURCHASE', 'AP_PAYMENT'))) AS paidToSuppliers
+         SELECT 1 FROM account_transactions t WHERE t.id = m.id AND t.category IN ('PURCHASE', 'AP_PAYMENT'))) AS paidToSuppliers,
+       (SELECT total(r.total - r.receivable_credit) FROM refunds r JOIN shifts s ON s.id = r.shift_id
+        WHERE ${returned.sql} AND r.method = 'CASH') AS cashRefunds
      FROM cash_movements m JOIN shifts s ON s.id = m.shift_id
      WHERE ${moved.sql} AND (${isCountDifference}) IS NOT 1 AND m.reason IS NOT '${firstCashReason}'`,
-    moved.params,
+    [...returned.params, ...moved.params],
   ) as DrawerFigures;
 }
 

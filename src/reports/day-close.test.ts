@@ -10,6 +10,7 @@ import { sell, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { cashDiffText } from './cash-difference.ts';
+import { cashMoved } from './day-close.ts';
 
 let store: TestStore;
 beforeEach(() => {
@@ -131,8 +132,10 @@ test('who manages one outlet reads of its money alone, and cash that is missing 
   await call.cash.countDailyDrawer(500_000, '');
   await call.cash.countDailyDrawer(850_000, '');
   addOrder(store, { status: 'CANCELLED' });
+  const sale = await sell(store, [[addGoods(store, { sellPrice: 20_000 }), 1000]]);
   manageOutlet(database, east);
   await call.cash.countDailyDrawer(50_000, '');
+  await takeBack(store, sale, { 0: 1000 });
   addOrder(store, { location_id: east });
   const day = async () => (await call.reports.loadDayClose('2026-01-05')).figures;
   const found = await day();
@@ -140,5 +143,8 @@ test('who manages one outlet reads of its money alone, and cash that is missing 
   expect(cashDiffText(found, formatRupiah)).toBe('kurang Rp50.000, lebih Rp50.000');
 
   workAs(store, addStaff(store, 'Evi', 'MANAGER', { location_ids_json: JSON.stringify([east]) }));
-  expect(await day()).toMatchObject({ expensesTotal: 0, cashOut: 0, cashShort: 0, cashOver: 50_000, ordersIn: 1 });
+  const there = await day();
+  expect(there).toMatchObject({ expensesTotal: 0, cashOut: 0, cashShort: 0, cashOver: 50_000, ordersIn: 1 });
+  // It came out of this drawer, though the goods had been bought elsewhere.
+  expect(cashMoved(there)).toContainEqual({ label: 'Retur tunai', amount: -20_000 });
 });

@@ -118,8 +118,7 @@ export const moneyReceived = (figures: DailyFigures): { label: string; amount: n
 
 /** All that came to the drawers that day or left them: by their sum the cash in them has changed. */
 export function cashMoved(figures: DailyFigures): { label: string; amount: number }[] {
-  const { cashSales, debtCash, cashIn, paidToSuppliers, cashOut, refundsByMethod } = figures;
-  const cashRefunds = refundsByMethod.find(({ method }) => method === 'CASH')?.amount ?? 0;
+  const { cashSales, debtCash, cashIn, paidToSuppliers, cashOut, cashRefunds } = figures;
   const besides = [
     { label: 'Pelunasan piutang tunai', amount: debtCash },
     { label: 'Kas masuk', amount: cashIn },
