@@ -8,14 +8,16 @@ import { keptLines } from './kept-lines.ts';
 import { approvalsOfOrders } from './line-approvals.ts';
 import { type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
+/** For lines whose money went back. */
+export const noWarranty = { warranty_until_date: null, warranty_until_km: null };
+
 /** Who got the money back for a line has no warranty on it any more, and reads on the order's page what was left to pay. */
 export function followReturn(context: RequestContext, order: ServiceOrder, saleId: string): void {
   const { database } = context;
   const { lines } = billableServiceOrderLines(database, order);
   const kept = keptLines(database, lines);
-  const none = { warranty_until_date: null, warranty_until_km: null };
   for (const { id } of lines.filter((line) => !kept.includes(line))) {
-    updateWhere(database, 'service_order_lines', none, 'id = ?', [id]);
+    updateWhere(database, 'service_order_lines', noWarranty, 'id = ?', [id]);
   }
   const payment = serviceOrderPaymentState(context, order);
   const told = toldBill(order, serviceOrderLines(database, order.id), approvalsOfOrders(database, [order.id]));

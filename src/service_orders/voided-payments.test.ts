@@ -1,9 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { insertRow } from '../core/database/rows.ts';
 import { addCustomer } from '../testing/test-customers.ts';
+import { addOrderLine } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { sell, storedData } from '../testing/test-sales.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { serviceOrderLines } from './order-records.ts';
+import { noWarranty } from './returned-lines.ts';
 
 let store: TestStore;
 let oil: string;
@@ -40,6 +43,7 @@ const ready = { status: 'READY', sale_id: null, picked_up_at: null, prepaid_sale
 
 test('an order paid in two steps is reopened in two, the last one first', async () => {
   const { pickup, payment } = await addPaidOrder();
+  addOrderLine(store, 'order', { warranty_until_date: '2026-05-16', warranty_until_km: 500 });
   const before = storedData(store);
   await expect(store.call.sales.voidSale(payment.saleId, 'Salah input')).rejects.toMatchObject({
     code: 'INVALID',
@@ -49,6 +53,7 @@ test('an order paid in two steps is reopened in two, the last one first', async 
 
   await store.call.sales.voidSale(pickup.saleId, 'Salah input');
   expect(order()).toEqual({ ...ready, prepaid_sale_id: payment.saleId, paid_full_at: '2026-05-08' });
+  expect(serviceOrderLines(store.database, 'order')).toMatchObject([noWarranty]);
   await store.call.sales.voidSale(payment.saleId, 'Salah input');
   expect(order()).toEqual(ready);
   expect(notes()).toEqual([

@@ -6,7 +6,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { claimedGoodsObstacle } from './claimed-goods.ts';
 import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
-import { followReturn } from './returned-lines.ts';
+import { followReturn, noWarranty } from './returned-lines.ts';
 
 /** An order whose payment was voided is ready to be picked up and paid again. What is claimed doesn't come back. */
 export const serviceOrdersHook: SaleHook = {
@@ -28,6 +28,7 @@ function reopenOrders(context: RequestContext, { id: saleId }: Row<'sales'>, at:
   const pickedUp = findOrder(database, 'sale_id', saleId);
   if (pickedUp) {
     updateWhere(database, 'service_orders', reopened, 'id = ?', [pickedUp.id]);
+    updateWhere(database, 'service_order_lines', noWarranty, 'order_id = ?', [pickedUp.id]);
     addServiceOrderEvent(context, pickedUp.id, {
       at,
       status: 'READY',
