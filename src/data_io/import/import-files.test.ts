@@ -59,6 +59,12 @@ test('the sum below a list is none of its rows', async () => {
   const { batch, rows } = await previewImport(openWorkshop(), 'products', 'No;Nama;Harga\n1;Total;9000\n;Total;9000\n');
   expect(batch.totalNote).toBe('Baris 3 ("Total") dilewati: itu jumlah, bukan data.');
   expect(rows.map(({ label }) => label)).toEqual(['Total']);
+  const brands = await previewImport(
+    openWorkshop(),
+    'products',
+    'Merek;Nama;Harga\nShell;Helix;9000\nTotal;Quartz;9000\n',
+  );
+  expect(brands.rows.map(({ label }) => label)).toEqual(['Helix', 'Quartz']);
 });
 
 test('a choice of columns counts for files with the same titles, and for its own step', async () => {

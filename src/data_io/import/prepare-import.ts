@@ -75,8 +75,11 @@ const isUntitled = ({ headers, dataRows }: ImportTable, column: number): boolean
 
 function withoutTotal(sheet: ImportTable): { sheet: ImportTable; totalNote: string | null } {
   const last = sheet.dataRows.at(-1);
-  const text = last?.cells.find((cell) => cell.trim() !== '')?.trim() ?? '';
-  if (!last || !/^(?:grand |sub)?total\s*:?$|^jumlah\s*:?$/i.test(text)) return { sheet, totalNote: null };
+  const [text = '', ...sums] = last?.cells.map((cell) => cell.trim()).filter(Boolean) ?? [];
+  const isTotal = /^(?:grand |sub)?total\s*:?$|^jumlah\s*:?$/i.test(text);
+  // There is a brand of that name, and what it makes has a name besides.
+  const hasName = sums.some((sum) => /^(?!rp)\p{L}/iu.test(sum));
+  if (!last || !isTotal || hasName) return { sheet, totalNote: null };
   return {
     sheet: { ...sheet, dataRows: sheet.dataRows.slice(0, -1) },
     totalNote: `Baris ${last.line} ("${text}") dilewati: itu jumlah, bukan data.`,
