@@ -7,10 +7,10 @@ const detail = (key: string) => `json_extract(o.details_json, '$.${key}')`;
  * blanks.
  */
 export const orderWordsSql = `concat_ws(' ', o.number, c.name, c.phone, ${detail('plate')}, replace(${detail('plate')}, ' ', ''),
-  ${['brand', 'model', 'color', 'complaint', 'problem'].map(detail).join(', ')})`;
+  ${['brand', 'model', 'color', 'complaint', 'problem', 'productName', 'serial'].map(detail).join(', ')})`;
 
 export const orderTexts: TextIndex = {
-  name: 'service_order_texts',
+  name: 'order_texts',
   table: 'service_orders',
   texts: `SELECT o.rowid AS row, ${orderWordsSql} AS words FROM service_orders o LEFT JOIN customers c ON c.id = o.customer_id`,
   sources: {
@@ -38,6 +38,7 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_odometer_idx ON service_orders (json_extract(details_json, '$.vehicleId'), received_at, ${odometerSql}) WHERE ${showedOdometerSql};
   CREATE INDEX IF NOT EXISTS sales_of_orders_idx ON sales (at) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
   CREATE INDEX IF NOT EXISTS sales_by_order_idx ON sales (service_order_id) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
+  DROP TABLE IF EXISTS service_order_texts; -- Held no products that came back under warranty.
   ${textIndexSchema(orderTexts)}
 `;
 

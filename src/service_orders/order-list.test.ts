@@ -53,7 +53,7 @@ test('an order is found by its number, its vehicle and its customer, also at the
   addOrder(store, {
     number: 'WRN-1',
     kind: 'WARRANTY',
-    details: { plate: 'F 1 A', complaint: undefined, problem: 'Rem blong' },
+    details: { plate: null, complaint: undefined, problem: 'Rem blong', productName: 'Aki GS', serial: 'SN-9' },
   });
   const [far, forbidden] = [addOutlet(store, 'Cimahi'), addOutlet(store, 'Bogor')];
   addOrder(store, { number: 'far', location_id: far });
@@ -70,6 +70,8 @@ test('an order is found by its number, its vehicle and its customer, also at the
     customer: numbers('all', 'aminah'),
     phone: numbers('all', '0812 3'),
     problem: numbers('all', 'rem b'),
+    product: numbers('all', 'aki gs'),
+    'serial number': numbers('all', 'sn-9'),
     outlets: numbers('all', 'B 1234'),
   });
   const found = {
@@ -81,6 +83,8 @@ test('an order is found by its number, its vehicle and its customer, also at the
     customer: ['WO-77'],
     phone: ['WO-77'],
     problem: ['WRN-1'],
+    product: ['WRN-1'],
+    'serial number': ['WRN-1'],
     outlets: ['far'],
   };
   expect(await search()).toEqual(found);
