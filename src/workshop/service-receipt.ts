@@ -13,13 +13,14 @@ import { billableServiceOrderLines } from '../service_orders/bill/billable-lines
 import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { paidRows } from '../service_orders/bill/told-bill.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
+import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';
 import { orderLocationHeaderLines, queueTicketLines, trackLinkQrLines } from './order-papers.ts';
+import { isStillOwed } from './parts/waiting-parts.ts';
 
 /** What the customer takes home with the vehicle: what was done, what it cost, and how long it is good for. */
 function serviceReceiptLines(context: RequestContext, orderId: string, columns: number): ReceiptLine[] {
@@ -46,8 +47,8 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
   if (odometer !== null) lines.push(...pair('KM masuk', `${groupThousands(odometer)} km`));
   if (pickupSale) lines.push(...pair('No. transaksi', pickupSale.number));
   lines.push(
-    ...block('JASA', work, mechanics, layout),
-    ...block('PART', goods, new Map(), layout),
+    ...block('JASA', work, order, mechanics, layout),
+    ...block('PART', goods, order, new Map(), layout),
     dashes,
     ...pair('Total jasa', formatRupiah(totals.work)),
     ...pair('Total part', formatRupiah(totals.parts)),
@@ -70,6 +71,7 @@ function serviceReceiptLines(context: RequestContext, orderId: string, columns: 
 function block(
   title: string,
   lines: readonly OrderLine[],
+  order: ServiceOrder,
   mechanics: ReadonlyMap<string, string>,
   layout: ReceiptLayout,
 ): ReceiptLine[] {
@@ -82,6 +84,7 @@ function block(
     printed.push(
       ...paragraph(line.description),
       ...pair(`  ${formatQtyMilli(line.qty_milli)} x ${formatRupiah(line.unit_price)}`, formatRupiah(lineTotal(line))),
+      ...(isStillOwed(order, line) ? paragraph('  Part menyusul, belum datang') : []),
       ...(mechanic ? paragraph(`  Mekanik: ${mechanic}`) : []),
       ...(warranty ? paragraph(`Garansi s.d. ${warranty}`) : []),
     );

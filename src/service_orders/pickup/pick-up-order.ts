@@ -161,6 +161,7 @@ function settleOrder(
 ): Settlement {
   if (lines.length === 0) return { sale: null, story: 'Diambil tanpa biaya', excess: overpaidAmount };
   const spent = Math.min(balanceToSpend(context.database, order.customer_id, request.payments), dueAmount);
+  const owed = lines.filter((line) => line.special_order === 1 && line.part_arrived_at === null);
   const { sale, quotaQtyMilli, reduction } = sellOrderLines(
     context,
     order,
@@ -169,7 +170,8 @@ function settleOrder(
       free: freeServiceValue(context.database, order, lines),
       agreed: serviceOrderDiscount(order),
       credit: depositUsed + spent,
-      note: `Order ${order.number}`,
+      // The customer takes the sale's receipt home, and may have to show it when the part is here.
+      note: [`Order ${order.number}`, ...owed.map(({ description }) => `Part menyusul: ${description}`)].join('. '),
     },
     request,
     now,

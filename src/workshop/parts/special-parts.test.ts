@@ -97,7 +97,7 @@ test('an order tells what it still waits for, until that is here or wanted no mo
   expect(await missing()).toEqual([]);
 });
 
-test('who has paid for a part that is still to come is told when it is here', async () => {
+test('who has paid for a part that is still to come has it in writing, and is told when it is here', async () => {
   const { workshop, serviceOrders } = store.call;
   const mirror = addGoods(store, { name: 'Spion', sellPrice: 60_000 });
   updateWhere(store.database, 'service_orders', { status: 'READY' }, 'id = ?', [order]);
@@ -115,7 +115,11 @@ test('who has paid for a part that is still to come is told when it is here', as
   const earlier = addOrder(store, { status: 'PICKED_UP' });
   addOrderLine(store, earlier, { variant_id: mirror, special_order: 1 });
   await finishNewWork(store, order);
-  await serviceOrders.pickUpOrder(order, pickup(111_000));
+  const { sale } = await serviceOrders.pickUpOrder(order, pickup(111_000));
+  const saleReceipt = await store.call.sales.loadSaleReceipt(String(sale?.saleId));
+  expect(saleReceipt.text).toContain('Part menyusul: Spion');
+  const serviceReceipt = async () => (await workshop.loadServiceReceipt(order)).text;
+  expect(await serviceReceipt()).toMatch(/Spion\n.*\n +Part menyusul, belum datang\n/);
   const waiting = () => workshop.waitingSpecialOrderLines();
   expect(await waiting()).toMatchObject([{ id: mirrorLine, description: 'Spion', isFetched: true }]);
   const { estimate } = await workshop.loadServiceOrder(order);
@@ -123,6 +127,7 @@ test('who has paid for a part that is still to come is told when it is here', as
   const { text } = await workshop.markSpecialPartArrived(order, mirrorLine);
   expect(text).toContain('Silakan datang');
   expect(await waiting()).toEqual([]);
+  expect(await serviceReceipt()).not.toContain('menyusul');
   await expect(workshop.markSpecialPartArrived(order, mirrorLine)).rejects.toThrow();
 });
 
