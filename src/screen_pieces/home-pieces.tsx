@@ -112,15 +112,17 @@ interface NoticeCardProps {
   title: string;
   text: string;
   icon: ComponentType;
+  /** Nothing waits behind it. */
+  isQuiet?: boolean;
   open: () => void;
 }
 
 /** Something that waits for somebody to act. */
-export function NoticeCard({ id, title, text, icon: Icon, open }: NoticeCardProps) {
+export function NoticeCard({ id, title, text, icon: Icon, isQuiet = false, open }: NoticeCardProps) {
   return (
-    <Card>
+    <Card data-waits={!isQuiet || undefined}>
       <ListItemButton data-testid={id} onClick={open}>
-        <ListItemIcon sx={{ color: 'warning.main' }}>
+        <ListItemIcon sx={{ color: isQuiet ? undefined : 'warning.main' }}>
           <Icon />
         </ListItemIcon>
         <ListItemText primary={title} secondary={text} slotProps={{ secondary: { sx: clampLines(4) } }} />
@@ -128,6 +130,14 @@ export function NoticeCard({ id, title, text, icon: Icon, open }: NoticeCardProp
       </ListItemButton>
     </Card>
   );
+}
+
+/** Brings what waits on the home menu into view, and gives how much that is. Warnings stand at the top anyway. */
+export function showNotices(): number {
+  const cards = document.querySelectorAll('main [data-waits]');
+  const warnings = document.querySelectorAll('main [role="alert"]');
+  (cards[0] ?? warnings[0])?.scrollIntoView({ block: 'center', behavior: 'smooth' });
+  return cards.length + warnings.length;
 }
 
 /** A titled group of tiles; a group without any is not shown. */

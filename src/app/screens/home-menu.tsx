@@ -12,7 +12,13 @@ import { MapReminderCard } from '../../directory/screens/map-reminder-card.tsx';
 import { DailyMailScreen } from '../../reports/screens/daily-mail-screen.tsx';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
-import { HomeColumns, HomeMenuLayout, HomeTileGroup, NoticeCard } from '../../screen_pieces/home-pieces.tsx';
+import {
+  HomeColumns,
+  HomeMenuLayout,
+  HomeTileGroup,
+  NoticeCard,
+  showNotices,
+} from '../../screen_pieces/home-pieces.tsx';
 import { MenuButton } from '../../screen_pieces/menu-button.tsx';
 import { useSession } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
@@ -81,6 +87,7 @@ function HomeContent(store: StoreFacts) {
               title="Laporan harian"
               text="Ringkasan kemarin ke e-mail pemilik setiap pagi"
               icon={Mail}
+              isQuiet
               open={() => push(<DailyMailScreen />)}
             />
           )}
@@ -108,7 +115,10 @@ function HomeActions() {
         color="inherit"
         aria-label="Notifikasi"
         data-testid="home-notifications"
-        onClick={() => showMessage('Belum ada notifikasi.')}
+        onClick={() => {
+          const count = showNotices();
+          showMessage(count > 0 ? `${count} hal menunggu di halaman ini.` : 'Belum ada notifikasi.');
+        }}
       >
         <Notifications />
       </IconButton>
