@@ -15,7 +15,9 @@ const style = `
 ${pageStyle}
 h1 { font-size: 1.6rem; line-height: 1.2 }
 ul { list-style: none; margin: 0; padding: 0 }
-li { display: flex; flex-wrap: wrap; justify-content: space-between; gap: 0 1rem; padding: 8px 0 }
+li { display: flex; flex-wrap: wrap; padding: 8px 0 }
+li span { flex: 1 1 7em; min-width: 0; padding-right: 12px }
+li span:last-child { flex: none; max-width: 100%; margin-left: auto; padding: 0 }
 .open { font-size: 1.2rem; font-weight: 700; color: #1b6d2f }
 .closed { font-size: 1.2rem; font-weight: 700; color: #b91c1c }
 .main { display: block; margin: 12px 0 0; padding: 15px; border: 2px solid #b91c1c; border-radius: 28px; font-weight: 700; text-align: center; text-decoration: none }

@@ -30,7 +30,9 @@ small { display: block; color: #666 }
 .total td { font-weight: 700 }
 .alert { border: 2px solid #b91c1c; font-weight: 700 }
 label { display: block }
-input[type=checkbox] { width: 24px; height: 24px; margin: 0 10px 0 0; vertical-align: middle }
+td label { display: flex }
+h1 + p span { white-space: nowrap }
+input[type=checkbox] { flex: none; width: 24px; height: 24px; margin: 0 10px 0 0 }
 input[type=tel] { display: block; box-sizing: border-box; width: 9rem; max-width: 100%; margin: 6px 0 16px; padding: 12px; border: 1px solid #888; border-radius: 8px; font-size: 1.3rem; letter-spacing: 4px }
 button { display: block; width: 100%; min-height: 52px; margin: 10px 0 0; border: 2px solid #b91c1c; border-radius: 28px; background: #fff; color: #b91c1c; font: inherit; font-weight: 700 }
 button.main { background: #b91c1c; color: #fff }
@@ -75,7 +77,7 @@ export function orderPage(found: FoundOrder, trackCode: string, refused: Refused
   return wholePage(
     `${order.number} · ${shop.name}`,
     html`<h1>${shop.name}</h1>
-<p>${[plate, `Nomor order ${order.number}`].filter(Boolean).join(' · ')}</p>
+<p>${plate && html`<span>${plate}</span> · `}<span>Nomor order ${order.number}</span></p>
 ${refused && html`<section class="alert" role="alert">${refused.message}</section>`}
 <section>
 <p class="state">${orderStatusOnScreen(order.status)}</p>
