@@ -125,7 +125,10 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
       MuiListItemIcon: { styleOverrides: { root: { minWidth: 'min(2.25rem, 44px)' } } },
       MuiCircularProgress: { defaultProps: { 'aria-label': 'Memuat' } },
       // What unfolds is a detail, no chapter of its screen.
-      MuiAccordion: { defaultProps: { slotProps: { heading: { component: 'div' } } } },
+      MuiAccordion: {
+        defaultProps: { elevation: 0, disableGutters: true, slotProps: { heading: { component: 'div' } } },
+        styleOverrides: { root: { borderRadius: groundRadius, '&::before': { display: 'none' } } },
+      },
       MuiListItemButton: { styleOverrides: { root: { minHeight: 56, '&&.Mui-selected': chosen } } },
       MuiToggleButton: { styleOverrides: { root: { '&&.Mui-selected': chosen } } },
       MuiToggleButtonGroup: {

@@ -30,7 +30,9 @@ export const ListRow = ({ icon, title, details, alert, amount, state, trailing, 
     <ListItemIcon sx={{ minWidth: 'min(2rem, 40px)' }}>{icon}</ListItemIcon>
     <Box sx={{ flexGrow: 1, minWidth: 0, py: 0.25, overflowWrap: 'anywhere' }}>
       <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 1, fontWeight: 600 }}>
-        <Box sx={{ flex: '1 1 9rem', minWidth: 0 }}>{title}</Box>
+        <Box sx={{ flex: '1 1 9rem', minWidth: 0 }}>
+          {typeof title === 'string' ? withWholeQuantities(title) : title}
+        </Box>
         {amount && <Box sx={{ ml: 'auto', whiteSpace: 'nowrap', fontWeight: 700 }}>{amount}</Box>}
       </Box>
       <Typography component="div" variant="body2" color="textSecondary">
@@ -46,7 +48,7 @@ export const ListRow = ({ icon, title, details, alert, amount, state, trailing, 
  * For what holds lists from edge to edge: the texts of rows begin and end where those above them do, and only the ground is
  * a little narrower than the screen.
  */
-export const pageWideLists = { '& > .MuiList-root': { mx: 1, '& > li': { mx: -1 } } };
+export const pageWideLists = { '& > .MuiList-root': { mx: 1, '& > li': { mx: -1, width: 'auto' } } };
 
 /** Holds a few rows; many stand in a `LongList`. A screen reader tells how many there are. */
 export const RowList = ({ children, ...list }: ListProps) => (
@@ -80,8 +82,9 @@ export const Parts = ({ text, alert }: { text: string } & Pick<ListRowProps, 'al
     </Box>
   ));
 
-/** Keeps "4 L" or "300 ml" on one line. */
-export const withWholeQuantities = (name: string): string => name.replace(/(\d) (?=\p{L}{1,3}(?!\p{L}))/gu, '$1\u00a0');
+/** Keeps "300 ml", "10W-40" or "80/90-14" on one line. */
+export const withWholeQuantities = (name: string): string =>
+  name.replace(/(\d) (?=\p{L}{1,3}(?!\p{L}))/gu, '$1\u00a0').replace(/(\dW|\d\/\d+)-(?=\d)/g, '$1\u2011');
 
 interface TextAndAmountProps {
   amount: ReactNode;

@@ -9,6 +9,7 @@ import { amountFieldText, amountFromField, formatQtyMilli } from '../../core/for
 import type { Row } from '../../core/schema/contract.ts';
 import { DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { ToggleChoice } from '../../screen_pieces/toggle-choice.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { type FreeLine, type FreeLineForm, freeLineFromForm, requireQuantity } from '../order-line-entry.ts';
@@ -35,7 +36,7 @@ export function LineEditDialog({ line, mayChangePrice, wholeUnit }: LineEditDial
     },
   );
   return (
-    <FormDialog form={form} title={line.description} submitLabel="Simpan" submitId="line-save">
+    <FormDialog form={form} title={withWholeQuantities(line.description)} submitLabel="Simpan" submitId="line-save">
       <DecimalField
         label="Jumlah"
         autoFocus={!wantsPrice}
@@ -68,7 +69,7 @@ export function QuantityDialog({ title, unitCode, isDivisible }: QuantityDialogP
     close(qtyMilli);
   });
   return (
-    <FormDialog form={form} title={title} submitLabel="Tambah" submitId="qty-ok">
+    <FormDialog form={form} title={withWholeQuantities(title)} submitLabel="Tambah" submitId="qty-ok">
       <DecimalField
         label="Jumlah"
         unit={unitCode}

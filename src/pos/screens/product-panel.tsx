@@ -4,7 +4,7 @@ import ViewList from '@mui/icons-material/ViewList';
 import Box from '@mui/material/Box';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
-import { CenteredNotice, MinHeightScroll } from 'kovani_mobile_ui';
+import { CenteredNotice, largeLetters, MinHeightScroll } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
@@ -67,7 +67,7 @@ export function ProductPanel({ cart, onAdd, onCode, onOpenScanner }: ProductPane
           event.preventDefault();
           void submit.run();
         }}
-        sx={{ flexWrap: 'wrap', alignItems: 'center', pl: 2, pr: 0.5, pt: 1.5, pb: 1 }}
+        sx={{ flexWrap: 'wrap', alignItems: 'center', pl: 2, pr: 0.5, pt: 1.5, pb: 1, [largeLetters]: { pr: 2 } }}
       >
         <Box sx={{ flex: '1 1 10rem' }}>
           <SearchField

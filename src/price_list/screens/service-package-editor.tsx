@@ -1,6 +1,7 @@
 import Add from '@mui/icons-material/Add';
 import Remove from '@mui/icons-material/Remove';
 import Warranty from '@mui/icons-material/VerifiedUserOutlined';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Card from '@mui/material/Card';
 import IconButton from '@mui/material/IconButton';
@@ -15,7 +16,7 @@ import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.t
 import { call } from '../../screen_pieces/call.ts';
 import { SwitchRow } from '../../screen_pieces/fields.tsx';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
-import { RowList } from '../../screen_pieces/list-row.tsx';
+import { RowList, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { readAgain, useRead } from '../../screen_pieces/use-read.ts';
@@ -42,17 +43,19 @@ export function ServicePackageEditor({ service: { itemId, name, prices } }: { se
     >
       <MaxWidthContainer>
         {prices.length > 1 && (
-          <ChipRow>
-            {prices.map((price) => (
-              <ChoiceChip
-                key={price.variantId}
-                id={`pkg-type-${price.vehicleType}`}
-                label={price.label}
-                selected={price === chosen}
-                onClick={() => setChosen(price)}
-              />
-            ))}
-          </ChipRow>
+          <Box sx={{ mb: 1 }}>
+            <ChipRow>
+              {prices.map((price) => (
+                <ChoiceChip
+                  key={price.variantId}
+                  id={`pkg-type-${price.vehicleType}`}
+                  label={price.label}
+                  selected={price === chosen}
+                  onClick={() => setChosen(price)}
+                />
+              ))}
+            </ChipRow>
+          </Box>
         )}
         {stored?.variantId === chosen.variantId && (
           <PackageForm key={chosen.variantId} name={name} price={chosen.amount} stored={stored} />
@@ -116,10 +119,10 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
             key={part.variantId}
             direction="row"
             data-testid={`pkg-part-${part.name}`}
-            sx={{ alignItems: 'center' }}
+            sx={{ alignItems: 'center', pl: 2, pr: 0.5 }}
           >
             <ListItemText
-              primary={part.name}
+              primary={withWholeQuantities(part.name)}
               secondary={`${formatQtyMilliText(part.qtyMilli)} × ${formatRupiah(part.sellPrice)}`}
             />
             <IconButton aria-label="Kurangi" onClick={() => changeQuantity(part, -1000)}>

@@ -3,9 +3,10 @@ import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
-import { CenteredNotice, useNavigator } from 'kovani_mobile_ui';
+import { CenteredNotice, largeLetters, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { Parts } from '../../screen_pieces/list-row.tsx';
 import { ListScreen } from '../../screen_pieces/list-screen.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
@@ -43,16 +44,7 @@ export function ServicePriceListScreen() {
             key={service.itemId}
             divider
             disablePadding
-            secondaryAction={
-              mayManage && (
-                <Button
-                  data-testid={`service-package-${service.name}`}
-                  onClick={() => push(<ServicePackageEditor service={service} />)}
-                >
-                  Paket
-                </Button>
-              )
-            }
+            sx={{ [largeLetters]: { display: 'block', textAlign: 'right' } }}
           >
             <ListItemButton
               data-testid={`service-${service.name}`}
@@ -62,11 +54,19 @@ export function ServicePriceListScreen() {
             >
               <ListItemText
                 primary={service.name}
-                secondary={detailsOf(service)}
-                // The row itself leaves room for an icon only.
-                sx={{ pr: mayManage ? 6 : 0 }}
+                secondary={<Parts text={detailsOf(service)} />}
+                slotProps={{ primary: { sx: { fontWeight: 600 } } }}
               />
             </ListItemButton>
+            {mayManage && (
+              <Button
+                data-testid={`service-package-${service.name}`}
+                onClick={() => push(<ServicePackageEditor service={service} />)}
+                sx={{ flexShrink: 0, mr: 1 }}
+              >
+                Paket
+              </Button>
+            )}
           </ListItem>
         ))}
       </List>

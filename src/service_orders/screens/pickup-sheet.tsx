@@ -66,6 +66,8 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
   const name = useOrderCustomer(orderId);
   const { payment, credit } = bill;
   const entered = enteredPayment(bill, entry);
+  // Else the large amount above says it.
+  const isTotalTold = payment.billedTotal !== bill.total || credit > 0 || payment.hasTax;
   const needsExcessApproval = bill.needsApproval.excess && excessMethod !== 'STORE_CREDIT';
   const needsApproval = bill.needsApproval.discount || needsExcessApproval;
   const points = entered.creditUsed > 0 ? bill.points?.earned : bill.points?.earnedWithoutBalance;
@@ -117,7 +119,7 @@ function Payment({ orderId, bill: newest, choices, onChoose }: PaymentProps) {
             onChange={(discount) => onChoose({ discount })}
           />
         )}
-        {payment.mode !== 'PREPAID' && (
+        {payment.mode !== 'PREPAID' && isTotalTold && (
           <AmountRow label={withTax('Total', payment.hasTax)} value={formatRupiah(payment.billedTotal)} />
         )}
         {payment.depositUsed > 0 && <AmountRow label="DP terpakai" value={`-${formatRupiah(payment.depositUsed)}`} />}

@@ -6,11 +6,11 @@ import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
-import { AmountRow, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
+import { AmountRow, largeLetters, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { orderStatusLabels } from '../../core/order-statuses.ts';
-import { RowList, TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { Parts, RowList, TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { StatusChip, WashCardBadge } from '../../screen_pieces/status-labels.tsx';
 import { VehicleIcon } from '../../screen_pieces/vehicle-type-picker.tsx';
 import type { VehicleHistory, VehicleVisit } from '../vehicles/vehicle-history.ts';
@@ -47,11 +47,18 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
             <ListItemText primary={vehicle.note} sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }} />
           </ListItem>
         )}
-        <ListItem data-testid="vehicle-owner">
+        <ListItem
+          data-testid="vehicle-owner"
+          sx={{ [largeLetters]: { flexWrap: 'wrap', '& > button': { ml: 'auto' } } }}
+        >
           <ListItemIcon>
             <Person />
           </ListItemIcon>
-          <ListItemText primary={owner?.name ?? 'Pemilik belum diisi'} secondary={owner?.phone} />
+          <ListItemText
+            primary={owner?.name ?? 'Pemilik belum diisi'}
+            secondary={owner?.phone}
+            sx={{ [largeLetters]: { flexBasis: '70%' } }}
+          />
           {onChangeOwner && <Button onClick={onChangeOwner}>Ganti</Button>}
         </ListItem>
       </List>
@@ -91,7 +98,10 @@ const VisitRow = ({ visit, ownerName, onClick }: VisitRowProps) => (
         </>
       }
     >
-      <ListItemText primary={visit.services || visit.number} secondary={visitDetails(visit, ownerName)} />
+      <ListItemText
+        primary={withWholeQuantities(visit.services || visit.number)}
+        secondary={<Parts text={visitDetails(visit, ownerName)} />}
+      />
     </TextAndAmount>
   </ListItemButton>
 );

@@ -14,7 +14,7 @@ interface TechnicalInfoProps {
 
 /** What the app tells of itself, for the user to read and to leave out. */
 export const TechnicalInfo = ({ text, isIncluded, onChange }: TechnicalInfoProps) => (
-  <Accordion disableGutters variant="outlined" data-testid="support-diag">
+  <Accordion data-testid="support-diag">
     <AccordionSummary expandIcon={<ExpandMore />}>
       <ListItemText
         primary="Info teknis yang ikut terkirim"

@@ -14,7 +14,7 @@ import type { FreeLine } from '../../pos/order-line-entry.ts';
 import { FreeLineDialog, QuantityDialog } from '../../pos/screens/order-line-dialogs.tsx';
 import { call } from '../../screen_pieces/call.ts';
 import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
-import { RowList, TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { RowList, TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
@@ -181,7 +181,7 @@ interface ChoiceRowProps {
 const ChoiceRow = ({ id, title, details, price, onClick }: ChoiceRowProps) => (
   <ListItemButton divider data-testid={id} onClick={onClick}>
     <TextAndAmount amount={price !== undefined && formatRupiah(price)}>
-      <ListItemText primary={title} secondary={details} />
+      <ListItemText primary={withWholeQuantities(title)} secondary={details} />
     </TextAndAmount>
   </ListItemButton>
 );

@@ -36,7 +36,12 @@ export function CheckInDoneScreen({ orderId }: { orderId: string }) {
           {queueNo && (
             <div>
               <Typography>Nomor antrean</Typography>
-              <Typography variant="h2" component="p" data-testid="done-queue-no" sx={{ fontWeight: 800 }}>
+              <Typography
+                variant="h2"
+                component="p"
+                data-testid="done-queue-no"
+                sx={{ fontSize: 'min(3.75rem, 20vw)', fontWeight: 800, whiteSpace: 'nowrap' }}
+              >
                 {queueNo}
               </Typography>
             </div>

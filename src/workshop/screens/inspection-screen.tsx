@@ -154,9 +154,10 @@ function GradeButtons({ orderId, point, isChangeable }: PointProps & { isChangea
             minHeight: 48,
             lineHeight: 1.2,
             color: `${gradeColors[grade]}.main`,
-            '&.Mui-selected, &.Mui-selected:hover': {
-              bgcolor: `${gradeColors[grade]}.main`,
-              color: `${gradeColors[grade]}.contrastText`,
+            // As strong as the theme's own colour of what is chosen.
+            '&&.Mui-selected, &&.Mui-selected:hover': {
+              bgcolor: `${gradeColors[grade]}.container`,
+              color: `${gradeColors[grade]}.onContainer`,
             },
           }}
         >

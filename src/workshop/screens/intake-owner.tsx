@@ -45,7 +45,7 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
       ) : (
         <>
           {mayAdd && (
-            <SideBySide>
+            <SideBySide least="12rem">
               <TextField
                 label="Nama pemilik"
                 {...form.field('ownerName')}

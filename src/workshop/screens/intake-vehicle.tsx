@@ -124,7 +124,7 @@ function VehicleFormFields({ form }: { form: Form<IntakeForm> }) {
         />
         <TextField label="Warna" {...form.field('color')} slotProps={words('vehicle-color')} />
       </SideBySide>
-      <Accordion variant="outlined" disableGutters data-testid="vehicle-more">
+      <Accordion data-testid="vehicle-more">
         <AccordionSummary expandIcon={<ExpandMore />}>No. rangka & no. mesin (boleh kosong)</AccordionSummary>
         <AccordionDetails>
           <Stack sx={{ gap: 2 }}>

@@ -1,7 +1,7 @@
 import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
 import Typography from '@mui/material/Typography';
-import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import type { OrderLineRow } from '../order-line-row.ts';
 
 interface OrderLineItemProps {
@@ -15,7 +15,9 @@ export function OrderLineItem({ row, onClick }: OrderLineItemProps) {
   const { key, line, isDeclined, work, decision, part, warranty, amount } = row;
   const contents = (
     <TextAndAmount amount={amount}>
-      <Typography sx={{ textDecoration: isDeclined ? 'line-through' : undefined }}>{line.description}</Typography>
+      <Typography sx={{ textDecoration: isDeclined ? 'line-through' : undefined }}>
+        {withWholeQuantities(line.description)}
+      </Typography>
       <Typography variant="body2" color="textSecondary">
         {work}
       </Typography>

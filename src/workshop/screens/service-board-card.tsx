@@ -7,7 +7,7 @@ import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { clampLines } from 'kovani_mobile_ui';
 import { type OrderStatus, orderStatusOnScreen } from '../../core/order-statuses.ts';
-import { Parts } from '../../screen_pieces/list-row.tsx';
+import { Parts, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { StatusLabel } from '../../screen_pieces/status-labels.tsx';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
 import { boardTimeText, nextBoardStatus, openQuestionsText, promiseText } from '../board-card-text.ts';
@@ -64,7 +64,7 @@ export function ServiceBoardCard({ card, onAdvance }: ServiceBoardCardProps) {
         <Typography sx={clampLines(4)}>{complaint}</Typography>
         {lineSummary && (
           <Typography color="textSecondary" sx={clampLines(4)}>
-            {lineSummary}
+            {withWholeQuantities(lineSummary)}
           </Typography>
         )}
         {staffNames.length > 0 && <Typography>Mekanik: {staffNames.join(', ')}</Typography>}

@@ -8,7 +8,7 @@ import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useNavigator 
 import { formatQtyMilliText } from '../../core/formats.ts';
 import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { call } from '../../screen_pieces/call.ts';
-import { RowList } from '../../screen_pieces/list-row.tsx';
+import { Parts, RowList } from '../../screen_pieces/list-row.tsx';
 import { TextDialog } from '../../screen_pieces/text-dialog.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLinks } from '../../screen_pieces/use-links.ts';
@@ -48,7 +48,7 @@ export function SpecialOrderListScreen() {
                     ? line.description
                     : `${line.description} × ${formatQtyMilliText(line.qtyMilli)}`
                 }
-                secondary={factsOf(line)}
+                secondary={<Parts text={factsOf(line)} />}
               />
             </ListItemButton>
           ))}

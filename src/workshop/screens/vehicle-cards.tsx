@@ -8,7 +8,7 @@ import type { ReactNode } from 'react';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
 import { orderStatusOnScreen } from '../../core/order-statuses.ts';
-import { Parts, TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { Parts, TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { WashCardBadge } from '../../screen_pieces/status-labels.tsx';
 import { VehicleIcon } from '../../screen_pieces/vehicle-type-picker.tsx';
 import { useOpenOrder } from '../../service_orders/screens/open-order.tsx';
@@ -48,7 +48,7 @@ export function VehicleSummaryCard({ known, action }: VehicleSummaryCardProps) {
         />
       </Typography>
       <Typography variant="body2" color="secondary">
-        {visitsText(known)}
+        {withWholeQuantities(visitsText(known))}
       </Typography>
       {washCard.stamps > 0 && <WashCardBadge state={washCard} />}
       {/* Otherwise the field for today's reading says so. */}
