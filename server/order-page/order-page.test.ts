@@ -197,8 +197,8 @@ test('an answer to an estimate that has changed since is refused, and the new on
 });
 
 test.each([
-  ['Asia/Makassar', '16.30 WITA'],
-  ['Asia/Atlantis', '15.30 WIB'],
+  ['Asia/Makassar', '16:30 WITA'],
+  ['Asia/Atlantis', '15:30 WIB'],
 ])('an outlet in %s promises its vehicles for %s', async (timezone, time) => {
   const { database } = counter.store;
   database.execute('UPDATE locations SET timezone = ?', [timezone]);

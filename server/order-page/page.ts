@@ -31,7 +31,7 @@ small { display: block; color: #666 }
 .alert { border: 2px solid #b91c1c; font-weight: 700 }
 label { display: block }
 td label { display: flex }
-h1 + p span { white-space: nowrap }
+h1 + p span { display: inline-block }
 input[type=checkbox] { flex: none; width: 24px; height: 24px; margin: 0 10px 0 0 }
 input[type=tel] { display: block; box-sizing: border-box; width: 9rem; max-width: 100%; margin: 6px 0 16px; padding: 12px; border: 1px solid #888; border-radius: 8px; font-size: 1.3rem; letter-spacing: 4px }
 button { display: block; width: 100%; min-height: 52px; margin: 10px 0 0; border: 2px solid #b91c1c; border-radius: 28px; background: #fff; color: #b91c1c; font: inherit; font-weight: 700 }
@@ -128,7 +128,8 @@ function promisedText({ order, shop }: FoundOrder): string | null {
     ...{ weekday: 'long', day: 'numeric', month: 'long', hour: '2-digit', minute: '2-digit', timeZoneName: 'short' },
     timeZone: shop.timezone,
   }).format(new Date(order.promised_at));
-  return `Janji selesai: ${time}`;
+  // As the shop itself writes times.
+  return `Janji selesai: ${time.replace(/(\d\d)\.(\d\d)/, '$1:$2')}`;
 }
 
 const row = (line: Line, name: Html | string, amount: string, more: string | null = null): Html => html`<tr>

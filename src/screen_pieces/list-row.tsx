@@ -82,9 +82,8 @@ export const Parts = ({ text, alert }: { text: string } & Pick<ListRowProps, 'al
     </Box>
   ));
 
-/** Keeps "300 ml", "10W-40" or "80/90-14" on one line. */
-export const withWholeQuantities = (name: string): string =>
-  name.replace(/(\d) (?=\p{L}{1,3}(?!\p{L}))/gu, '$1\u00a0').replace(/(\dW|\d\/\d+)-(?=\d)/g, '$1\u2011');
+/** Keeps "4 L" or "300 ml" on one line. */
+export const withWholeQuantities = (name: string): string => name.replace(/(\d) (?=\p{L}{1,3}(?!\p{L}))/gu, '$1\u00a0');
 
 interface TextAndAmountProps {
   amount: ReactNode;

@@ -4,7 +4,7 @@ import Badge from '@mui/material/Badge';
 import Box from '@mui/material/Box';
 import ButtonBase from '@mui/material/ButtonBase';
 import Typography from '@mui/material/Typography';
-import { clampLines, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
+import { clampLines, largeLetters, useWideLayout, useWindowSize } from 'kovani_mobile_ui';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilli, formatRupiah } from '../../core/formats.ts';
 import { sumOf } from '../../core/sum-of.ts';
@@ -88,6 +88,8 @@ function ProductTile({ row, inCart, onClick }: { row: CatalogVariantRow; inCart:
       onClick={onClick}
       sx={{
         minHeight: '8.25rem',
+        // Blank lines would push the next goods out of sight.
+        [largeLetters]: { minHeight: 0 },
         p: 1.25,
         display: 'flex',
         flexDirection: 'column',

@@ -57,9 +57,7 @@ function Identity({ user, children }: { user: SignInUser; children?: ReactNode }
     <Stack direction="row" sx={{ gap: 2, alignItems: 'center' }}>
       <PersonAvatar name={user.name} />
       <Stack sx={{ flexGrow: 1, minWidth: 0 }}>
-        <Typography noWrap sx={{ fontWeight: 600 }}>
-          {user.name}
-        </Typography>
+        <Typography sx={{ fontWeight: 600, lineHeight: 1.3, overflowWrap: 'anywhere' }}>{user.name}</Typography>
         <Typography noWrap variant="body2" color="textSecondary">
           {user.username}
         </Typography>
