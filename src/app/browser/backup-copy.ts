@@ -1,5 +1,6 @@
 import type { Sqlite3Static } from '@sqlite.org/sqlite-wasm';
 import type { BackupCopy, BackupOrder } from '../../core/backup-copy.ts';
+import { AppError } from '../../core/errors.ts';
 import type { Progress } from '../../core/long-work.ts';
 import { type CarriedError, restoreError } from '../../core/worker-protocol.ts';
 import { type BackupPlace, enterBackupPlace, removeBackupPlace } from './backup-place.ts';
@@ -58,8 +59,21 @@ async function* makeInWorker(order: BackupOrder): AsyncGenerator<Progress, void,
   }
 }
 
-const ask = (worker: Worker, question: BackupQuestion): Promise<BackupAnswer> =>
-  new Promise((resolve, reject) => {
+/**
+ * Memory runs short, and the browser ends a worker without a word. The longest step of a large store takes an old phone some
+ * seconds, so one that is silent for three minutes is gone. Counted in ticks, as a sleeping app doesn't wait.
+ */
+const tickMs = 10_000;
+const longestSilence = 18;
+
+function ask(worker: Worker, question: BackupQuestion): Promise<BackupAnswer> {
+  let ticking: ReturnType<typeof setInterval>;
+  return new Promise<BackupAnswer>((resolve, reject) => {
+    let ticks = 0;
+    ticking = setInterval(() => {
+      if (++ticks === longestSilence)
+        reject(new AppError('BACKUP_STOPPED', 'Backup terhenti sebelum selesai. Coba lagi.'));
+    }, tickMs);
     worker.onmessage = ({ data }) => resolve(data);
     worker.onerror = (event) => {
       // What it works with tells its failures as answers, so this is about its file. The page needn't hear of it.
@@ -67,4 +81,5 @@ const ask = (worker: Worker, question: BackupQuestion): Promise<BackupAnswer> =>
       reject(incompleteApp(event.message ?? 'the backup worker is missing'));
     };
     worker.postMessage(question);
-  });
+  }).finally(() => clearInterval(ticking));
+}
