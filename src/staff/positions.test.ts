@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { effectivePosition, positionLabel, positionTitle } from './positions.ts';
+import { effectivePosition, positionHere, positionLabel, positionTitle } from './positions.ts';
 
 test.each([
   ['GUDANG', 'CASHIER', 'CASHIER'],
@@ -17,8 +17,14 @@ test.each([
   ['PETUGAS', 'Montir', 'Montir'],
   ['CASHIER', 'Kasir', 'Kasir'],
   [null, 'Petugas', 'Petugas'],
+  [null, 'Petugas (2)', 'Mekanik (2)'],
+  [null, 'Malam (2)', 'Malam (2)'],
 ])('a role of kind %s named %s is shown as %s', (systemRole, name, expected) => {
   expect(positionLabel(systemRole, name)).toBe(expected);
+});
+
+test('the position of a mechanic is called like the role', () => {
+  expect(['PETUGAS', 'CASHIER'].map(positionHere)).toEqual(['Mekanik', 'Kasir']);
 });
 
 test('an unknown position counts as staff', () => {

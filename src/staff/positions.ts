@@ -30,8 +30,15 @@ export function positionTitle(code: string): string {
   return label.charAt(0).toUpperCase() + label.slice(1);
 }
 
+/** A position as this trade calls it. The roles made for it are stored under its `positionTitle`. */
+export const positionHere = (code: string): string => positionLabel(code, positionTitle(code));
+
 /** A role as this trade calls it: a workshop's "Petugas" is a "Mekanik", unless the store named the role itself. */
 export function positionLabel(systemRole: string | null, roleName: string): string {
+  // "Petugas (2)" has its name from the app.
+  const [, title, number] = /^(.+)( \(\d+\))$/.exec(roleName) ?? [];
+  const position = staffPositions.find(({ code }) => positionTitle(code) === title);
+  if (position) return `${positionHere(position.code)}${number}`;
   const role = systemRole as SystemRole;
   const ownLabel = appIdentity.roleLabels[role];
   const isUnnamed = roleName === systemRole || roleName === rolePresets[role]?.label;

@@ -7,7 +7,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { ListRow, RowList } from '../../screen_pieces/list-row.tsx';
 import { ListScreen } from '../../screen_pieces/list-screen.tsx';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import { positionLabel, positionTitle } from '../positions.ts';
+import { positionHere, positionLabel } from '../positions.ts';
 import type { RoleRecord } from '../roles.ts';
 import { RoleFormScreen } from './role-form-screen.tsx';
 
@@ -31,7 +31,7 @@ export function RolesScreen() {
 function RoleRow({ role, onClick }: { role: RoleRecord; onClick: () => void }) {
   const { name, systemRole, position, permissions } = role;
   const isOwner = systemRole === 'OWNER';
-  const ownPosition = systemRole ? '' : ` · jabatan ${positionTitle(position)}`;
+  const ownPosition = systemRole ? '' : ` · jabatan ${positionHere(position)}`;
   return (
     <ListRow
       data-testid={`role-row-${name}`}
