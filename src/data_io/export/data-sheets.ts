@@ -16,6 +16,9 @@ export interface DataSheet {
 
 const quantity = (column: string): string => `${column} / 1000.0`;
 const yesOrNo = (column: string): string => `iif(${column}, 'ya', 'tidak')`;
+/** The user "u" and the outlet "o" of a document. */
+const byWhomAndWhere = (row: string): string =>
+  `LEFT JOIN users u ON u.id = ${row}.user_id LEFT JOIN locations o ON o.id = ${row}.location_id`;
 
 export const dataSheets: readonly DataSheet[] = [
   {
@@ -80,8 +83,7 @@ export const dataSheets: readonly DataSheet[] = [
     file: 'penjualan.xlsx',
     title: 'Penjualan (per nota)',
     row: 's',
-    from: `sales s LEFT JOIN customers c ON c.id = s.customer_id LEFT JOIN users u ON u.id = s.user_id
-      LEFT JOIN locations o ON o.id = s.location_id`,
+    from: `sales s LEFT JOIN customers c ON c.id = s.customer_id ${byWhomAndWhere('s')}`,
     columns: {
       Nomor: 's.number',
       Waktu: 's.at',
@@ -241,8 +243,7 @@ export const dataSheets: readonly DataSheet[] = [
     file: 'pengeluaran.xlsx',
     title: 'Pengeluaran',
     row: 'e',
-    from: `expenses e LEFT JOIN cash_accounts a ON a.id = e.account_id LEFT JOIN users u ON u.id = e.user_id
-      LEFT JOIN locations o ON o.id = e.location_id`,
+    from: `expenses e LEFT JOIN cash_accounts a ON a.id = e.account_id ${byWhomAndWhere('e')}`,
     columns: {
       Nomor: 'e.number',
       Waktu: 'e.at',
@@ -280,8 +281,7 @@ export const dataSheets: readonly DataSheet[] = [
     file: 'terima_barang.xlsx',
     title: 'Terima barang (per faktur)',
     row: 'g',
-    from: `goods_receipts g LEFT JOIN suppliers p ON p.id = g.supplier_id LEFT JOIN users u ON u.id = g.user_id
-      LEFT JOIN locations o ON o.id = g.location_id`,
+    from: `goods_receipts g LEFT JOIN suppliers p ON p.id = g.supplier_id ${byWhomAndWhere('g')}`,
     columns: {
       Nomor: 'g.number',
       Waktu: 'g.at',
