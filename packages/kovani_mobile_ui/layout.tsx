@@ -50,8 +50,6 @@ export function Screen({ title, actions, floating, footer, fixed = false, childr
               minWidth: 0,
               // Two lines hold a receipt's number or the name of some goods, however large the user's letters are.
               ...clampLines(2),
-              fontSize: 'min(1.25rem, 28px)',
-              lineHeight: 1.25,
               overflowWrap: 'anywhere',
             }}
           >
@@ -156,7 +154,14 @@ export function AmountRow({ label, value, strong = false, color, id }: AmountRow
       <Typography sx={{ flexGrow: 1, fontWeight: strong ? 700 : 400 }}>{label}</Typography>
       <Typography
         data-testid={id}
-        sx={{ ml: 'auto', maxWidth: 'max(60%, 12rem)', textAlign: 'right', fontWeight: strong ? 700 : 600, color }}
+        sx={{
+          ml: 'auto',
+          maxWidth: 'min(100%, max(60%, 12rem))',
+          textAlign: 'right',
+          overflowWrap: 'anywhere',
+          fontWeight: strong ? 700 : 600,
+          color,
+        }}
       >
         {value}
       </Typography>

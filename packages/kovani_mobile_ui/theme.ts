@@ -45,7 +45,8 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
     shape: { borderRadius: 12 },
     typography: {
       fontFamily: 'Roboto, system-ui, sans-serif',
-      h6: { fontWeight: 700 },
+      // Titles of screens and dialogs: with large letters, the rest needs the room more.
+      h6: { fontWeight: 700, fontSize: 'min(1.25rem, 28px)', lineHeight: 1.25 },
       button: { textTransform: 'none', fontWeight: 600, fontSize: '1rem', lineHeight: 1.3 },
     },
     components: {

@@ -73,7 +73,14 @@ const AddButton = ({ label, id, onClick }: AddButtonProps) => (
 );
 
 const FloatingAddButton = ({ label, id, onClick }: AddButtonProps) => (
-  <Fab variant="extended" color="primary" data-testid={id} onClick={onClick}>
+  // However large the letters are, it takes one line: it lies over the list.
+  <Fab
+    variant="extended"
+    color="primary"
+    data-testid={id}
+    onClick={onClick}
+    sx={{ fontSize: 'min(1rem, 22px)', whiteSpace: 'nowrap' }}
+  >
     <Add sx={{ mr: 1 }} />
     {label}
   </Fab>

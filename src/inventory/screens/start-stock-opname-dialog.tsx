@@ -36,7 +36,7 @@ export function StartStockOpnameDialog() {
   const form = useForm(everything, async (start) => close((await call.inventory.createStockOpname(start)).id));
   const { scope, variantIds } = form.values;
   return (
-    <FormDialog form={form} title="Mulai stock opname" submitLabel="Mulai">
+    <FormDialog form={form} title="Mulai stok opname" submitLabel="Mulai">
       <Typography>
         Jumlah di sistem dicatat sekarang. Penjualan selama menghitung tetap aman: yang dibukukan hanya selisih
         hitungan.

@@ -13,7 +13,7 @@ import { invalidError } from '../../core/errors.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ConfirmDialog } from '../../screen_pieces/confirm-dialog.tsx';
 import { Draft, useDraft } from '../../screen_pieces/drafts.ts';
-import { pageWideLists } from '../../screen_pieces/list-row.tsx';
+import { Parts, pageWideLists } from '../../screen_pieces/list-row.tsx';
 import { ListHead, ListSearch } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import { RefusedScreen } from '../../screen_pieces/refused-screen.tsx';
@@ -94,9 +94,12 @@ function OpnameCounts({ opname }: { opname: StockOpnameDetail }) {
           <Stack direction="row" useFlexGap sx={{ alignItems: 'center', flexWrap: 'wrap', gap: 1 }}>
             <DocumentStatusChip status={status} />
             <Typography>
-              {isEditable ? counted : countedCount} dari {itemCount} barang dihitung
+              <Parts
+                text={[`${isEditable ? counted : countedCount} dari ${itemCount} barang dihitung`, userName]
+                  .filter(Boolean)
+                  .join(' · ')}
+              />
             </Typography>
-            {userName && <Typography color="textSecondary">· {userName}</Typography>}
           </Stack>
           {note && <Typography variant="body2">Catatan: {note}</Typography>}
           {status !== 'DRAFT' && <UnusedCounts lines={lines} edits={edits} />}

@@ -1,12 +1,9 @@
 import Checklist from '@mui/icons-material/ChecklistRtl';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
-import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { call } from '../../screen_pieces/call.ts';
+import { ListRow } from '../../screen_pieces/list-row.tsx';
 import { ListHead, ListScreen } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
@@ -67,24 +64,13 @@ function OpnameItem({ opname, selected, onClick }: OpnameItemProps) {
     note,
   ];
   return (
-    <ListItemButton divider selected={selected} onClick={onClick}>
-      <ListItemIcon>
-        <Checklist />
-      </ListItemIcon>
-      <ListItemText
-        disableTypography
-        primary={
-          <Stack direction="row" sx={{ alignItems: 'center', gap: 1 }}>
-            <Typography noWrap>{number}</Typography>
-            <DocumentStatusChip status={status} />
-          </Stack>
-        }
-        secondary={
-          <Typography variant="body2" color="textSecondary">
-            {details.filter(Boolean).join(' · ')}
-          </Typography>
-        }
-      />
-    </ListItemButton>
+    <ListRow
+      icon={<Checklist />}
+      title={number}
+      details={details.filter(Boolean).join(' · ')}
+      state={<DocumentStatusChip status={status} />}
+      selected={selected}
+      onClick={onClick}
+    />
   );
 }

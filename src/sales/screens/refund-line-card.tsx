@@ -25,8 +25,9 @@ export function RefundLineCard({ line, chosen, onChange }: RefundLineCardProps) 
   const choose = (wanted: number) => onChange({ qtyMilli: Math.max(0, Math.min(wanted, leftMilli)) });
   return (
     <Card sx={{ px: 1.5, py: 0.5 }}>
-      <Stack direction="row" sx={{ alignItems: 'center' }}>
+      <Stack direction="row" sx={{ alignItems: 'center', flexWrap: 'wrap', justifyContent: 'flex-end' }}>
         <ListItemText
+          sx={{ flex: '1 1 9rem', minWidth: 0 }}
           primary={name}
           secondary={
             leftMilli > 0
