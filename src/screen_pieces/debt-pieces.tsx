@@ -75,7 +75,8 @@ export function DebtItem({ debt, name, references, selected, id, onClick }: Debt
       icon={daysOverdue > 0 ? <Late sx={{ color: 'late.main' }} /> : <OnTime />}
       alert={daysOverdue > 0 && debtStatusLabel(debt)}
       title={name}
-      details={[number, ...references, debtStatusLabel(debt)].filter(Boolean).join(' · ')}
+      // A debt may have the number of the paper behind it.
+      details={[...new Set([number, ...references, debtStatusLabel(debt)])].filter(Boolean).join(' · ')}
       amount={formatRupiah(status === 'OPEN' ? amount - paidAmount : amount)}
       state={debtStatusWord(status)}
       selected={selected}

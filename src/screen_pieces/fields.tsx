@@ -123,6 +123,15 @@ export function PinField({ 'data-testid': id, ...props }: FieldProps) {
   );
 }
 
+/** A ground like that of a field, for what doesn't stand on one already: in a card, a dialog or a list. */
+const ownGround = {
+  px: 1.75,
+  py: 0.5,
+  borderRadius: 1,
+  bgcolor: 'background.paper',
+  '.MuiPaper-root &, .MuiList-root &': { p: 0 },
+};
+
 interface OptionProps {
   label: string;
   hint?: string | undefined;
@@ -145,7 +154,7 @@ export const SwitchRow = ({ label, hint, id, checked, disabled, onChange }: Swit
     labelPlacement="start"
     label={<HintedLabel label={label} hint={hint} />}
     control={<Switch checked={checked} onChange={(_, isOn) => onChange(isOn)} />}
-    sx={{ display: 'flex', minHeight: 48, mx: 0, justifyContent: 'space-between' }}
+    sx={{ display: 'flex', minHeight: 48, mx: 0, justifyContent: 'space-between', ...ownGround }}
   />
 );
 
@@ -174,7 +183,7 @@ interface RadioRowsProps<Value extends string> {
 export const RadioRows = <Value extends string>(props: RadioRowsProps<Value>) => {
   const { label, options, value, onChange, error = false, helperText } = props;
   return (
-    <RadioGroup aria-label={label} value={value} onChange={(_, chosen) => onChange(chosen as Value)}>
+    <RadioGroup aria-label={label} value={value} onChange={(_, chosen) => onChange(chosen as Value)} sx={ownGround}>
       {helperText && (
         // Marked in place of the group, which may be taller than the screen: this is what must come in sight.
         <FormHelperText error={error} aria-invalid={error} tabIndex={-1}>

@@ -1,3 +1,4 @@
+import Box from '@mui/material/Box';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { largeLetters } from 'kovani_mobile_ui';
@@ -19,7 +20,8 @@ interface IconRowProps {
 export const IconRow = ({ icon, id, oneLine = false, actions, children }: IconRowProps) => (
   <Stack direction="row" data-testid={id} sx={{ gap: 1.5, alignItems: 'center', color: 'text.secondary' }}>
     {icon}
-    <TextAndAmount amount={actions}>
+    {/* Icons end where the amounts below them do, and not their buttons. */}
+    <TextAndAmount amount={actions && <Box sx={{ mr: -1.5 }}>{actions}</Box>}>
       <Typography
         color="textPrimary"
         noWrap={oneLine}

@@ -85,6 +85,9 @@ export const Parts = ({ text, alert }: { text: string } & Pick<ListRowProps, 'al
 /** Keeps "4 L" or "300 ml" on one line. */
 export const withWholeQuantities = (name: string): string => name.replace(/(\d) (?=\p{L}{1,3}(?!\p{L}))/gu, '$1\u00a0');
 
+/** Keeps the number of a document on one line, which could end after each hyphen. */
+export const withWholeNumbers = (text: string): string => text.replace(/(?<=\w)-(?=\d)/g, '-\u2060');
+
 interface TextAndAmountProps {
   amount: ReactNode;
   children: ReactNode;

@@ -1,9 +1,10 @@
+import Box from '@mui/material/Box';
 import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Typography from '@mui/material/Typography';
 import { dayLabel } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { Parts, TextAndAmount } from '../../screen_pieces/list-row.tsx';
 import { drawerDayText } from '../drawer-day-text.ts';
 import { type DrawerSummary, expectedCashInDrawer } from '../drawer-figures.ts';
 
@@ -30,8 +31,11 @@ export function CashDayTile({ day, extraLabel, onClick }: CashDayTileProps) {
       >
         <ListItemText
           primary={extraLabel ? `${date} · ${extraLabel}` : date}
-          secondary={drawerDayText(day).join('\n')}
-          slotProps={{ secondary: { sx: { whiteSpace: 'pre-line' } } }}
+          secondary={drawerDayText(day).map((line) => (
+            <Box key={line} component="span" sx={{ display: 'block' }}>
+              <Parts text={line} />
+            </Box>
+          ))}
         />
       </TextAndAmount>
     </ListItemButton>

@@ -150,7 +150,7 @@ interface ModeOptionProps {
 function ModeOption({ mode, tag, hint, selected, onClick }: ModeOptionProps) {
   const Mark = selected ? RadioButtonChecked : RadioButtonUnchecked;
   return (
-    <Card variant="outlined" sx={{ border: selected ? 2 : 1, borderColor: selected ? 'secondary.main' : 'divider' }}>
+    <Card sx={{ border: 2, borderColor: selected ? 'secondary.main' : 'transparent' }}>
       <CardActionArea
         role="radio"
         aria-checked={selected}

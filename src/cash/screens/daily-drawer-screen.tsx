@@ -92,21 +92,23 @@ function TodayInDetail({ day: { summary, countDiffIn, countDiffOut, lastCountAt 
   return (
     <>
       <SectionHeader title="Rincian hari ini" />
-      <AmountRow label="Sisa kemarin" value={formatRupiah(summary.openingCash)} />
-      <AmountRow label="Penjualan tunai" value={formatRupiah(summary.cashSales)} />
-      <AmountRow label="Kas masuk (termasuk DP tunai)" value={formatRupiah(summary.cashIn - countDiffIn)} />
-      <AmountRow label="Kas keluar" value={formatRupiah(countDiffOut - summary.cashOut)} />
-      <AmountRow label="Pelunasan piutang" value={formatRupiah(summary.receivablePayments)} />
-      <AmountRow label="Retur tunai" value={formatRupiah(-summary.cashRefunds)} />
-      <AmountRow strong label="Uang di laci seharusnya" value={formatRupiah(expected - difference)} />
-      {lastCountAt && (
-        <AmountRow
-          label="Selisih hitung"
-          value={formatRupiah(difference)}
-          color={difference === 0 ? 'success.main' : 'error.main'}
-        />
-      )}
-      <AmountRow strong label="Uang di laci" value={formatRupiah(expected)} />
+      <Card sx={{ px: 2, py: 1 }}>
+        <AmountRow label="Sisa kemarin" value={formatRupiah(summary.openingCash)} />
+        <AmountRow label="Penjualan tunai" value={formatRupiah(summary.cashSales)} />
+        <AmountRow label="Kas masuk (termasuk DP tunai)" value={formatRupiah(summary.cashIn - countDiffIn)} />
+        <AmountRow label="Kas keluar" value={formatRupiah(countDiffOut - summary.cashOut)} />
+        <AmountRow label="Pelunasan piutang" value={formatRupiah(summary.receivablePayments)} />
+        <AmountRow label="Retur tunai" value={formatRupiah(-summary.cashRefunds)} />
+        <AmountRow strong label="Uang di laci seharusnya" value={formatRupiah(expected - difference)} />
+        {lastCountAt && (
+          <AmountRow
+            label="Selisih hitung"
+            value={formatRupiah(difference)}
+            color={difference === 0 ? 'success.main' : 'error.main'}
+          />
+        )}
+        <AmountRow strong label="Uang di laci" value={formatRupiah(expected)} />
+      </Card>
     </>
   );
 }
@@ -122,12 +124,14 @@ function NonCashToday({ payments, deposits }: NonCashTodayProps) {
   return (
     <>
       <SectionHeader title="Non-tunai hari ini" />
-      {nonCash.map(({ method, amount }) => (
-        <AmountRow key={method} label={paymentMethodLabel(method)} value={formatRupiah(amount)} />
-      ))}
-      {deposits.map(({ accountId, accountName, amount }) => (
-        <AmountRow key={accountId} label={`Uang muka non-tunai · ${accountName}`} value={formatRupiah(amount)} />
-      ))}
+      <Card sx={{ px: 2, py: 1 }}>
+        {nonCash.map(({ method, amount }) => (
+          <AmountRow key={method} label={paymentMethodLabel(method)} value={formatRupiah(amount)} />
+        ))}
+        {deposits.map(({ accountId, accountName, amount }) => (
+          <AmountRow key={accountId} label={`Uang muka non-tunai · ${accountName}`} value={formatRupiah(amount)} />
+        ))}
+      </Card>
     </>
   );
 }

@@ -1,4 +1,5 @@
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader } from 'kovani_mobile_ui';
@@ -66,7 +67,7 @@ function PaymentMethods({ settings, onChange }: PaymentMethodsProps) {
   return (
     <>
       <SectionHeader title="Metode bayar di HP ini" />
-      <Stack sx={{ gap: 1 }}>
+      <Card sx={{ display: 'grid', gap: 1, px: 2, py: 1 }}>
         <SwitchRow label="Tunai" hint="Selalu aktif" checked disabled onChange={() => undefined} />
         {choosableMethods.map(({ method, label, hint }) => (
           <SwitchRow
@@ -88,7 +89,7 @@ function PaymentMethods({ settings, onChange }: PaymentMethodsProps) {
           checked={requireVerification}
           onChange={(isOn) => onChange({ requireVerification: isOn })}
         />
-      </Stack>
+      </Card>
     </>
   );
 }

@@ -9,7 +9,7 @@ import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatQtyMilli, formatQtyWithUnit, formatRupiah } from '../../core/formats.ts';
 import { PublicPriceSwitch } from '../../directory/screens/public-price-switch.tsx';
 import { movementLabel } from '../../inventory/movement-types.ts';
-import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
+import { TextAndAmount, withWholeNumbers } from '../../screen_pieces/list-row.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import type { StockAdjustmentForm } from '../stock-adjustment-form.ts';
 import type { StockCard, StockCardMovement } from '../stock-card.ts';
@@ -100,7 +100,7 @@ function MovementRow({ movement }: { movement: StockCardMovement }) {
         }
       >
         <ListItemText
-          primary={[...new Set([movementLabel(type), refNumber, reason])].filter(Boolean).join(' · ')}
+          primary={withWholeNumbers([...new Set([movementLabel(type), refNumber, reason])].filter(Boolean).join(' · '))}
           secondary={[formatDayMonthTime(at), userName].filter(Boolean).join(' · ')}
         />
       </TextAndAmount>

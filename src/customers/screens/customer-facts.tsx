@@ -5,6 +5,7 @@ import Address from '@mui/icons-material/HomeOutlined';
 import Notes from '@mui/icons-material/NotesOutlined';
 import Phone from '@mui/icons-material/PhoneOutlined';
 import Box from '@mui/material/Box';
+import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
@@ -23,8 +24,8 @@ export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
   const { customer, code, customer_group, offersPriceGroup, creditLimit, keepsDebts } = detail;
   const { phone, address, email, birthDate, birthDateHidden, notes, contactsMasked } = customer;
   return (
-    <div>
-      <Stack sx={{ gap: 1, mb: 1 }}>
+    <Card sx={{ pt: 1.5, pb: 1 }}>
+      <Stack sx={{ gap: 1, mb: 1, px: 2 }}>
         {phone && (
           <IconRow icon={<Phone />} actions={!contactsMasked && <ContactButtons phone={phone} />}>
             {phone}
@@ -39,14 +40,16 @@ export function CustomerFacts({ detail }: { detail: CustomerDetail }) {
         )}
         {notes && <IconRow icon={<Notes />}>{notes}</IconRow>}
       </Stack>
-      <AmountRow label="Kode" value={code ?? '-'} />
-      {offersPriceGroup && <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />}
-      <AmountRow
-        label="Limit piutang"
-        value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)}
-      />
+      <Box sx={{ px: 2 }}>
+        <AmountRow label="Kode" value={code ?? '-'} />
+        {offersPriceGroup && <AmountRow label="Grup harga" value={customer_group ?? 'Umum'} />}
+        <AmountRow
+          label="Limit piutang"
+          value={creditLimit.unlimited ? 'Tanpa batas' : formatRupiah(creditLimit.limit)}
+        />
+      </Box>
       {keepsDebts && <OpenDebts customer={customer} status={creditLimit} />}
-    </div>
+    </Card>
   );
 }
 

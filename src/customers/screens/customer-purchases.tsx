@@ -1,5 +1,6 @@
 import Voided from '@mui/icons-material/Block';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Card from '@mui/material/Card';
 import Typography from '@mui/material/Typography';
 import { AmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { shortDateText } from '../../core/dates.ts';
@@ -16,9 +17,11 @@ export function CustomerPurchases({ history: { count, total, lastAt, sales } }: 
   return (
     <div>
       <SectionHeader title={`Riwayat belanja (${groupThousands(count)})`} />
-      <AmountRow label="Total belanja (setelah retur)" value={formatRupiah(total)} strong />
-      {lastAt && <AmountRow label="Terakhir belanja" value={shortDateText(new Date(lastAt))} />}
-      {sales.length === 0 && <Typography color="textSecondary">Belum ada transaksi</Typography>}
+      <Card sx={{ px: 2, py: 1, mb: 1 }}>
+        <AmountRow label="Total belanja (setelah retur)" value={formatRupiah(total)} strong />
+        {lastAt && <AmountRow label="Terakhir belanja" value={shortDateText(new Date(lastAt))} />}
+        {sales.length === 0 && <Typography color="textSecondary">Belum ada transaksi</Typography>}
+      </Card>
       <RowList>
         {sales.map((sale) => (
           <ListRow

@@ -1,3 +1,4 @@
+import Card from '@mui/material/Card';
 import ListItemButton, { type ListItemButtonProps } from '@mui/material/ListItemButton';
 import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
@@ -12,10 +13,12 @@ interface DataTileProps extends Pick<ListItemButtonProps, 'disabled' | 'onClick'
 
 /** A way in which data comes or goes. */
 export const DataTile = ({ id, icon: Icon, title, details, ...button }: DataTileProps) => (
-  <ListItemButton disableGutters data-testid={id} {...button}>
-    <ListItemIcon>
-      <Icon />
-    </ListItemIcon>
-    <ListItemText primary={title} secondary={details} />
-  </ListItemButton>
+  <Card>
+    <ListItemButton data-testid={id} {...button}>
+      <ListItemIcon>
+        <Icon />
+      </ListItemIcon>
+      <ListItemText primary={title} secondary={details} />
+    </ListItemButton>
+  </Card>
 );

@@ -1,6 +1,6 @@
 import Globe from '@mui/icons-material/Public';
 import Box from '@mui/material/Box';
-import Stack from '@mui/material/Stack';
+import Card from '@mui/material/Card';
 import { publicSite } from '../../platform/browser/server-address.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
@@ -26,7 +26,7 @@ export function PublicPriceSwitch({ itemId }: { itemId: string }) {
     }
   };
   return (
-    <Stack direction="row" sx={{ alignItems: 'center', gap: 2, mt: 2, color: 'text.secondary' }}>
+    <Card sx={{ display: 'flex', alignItems: 'center', gap: 2, mt: 2, px: 2, py: 1, color: 'text.secondary' }}>
       <Globe />
       <Box sx={{ flexGrow: 1, minWidth: 0, overflowWrap: 'anywhere', color: 'text.primary' }}>
         <SwitchRow
@@ -38,6 +38,6 @@ export function PublicPriceSwitch({ itemId }: { itemId: string }) {
           onChange={change}
         />
       </Box>
-    </Stack>
+    </Card>
   );
 }

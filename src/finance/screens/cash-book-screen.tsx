@@ -132,21 +132,27 @@ function Summary({ book }: { book: CashBook }) {
           </Typography>
         </CardContent>
       </Card>
-      {byUser.length > 0 && <SectionHeader title="Per pegawai" />}
-      {byUser.map((user) => (
-        <AmountRow
-          key={user.userId}
-          label={`${user.name ?? 'Sistem'} (${groupThousands(user.count)})`}
-          value={
-            <>
-              +{formatRupiah(user.inTotal)} / {/* A browser may break the line behind the minus. */}
-              <Box component="span" sx={{ whiteSpace: 'nowrap' }}>
-                -{formatRupiah(user.outTotal)}
-              </Box>
-            </>
-          }
-        />
-      ))}
+      {byUser.length > 0 && (
+        <>
+          <SectionHeader title="Per pegawai" />
+          <Card sx={{ px: 2, py: 1 }}>
+            {byUser.map((user) => (
+              <AmountRow
+                key={user.userId}
+                label={`${user.name ?? 'Sistem'} (${groupThousands(user.count)})`}
+                value={
+                  <>
+                    +{formatRupiah(user.inTotal)} / {/* A browser may break the line behind the minus. */}
+                    <Box component="span" sx={{ whiteSpace: 'nowrap' }}>
+                      -{formatRupiah(user.outTotal)}
+                    </Box>
+                  </>
+                }
+              />
+            ))}
+          </Card>
+        </>
+      )}
       <SectionHeader title={`Mutasi (${groupThousands(count)})`} />
       {count > rows.length && (
         <Typography color="textSecondary">

@@ -10,6 +10,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { PhotoPicture } from '../../sales/screens/photo-picture.tsx';
 import { call } from '../../screen_pieces/call.ts';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { withWholeNumbers } from '../../screen_pieces/list-row.tsx';
 import { useMay } from '../../screen_pieces/session.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useForm } from '../../screen_pieces/use-form.ts';
@@ -73,7 +74,13 @@ function VoidExpenseDialog({ expense: { id, number } }: { expense: ExpenseRow })
     { savedText: 'Pengeluaran dibatalkan' },
   );
   return (
-    <FormDialog form={form} title={`Batalkan ${number}?`} submitLabel="Batalkan" cancelLabel="Kembali" isDangerous>
+    <FormDialog
+      form={form}
+      title={`Batalkan ${withWholeNumbers(number)}?`}
+      submitLabel="Batalkan"
+      cancelLabel="Kembali"
+      isDangerous
+    >
       <TextField autoFocus label="Alasan" {...form.field('reason')} />
     </FormDialog>
   );

@@ -54,9 +54,11 @@ export function OutletCashScreen({ branch: firstBranch }: { branch: string | nul
         {accounts && (
           <>
             <SectionHeader title="Saldo akun" />
-            {accounts.map(({ id, name, balance }) => (
-              <AmountRow key={id} label={name} value={formatRupiah(balance)} />
-            ))}
+            <Card sx={{ px: 2, py: 1 }}>
+              {accounts.map(({ id, name, balance }) => (
+                <AmountRow key={id} label={name} value={formatRupiah(balance)} />
+              ))}
+            </Card>
           </>
         )}
       </MaxWidthContainer>

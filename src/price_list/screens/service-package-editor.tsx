@@ -108,7 +108,9 @@ function PackageForm({ name, price, stored }: PackageFormProps) {
   };
   return (
     <>
-      <AmountRow label="Harga jasa paket" value={formatRupiah(price)} />
+      <Card sx={{ px: 2, py: 1 }}>
+        <AmountRow label="Harga jasa paket" value={formatRupiah(price)} />
+      </Card>
       <SectionHeader title="Part dalam paket" />
       {parts.length === 0 && (
         <Typography color="textSecondary">Belum ada part. Paket tanpa part = jasa biasa.</Typography>

@@ -38,9 +38,13 @@ export function GoodsReceiptContents({ detail, onOpenPayable }: GoodsReceiptCont
       <LongList rows={items} idOf={(item) => item.id}>
         {(item) => <ReceivedItemRow item={item} />}
       </LongList>
-      <Totals receipt={receipt} />
+      <Card sx={{ px: 2, py: 1, mt: 2 }}>
+        <Totals receipt={receipt} />
+      </Card>
       <SectionHeader title="Pembayaran" />
-      <Payment detail={detail} onOpenPayable={onOpenPayable} />
+      <Card sx={{ px: 2, py: 1 }}>
+        <Payment detail={detail} onOpenPayable={onOpenPayable} />
+      </Card>
     </MaxWidthContainer>
   );
 }
@@ -101,7 +105,7 @@ function Payment({ detail, onOpenPayable }: GoodsReceiptContentsProps) {
               startIcon={<Debt />}
               data-testid="receipt-payable"
               onClick={() => onOpenPayable(payable.id)}
-              sx={{ mt: 1 }}
+              sx={{ my: 1 }}
             >
               Lihat utang {payable.number}
             </Button>

@@ -67,7 +67,7 @@ export function ReorderScreen() {
           </Typography>
           {suggestions.length > 0 && (
             <>
-              <Stack direction="row" sx={{ gap: 1 }}>
+              <Stack direction="row" sx={{ flexWrap: 'wrap', columnGap: 1 }}>
                 <Button onClick={() => setExcluded(new Set())}>Pilih semua</Button>
                 <Button onClick={() => setExcluded(new Set(suggestions.map(({ variantId }) => variantId)))}>
                   Kosongkan
@@ -112,14 +112,8 @@ function SuggestionRow({ suggestion, checked, onToggle }: SuggestionRowProps) {
       title={name}
       details={`${stock} · minimum ${formatQtyWithUnit(minStockMilli, unitCode)}`}
       alert={onHandMilli <= 0 && stock}
-      amount={
-        <>
-          Beli {formatQtyWithUnit(suggestedQtyMilli, unitCode)}
-          <Typography variant="body2" color="textSecondary">
-            ± {formatRupiah(estimatedCost)}
-          </Typography>
-        </>
-      }
+      amount={`Beli ${formatQtyWithUnit(suggestedQtyMilli, unitCode)}`}
+      state={`± ${formatRupiah(estimatedCost)}`}
       role="checkbox"
       aria-checked={checked}
       data-testid={`reorder-${variantId}`}

@@ -1,7 +1,6 @@
 import Inactive from '@mui/icons-material/Block';
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Truck from '@mui/icons-material/LocalShippingOutlined';
-import Typography from '@mui/material/Typography';
 import { useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { formatRupiah } from '../../core/formats.ts';
@@ -49,9 +48,9 @@ export function SupplierList({ title, includeInactive, detail, onChosen }: Suppl
             icon={supplier.isActive ? <Truck /> : <Inactive />}
             title={supplier.name}
             details={supplierDetails(supplier)}
-            amount={
-              supplier.payableBalance > 0 ? <Owed amount={supplier.payableBalance} /> : !detail && <ChevronRight />
-            }
+            amount={supplier.payableBalance > 0 && formatRupiah(supplier.payableBalance)}
+            state={supplier.payableBalance > 0 && 'utang'}
+            trailing={supplier.payableBalance === 0 && !detail && <ChevronRight />}
             selected={supplier.id === detail?.openId}
             data-testid={`supplier-${supplier.id}`}
             onClick={() => onChosen(supplier.id)}
@@ -66,12 +65,3 @@ const supplierDetails = ({ code, contactName, phone, isActive, paymentTermDays }
   [code, contactName, phone, !isActive && 'nonaktif', paymentTermDays > 0 && `tempo ${paymentTermDays} hari`]
     .filter(Boolean)
     .join(' · ');
-
-const Owed = ({ amount }: { amount: number }) => (
-  <>
-    {formatRupiah(amount)}
-    <Typography variant="body2" color="textSecondary">
-      utang
-    </Typography>
-  </>
-);

@@ -10,6 +10,7 @@ import Phone from '@mui/icons-material/PhoneOutlined';
 import Alert from '@mui/material/Alert';
 import AlertTitle from '@mui/material/AlertTitle';
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import IconButton from '@mui/material/IconButton';
 import Stack from '@mui/material/Stack';
 import { AmountRow, MaxWidthContainer, Screen, useNavigator } from 'kovani_mobile_ui';
@@ -60,8 +61,10 @@ export function SupplierPanel({ id }: { id: string }) {
             Tidak muncul saat memilih supplier untuk barang masuk. Riwayat tetap ada.
           </Alert>
         )}
-        <ContactRows supplier={supplier} />
-        <Figures detail={detail} />
+        <Card sx={{ px: 2, py: 1.5 }}>
+          <ContactRows supplier={supplier} />
+          <Figures detail={detail} />
+        </Card>
         {mayManage && supplier.active === 1 && (
           <Button
             variant="contained"

@@ -11,6 +11,7 @@ import { validationError } from '../../core/errors.ts';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
+import { withWholeNumbers } from '../../screen_pieces/list-row.tsx';
 import { SaveButton } from '../../screen_pieces/save-button.tsx';
 import {
   completeApproval,
@@ -49,7 +50,7 @@ export function SaleVoidDialog({ saleId }: { saleId: string }) {
   const creditReturn = hasCustomer ? 'saldo & poin pelanggan dikembalikan, ' : '';
   return (
     <>
-      <DialogTitle>Batalkan {number}?</DialogTitle>
+      <DialogTitle>Batalkan {withWholeNumbers(number)}?</DialogTitle>
       <DialogContent ref={form.ref}>
         {isRequested && (
           <Alert severity="info" sx={{ mb: 2 }}>

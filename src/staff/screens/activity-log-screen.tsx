@@ -8,6 +8,7 @@ import { clampLines, SectionHeader } from 'kovani_mobile_ui';
 import { groupThousands } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { ChipRow, ChoiceChip } from '../../screen_pieces/filters.tsx';
+import { withWholeNumbers } from '../../screen_pieces/list-row.tsx';
 import { ListHead, ListScreen } from '../../screen_pieces/list-screen.tsx';
 import { LongList } from '../../screen_pieces/long-list.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
@@ -77,7 +78,7 @@ function ActivityRow({ entry }: { entry: ActivityEntry }) {
     <ListItem component="div" divider sx={{ gap: 1 }}>
       <ListItemIcon sx={{ minWidth: 32 }}>{isSensitive ? <WarningAmber color="warning" /> : <History />}</ListItemIcon>
       <ListItemText
-        primary={activityTitle(entry)}
+        primary={withWholeNumbers(activityTitle(entry))}
         secondary={activityDetails(entry)}
         slotProps={{
           primary: { sx: { fontWeight: isSensitive ? 600 : 400 } },

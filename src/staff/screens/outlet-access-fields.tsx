@@ -1,3 +1,4 @@
+import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
@@ -35,20 +36,23 @@ export function OutletAccessFields({ givable, form }: OutletAccessFieldsProps) {
       <Typography variant="body2" color="textSecondary">
         {meanings[accessMode]}
       </Typography>
-      {accessMode === 'SELECTED' &&
-        outlets.map((outlet) => (
-          <CheckRow
-            key={outlet.id}
-            id={`staff-branch-${outlet.code ?? outlet.id}`}
-            label={labelOf(outlet)}
-            checked={locationIds.includes(outlet.id)}
-            onChange={(isTicked) =>
-              form.change({
-                locationIds: isTicked ? [...locationIds, outlet.id] : locationIds.filter((id) => id !== outlet.id),
-              })
-            }
-          />
-        ))}
+      {accessMode === 'SELECTED' && (
+        <Card sx={{ px: 2, py: 1 }}>
+          {outlets.map((outlet) => (
+            <CheckRow
+              key={outlet.id}
+              id={`staff-branch-${outlet.code ?? outlet.id}`}
+              label={labelOf(outlet)}
+              checked={locationIds.includes(outlet.id)}
+              onChange={(isTicked) =>
+                form.change({
+                  locationIds: isTicked ? [...locationIds, outlet.id] : locationIds.filter((id) => id !== outlet.id),
+                })
+              }
+            />
+          ))}
+        </Card>
+      )}
       {accessMode === 'SINGLE' && (
         <SelectField
           id="staff-single"

@@ -1,4 +1,5 @@
 import Alert from '@mui/material/Alert';
+import Card from '@mui/material/Card';
 import TextField from '@mui/material/TextField';
 import { Screen, useClose } from 'kovani_mobile_ui';
 import {
@@ -15,10 +16,10 @@ import { FormScreen } from '../../screen_pieces/form-screen.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
-import { assignablePositions, positionLabel, positionTitle } from '../positions.ts';
+import { assignablePositions, positionHere, positionLabel } from '../positions.ts';
 import type { RoleRecord } from '../roles.ts';
 
-const positions = assignablePositions.map(({ code }) => ({ id: code, name: positionTitle(code) }));
+const positions = assignablePositions.map(({ code }) => ({ id: code, name: positionHere(code) }));
 
 const positionHint = 'Nama peran mengikuti jabatan (mis. Kasir, Kasir (2)). Jabatan ini yang tampil di Akun Kovani.';
 
@@ -50,7 +51,7 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
         <TextField
           disabled
           label="Jabatan"
-          value={positionTitle(role.position)}
+          value={positionHere(role.position)}
           helperText="Jabatan peran bawaan tetap. Hak aksesnya bisa disesuaikan."
         />
       ) : (
@@ -66,7 +67,7 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
       {editor.systemRole !== 'OWNER' && (
         <Alert severity="info">Anda hanya bisa memberi hak yang Anda miliki sendiri.</Alert>
       )}
-      <div>
+      <Card sx={{ px: 2, py: 1 }}>
         {offeredPermissions.map((key) => (
           <CheckRow
             key={key}
@@ -78,7 +79,7 @@ export function RoleFormScreen({ existing: role }: { existing: RoleRecord | null
             onChange={(isTicked) => form.change({ ticks: { ...ticks, [key]: isTicked } })}
           />
         ))}
-      </div>
+      </Card>
     </FormScreen>
   );
 }

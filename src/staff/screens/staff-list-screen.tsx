@@ -2,6 +2,7 @@ import ChevronRight from '@mui/icons-material/ChevronRight';
 import History from '@mui/icons-material/History';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import IconButton from '@mui/material/IconButton';
 import ListItem from '@mui/material/ListItem';
 import ListItemText from '@mui/material/ListItemText';
@@ -96,12 +97,14 @@ function StaffRow({ user, ...button }: StaffRowProps) {
 const RoleDescriptions = ({ roles }: { roles: readonly RoleRecord[] }) => (
   <Box sx={{ px: 2, pt: 1 }}>
     <SectionHeader title="Peran" />
-    {roles
-      .filter(({ systemRole }) => roleDescription(systemRole))
-      .map(({ id, systemRole, name }) => (
-        <ListItem key={id} component="div" disableGutters disablePadding>
-          <ListItemText primary={positionLabel(systemRole, name)} secondary={roleDescription(systemRole)} />
-        </ListItem>
-      ))}
+    <Card sx={{ px: 2, py: 1 }}>
+      {roles
+        .filter(({ systemRole }) => roleDescription(systemRole))
+        .map(({ id, systemRole, name }) => (
+          <ListItem key={id} component="div" disableGutters disablePadding>
+            <ListItemText primary={positionLabel(systemRole, name)} secondary={roleDescription(systemRole)} />
+          </ListItem>
+        ))}
+    </Card>
   </Box>
 );

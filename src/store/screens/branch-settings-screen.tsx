@@ -127,28 +127,25 @@ function ArchivedOutlets({ outlets, action }: { outlets: readonly OutletRow[]; a
   const archived = outlets.filter(({ archived_at }) => archived_at !== null);
   if (archived.length === 0) return null;
   return (
-    <>
-      <ListItemButton aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+    <RowList>
+      <ListItemButton divider aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
         <ListItemText primary={`Diarsipkan (${archived.length})`} />
         {isOpen ? <ExpandLess /> : <ExpandMore />}
       </ListItemButton>
-      {isOpen && (
-        <RowList>
-          {archived.map((outlet) => (
-            <OutletItem
-              key={outlet.id}
-              outlet={outlet}
-              icon={Archive}
-              facts={[
-                `Diarsipkan ${formatDayMonthTime(outlet.archived_at as string)}`,
-                'Riwayat & laporan tetap tersimpan',
-              ]}
-              action={action}
-            />
-          ))}
-        </RowList>
-      )}
-    </>
+      {isOpen &&
+        archived.map((outlet) => (
+          <OutletItem
+            key={outlet.id}
+            outlet={outlet}
+            icon={Archive}
+            facts={[
+              `Diarsipkan ${formatDayMonthTime(outlet.archived_at as string)}`,
+              'Riwayat & laporan tetap tersimpan',
+            ]}
+            action={action}
+          />
+        ))}
+    </RowList>
   );
 }
 

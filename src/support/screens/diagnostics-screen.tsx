@@ -1,4 +1,5 @@
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
@@ -62,12 +63,12 @@ export function DiagnosticsScreen() {
               if (isOn) await send.run();
             }}
           />
-          <div>
+          <Card sx={{ px: 2, py: 1 }}>
             <Fact label="Terakhir terkirim" value={lastSentAt === null ? 'Belum pernah' : fullDateTime(lastSentAt)} />
             <Fact label="Error menunggu dikirim" value={String(pendingErrors)} />
             {lastError !== null && <Fact label="Gagal terakhir" value={lastError} isError />}
             <Fact label="Contoh isi" value={example} />
-          </div>
+          </Card>
           <ChipRow>
             <SaveButton
               busy={send.busy}

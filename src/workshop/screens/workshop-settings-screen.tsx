@@ -1,3 +1,4 @@
+import Card from '@mui/material/Card';
 import Stack from '@mui/material/Stack';
 import { MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import type { WorkshopMode } from '../../core/identity.ts';
@@ -51,87 +52,91 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
     <Stack sx={{ gap: 1 }}>
       <SectionHeader title="Jenis bengkel" />
       <RadioRows label="Jenis bengkel" options={modes} value={mode} onChange={(chosen) => changeMode.run(chosen)} />
-      <LiftCount count={settings.bays} onChange={(bays) => change({ bays })} />
-      <SwitchRow
-        id="opt-approve"
-        label="Setujui di tempat (bawaan)"
-        hint="Saat kendaraan masuk, estimasi langsung disetujui pelanggan. Matikan untuk bengkel mobil yang mengirim estimasi dulu."
-        checked={settings.approveInStore}
-        onChange={(approveInStore) => change({ approveInStore })}
-      />
-      <SwitchRow
-        id="opt-mechanic"
-        label="Nama mekanik di nota"
-        checked={settings.showMechanic}
-        onChange={(showMechanic) => change({ showMechanic })}
-      />
-      <SettingRow
-        title="Foto saat terima (saran)"
-        details={`Motor ${intakePhotos.MOTOR} · Mobil ${intakePhotos.CAR} foto · maks. ${settings.maxPhotos} per order. Dengan paket cloud foto ikut tersimpan di server (${keptDays.orderPhoto} hari setelah diambil); di HP dihapus otomatis setelah ${keptDays.photoOnDevice} hari.`}
-      />
-      <SwitchRow
-        id="opt-photos-link"
-        label="Foto tampil di tautan pelanggan"
-        hint="Pelanggan melihat foto kondisi & foto inspeksi di halaman status servis."
-        checked={settings.photosOnLink}
-        onChange={(photosOnLink) => change({ photosOnLink })}
-      />
-      <PhotoStorageTile />
-      <SwitchRow
-        id="opt-part-dp"
-        label="DP wajib saat memesan part inden"
-        hint={
-          partDeposit.required
-            ? `DP minimal ${partDeposit.percent}% dari harga part pesanan sebelum part dipesan ke supplier`
-            : 'Mati: part bisa dipesan tanpa DP'
-        }
-        checked={partDeposit.required}
-        onChange={(required) => change({ partDeposit: { ...partDeposit, required } })}
-      />
-      {partDeposit.required && (
-        <SettingRow
-          id="opt-part-dp-edit"
-          title="Besar DP part pesanan"
-          details={`${partDeposit.percent}% dari harga part`}
-          onClick={() => showDialog(<PartDepositDialog partDeposit={partDeposit} />)}
+      <Card sx={{ px: 2, py: 1 }}>
+        <LiftCount count={settings.bays} onChange={(bays) => change({ bays })} />
+        <SwitchRow
+          id="opt-approve"
+          label="Setujui di tempat (bawaan)"
+          hint="Saat kendaraan masuk, estimasi langsung disetujui pelanggan. Matikan untuk bengkel mobil yang mengirim estimasi dulu."
+          checked={settings.approveInStore}
+          onChange={(approveInStore) => change({ approveInStore })}
         />
-      )}
-      <SwitchRow
-        id="opt-auto-reminder"
-        label="Kirim pengingat servis otomatis dari HP ini"
-        hint={
-          canSendMessages
-            ? 'Sekali sehari, kendaraan yang jatuh tempo dikirimi pengingat lewat WhatsApp otomatis. Nyalakan di satu HP saja.'
-            : 'Butuh add-on WhatsApp otomatis. Tanpa itu, kirim pengingat sendiri dari daftar Jatuh tempo servis.'
-        }
-        checked={reminds}
-        onChange={(isOn) => remind.run(isOn)}
-      />
-      <SettingRow
-        id="opt-reminder"
-        title="Servis berikutnya (bawaan)"
-        details={settingsPairText(settings, 'reminder')}
-        onClick={() => showDialog(<PairSettingDialog pair="reminder" settings={settings} />)}
-      />
-      <SettingRow
-        id="opt-warranty"
-        title="Garansi jasa (bawaan)"
-        details={settingsPairText(settings, 'warranty')}
-        onClick={() => showDialog(<PairSettingDialog pair="warranty" settings={settings} />)}
-      />
-      <SettingRow
-        id="opt-stamp"
-        title="Kartu cap servis"
-        details={stampCard.every > 0 ? `Servis ke-${stampCard.every + 1} gratis` : 'Tidak dipakai'}
-        onClick={() => push(<StampCardScreen />)}
-      />
-      <SwitchRow
-        id="opt-commission-parts"
-        label="Komisi juga dari part"
-        hint={'Bawaan: komisi "semua" hanya dari jasa. Part tetap dapat komisi bila diatur khusus per part / kategori.'}
-        checked={settings.commissionOnParts}
-        onChange={(commissionOnParts) => change({ commissionOnParts })}
-      />
+        <SwitchRow
+          id="opt-mechanic"
+          label="Nama mekanik di nota"
+          checked={settings.showMechanic}
+          onChange={(showMechanic) => change({ showMechanic })}
+        />
+        <SettingRow
+          title="Foto saat terima (saran)"
+          details={`Motor ${intakePhotos.MOTOR} · Mobil ${intakePhotos.CAR} foto · maks. ${settings.maxPhotos} per order. Dengan paket cloud foto ikut tersimpan di server (${keptDays.orderPhoto} hari setelah diambil); di HP dihapus otomatis setelah ${keptDays.photoOnDevice} hari.`}
+        />
+        <SwitchRow
+          id="opt-photos-link"
+          label="Foto tampil di tautan pelanggan"
+          hint="Pelanggan melihat foto kondisi & foto inspeksi di halaman status servis."
+          checked={settings.photosOnLink}
+          onChange={(photosOnLink) => change({ photosOnLink })}
+        />
+        <PhotoStorageTile />
+        <SwitchRow
+          id="opt-part-dp"
+          label="DP wajib saat memesan part inden"
+          hint={
+            partDeposit.required
+              ? `DP minimal ${partDeposit.percent}% dari harga part pesanan sebelum part dipesan ke supplier`
+              : 'Mati: part bisa dipesan tanpa DP'
+          }
+          checked={partDeposit.required}
+          onChange={(required) => change({ partDeposit: { ...partDeposit, required } })}
+        />
+        {partDeposit.required && (
+          <SettingRow
+            id="opt-part-dp-edit"
+            title="Besar DP part pesanan"
+            details={`${partDeposit.percent}% dari harga part`}
+            onClick={() => showDialog(<PartDepositDialog partDeposit={partDeposit} />)}
+          />
+        )}
+        <SwitchRow
+          id="opt-auto-reminder"
+          label="Kirim pengingat servis otomatis dari HP ini"
+          hint={
+            canSendMessages
+              ? 'Sekali sehari, kendaraan yang jatuh tempo dikirimi pengingat lewat WhatsApp otomatis. Nyalakan di satu HP saja.'
+              : 'Butuh add-on WhatsApp otomatis. Tanpa itu, kirim pengingat sendiri dari daftar Jatuh tempo servis.'
+          }
+          checked={reminds}
+          onChange={(isOn) => remind.run(isOn)}
+        />
+        <SettingRow
+          id="opt-reminder"
+          title="Servis berikutnya (bawaan)"
+          details={settingsPairText(settings, 'reminder')}
+          onClick={() => showDialog(<PairSettingDialog pair="reminder" settings={settings} />)}
+        />
+        <SettingRow
+          id="opt-warranty"
+          title="Garansi jasa (bawaan)"
+          details={settingsPairText(settings, 'warranty')}
+          onClick={() => showDialog(<PairSettingDialog pair="warranty" settings={settings} />)}
+        />
+        <SettingRow
+          id="opt-stamp"
+          title="Kartu cap servis"
+          details={stampCard.every > 0 ? `Servis ke-${stampCard.every + 1} gratis` : 'Tidak dipakai'}
+          onClick={() => push(<StampCardScreen />)}
+        />
+        <SwitchRow
+          id="opt-commission-parts"
+          label="Komisi juga dari part"
+          hint={
+            'Bawaan: komisi "semua" hanya dari jasa. Part tetap dapat komisi bila diatur khusus per part / kategori.'
+          }
+          checked={settings.commissionOnParts}
+          onChange={(commissionOnParts) => change({ commissionOnParts })}
+        />
+      </Card>
       <WarrantyTermsField terms={settings.warrantyTerms} />
     </Stack>
   );

@@ -1,5 +1,6 @@
 import Download from '@mui/icons-material/Download';
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import Divider from '@mui/material/Divider';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
@@ -46,21 +47,23 @@ function KindGuide({ kind, label, description, columns }: GuideSection) {
         {downloadButton('xlsx', 'Templat Excel')}
         {downloadButton('csv', 'Templat CSV')}
       </ChipRow>
-      <Stack divider={<Divider />}>
-        {columns.map((column) => (
-          <Stack key={column.key} sx={{ py: 1 }}>
-            <Stack direction="row" sx={{ gap: 2, justifyContent: 'space-between' }}>
-              <Typography sx={{ fontWeight: 600, overflowWrap: 'anywhere' }}>{column.key}</Typography>
-              <Typography variant="body2" color={column.required ? 'primary' : 'textSecondary'}>
-                {column.required ? 'Wajib' : 'Opsional'}
+      <Card>
+        <Stack divider={<Divider />} sx={{ px: 2 }}>
+          {columns.map((column) => (
+            <Stack key={column.key} sx={{ py: 1 }}>
+              <Stack direction="row" sx={{ gap: 2, justifyContent: 'space-between' }}>
+                <Typography sx={{ fontWeight: 600, overflowWrap: 'anywhere' }}>{column.key}</Typography>
+                <Typography variant="body2" color={column.required ? 'primary' : 'textSecondary'}>
+                  {column.required ? 'Wajib' : 'Opsional'}
+                </Typography>
+              </Stack>
+              <Typography variant="body2" color="textSecondary">
+                {hintWithExample(column)}
               </Typography>
             </Stack>
-            <Typography variant="body2" color="textSecondary">
-              {hintWithExample(column)}
-            </Typography>
-          </Stack>
-        ))}
-      </Stack>
+          ))}
+        </Stack>
+      </Card>
     </Stack>
   );
 }

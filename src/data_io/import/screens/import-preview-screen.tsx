@@ -6,6 +6,7 @@ import Save from '@mui/icons-material/SaveOutlined';
 import Columns from '@mui/icons-material/ViewColumnOutlined';
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import LinearProgress from '@mui/material/LinearProgress';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
@@ -196,14 +197,14 @@ const Counter = ({
   count: number;
   alert?: boolean;
 }) => (
-  <Box sx={{ p: 1.5, border: 1, borderColor: 'divider', borderRadius: 2 }}>
+  <Card sx={{ p: 1.5 }}>
     <Typography data-testid={id} component="p" variant="h6" color={alert ? 'error' : undefined}>
       {groupThousands(count)}
     </Typography>
     <Typography variant="body2" color="textSecondary">
       {label}
     </Typography>
-  </Box>
+  </Card>
 );
 
 interface SaveBarProps {

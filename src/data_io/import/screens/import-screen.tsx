@@ -69,6 +69,7 @@ export function ImportScreen() {
                 {!isAllowed && <Typography>Anda belum punya akses untuk mengimpor data ini.</Typography>}
                 <Button
                   variant={doneRows === null ? 'contained' : 'outlined'}
+                  color="secondary"
                   startIcon={<UploadFile />}
                   disabled={!isAllowed || runningStep !== null}
                   data-testid={`migration-pick-${step}`}
