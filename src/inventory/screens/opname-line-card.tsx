@@ -107,7 +107,7 @@ function CountResult({ line, edit, isRead }: CountResultProps) {
   const counted = isRead && `Dihitung ${formatQtyWithUnit(countedMilli, unitCode)} · `;
   if (difference === 0) return <Box sx={{ color: 'text.secondary' }}>{counted}Sesuai</Box>;
   return (
-    <Box sx={{ color: difference < 0 ? 'error.main' : 'success.main' }}>
+    <Box sx={{ color: difference < 0 ? 'error.main' : 'success.main', whiteSpace: 'normal' }}>
       {counted}Selisih {difference > 0 && '+'}
       {formatQtyWithUnit(difference, unitCode)}
     </Box>
