@@ -52,7 +52,7 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
     <Stack sx={{ gap: 1 }}>
       <SectionHeader title="Jenis bengkel" />
       <RadioRows label="Jenis bengkel" options={modes} value={mode} onChange={(chosen) => changeMode.run(chosen)} />
-      <Card sx={{ px: 2, py: 1 }}>
+      <Card sx={{ display: 'grid', gap: 1, px: 2, py: 1 }}>
         <LiftCount count={settings.bays} onChange={(bays) => change({ bays })} />
         <SwitchRow
           id="opt-approve"
