@@ -32,6 +32,19 @@ test('a screen that still waits for its first answer shows what has changed mean
   close();
 });
 
+test('the server is asked once, though its answer is noted in the store', async () => {
+  const ask = vi.fn(async () => {
+    void readAgain(['settings']);
+    await new Promise((done) => setTimeout(done));
+    return 'Siap';
+  });
+  const screen = new QueryObserver(readings, { queryKey: ['whatsapp'], queryFn: ask, staleTime: 'static' });
+  const close = screen.subscribe(() => undefined);
+  await vi.waitFor(() => expect(screen.getCurrentResult().data).toBe('Siap'));
+  close();
+  expect(ask).toHaveBeenCalledTimes(1);
+});
+
 test('only what may have changed is read again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const reads: string[] = [];

@@ -36,11 +36,15 @@ export const readings = new QueryClient({
  * so it begins anew.
  */
 export async function readAgain(changed: RestsOn = null): Promise<void> {
-  const old = new Set(readings.getQueryCache().findAll({ predicate: ({ state }) => mayBeOld(state, changed) }));
+  const isOld = (query: Query) => !isAskedOnce(query) && mayBeOld(query.state, changed);
+  const old = new Set(readings.getQueryCache().findAll({ predicate: isOld }));
   const predicate = (query: Query) => old.has(query);
   await readings.cancelQueries({ predicate });
   await readings.invalidateQueries({ predicate });
 }
+
+/** What the server was asked is left alone, also while its answer is on its way: that may be what changed the store. */
+const isAskedOnce = ({ observers }: Query): boolean => observers.some(({ options }) => options.staleTime === 'static');
 
 /** The clock changes answers too, and nobody says so: after a minute, any change is an occasion to look again. */
 function mayBeOld({ data, status, fetchStatus, dataUpdatedAt }: QueryState, changed: RestsOn): boolean {
