@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { drawerDayText } from './drawer-day-text.ts';
+import { drawerDayText, drawerTodayText } from './drawer-day-text.ts';
 
 const summary = {
   openingCash: 100_000,
@@ -30,4 +30,11 @@ test.each([
   ],
 ])('a drawer day in two lines (%#)', (day, lines) => {
   expect(drawerDayText(day)).toEqual(lines);
+});
+
+test.each([
+  [0, 'Hari ini masuk Rp282.000 · keluar Rp25.000'],
+  [3, 'Hari ini masuk Rp282.000 dari 3 transaksi · keluar Rp25.000'],
+])('today with %i sales', (completedCount, line) => {
+  expect(drawerTodayText({ summary: { ...summary, completedCount }, countDiffIn: 0, countDiffOut: 0 })).toBe(line);
 });

@@ -1,5 +1,5 @@
 import { formatRupiah } from '../core/formats.ts';
-import { type CountedDrawer, type DrawerSummary, paidOut, takenIn } from './drawer-figures.ts';
+import { type CountedDrawer, type DrawerSummary, paidOut, type ShiftSummary, takenIn } from './drawer-figures.ts';
 
 type DrawerDay = CountedDrawer & Pick<DrawerSummary, 'lastCountAt'> & { shift: { status: string } };
 
@@ -16,5 +16,9 @@ export function drawerDayText(day: DrawerDay): [string, string] {
 }
 
 /** The day that is going on, in a line. */
-export const drawerTodayText = (day: DrawerSummary): string =>
-  `Hari ini masuk ${formatRupiah(takenIn(day))} dari ${day.summary.completedCount} transaksi · keluar ${formatRupiah(paidOut(day))}`;
+export function drawerTodayText(day: CountedDrawer & { summary: Pick<ShiftSummary, 'completedCount'> }): string {
+  const { completedCount } = day.summary;
+  // Deposits and paid debts bring money without one.
+  const sales = completedCount > 0 ? ` dari ${completedCount} transaksi` : '';
+  return `Hari ini masuk ${formatRupiah(takenIn(day))}${sales} · keluar ${formatRupiah(paidOut(day))}`;
+}
