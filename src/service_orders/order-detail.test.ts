@@ -75,5 +75,11 @@ test('an order is open to its outlet, and on its way to the next one to both', a
     paid_state: '',
     ...stamps,
   });
-  expect(open().pendingTransfer).toEqual({ id: 't', reason: 'Penuh', target: 'Toko Utama' });
+  expect(open().pendingTransfer).toEqual({
+    id: 't',
+    reason: 'Penuh',
+    target: 'Toko Utama',
+    canAccept: true,
+    canCancel: false,
+  });
 });

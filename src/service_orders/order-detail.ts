@@ -9,6 +9,7 @@ import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { getVisibleOrder, otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { type ServiceOrderListItem, selectListItems } from './order-list.ts';
 import { type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
+import { waysToEndTransfer } from './order-transfers.ts';
 
 /** Everything that is known about one order. */
 export interface ServiceOrderDetail {
@@ -25,7 +26,13 @@ export interface ServiceOrderDetail {
   prepaidSale: OrderSale | null;
   /** Why nothing of it can be changed at this outlet. */
   otherBranchNotice: string | null;
-  pendingTransfer: { id: string; reason: string; target: string } | null;
+  pendingTransfer: {
+    id: string;
+    reason: string;
+    target: string;
+    canAccept: boolean;
+    canCancel: boolean;
+  } | null;
 }
 
 export interface OrderEventView {
@@ -70,6 +77,7 @@ export function getServiceOrderDetail(context: RequestContext, orderId: string):
       id: transfer.id,
       reason: transfer.reason,
       target: findLocation(database, transfer.to_location_id)?.name ?? '-',
+      ...waysToEndTransfer(context, transfer),
     },
   };
 }

@@ -52,8 +52,11 @@ test('anybody else’s order waits for the other outlet, which must have the veh
     code: 'IN_TRANSFER',
   });
   const accept = () => store.call.serviceOrders.acceptOrderTransfer(transfer);
+  const offered = async () => (await store.call.workshop.loadServiceOrder(order)).transfer;
   await expect(accept()).rejects.toThrow('Terima order ini dari perangkat cabang Bekasi');
+  expect(await offered()).toMatchObject({ canAccept: false, canCancel: true });
   standAt(branch);
+  expect(await offered()).toMatchObject({ canAccept: true });
   await accept();
   expect(outlet()).toBe(branch);
   await expect(store.call.serviceOrders.cancelOrderTransfer(transfer)).rejects.toThrow('sudah selesai atau dibatalkan');
@@ -66,6 +69,7 @@ test('who works at the other outlet alone finds the order by its plate and takes
   standAt(branch);
   const [coming] = (await store.call.serviceOrders.loadOrderList({ filter: 'all', search: '1234', limit: 9 })).orders;
   const { transfer } = await store.call.workshop.loadServiceOrder(String(coming?.id));
+  expect(transfer).toMatchObject({ canAccept: true, canCancel: false });
   await store.call.serviceOrders.acceptOrderTransfer(String(transfer?.id));
   expect(outlet()).toBe(branch);
 });

@@ -109,12 +109,12 @@ const paidState = ({ paidAmount, billedTotal }: ServiceOrderPaymentState): 'UNPA
 
 /** The other outlet has the vehicle now. */
 export function acceptOrderTransfer(context: RequestContext, transferId: string): void {
-  const { database, session } = context;
+  const { database } = context;
   runInTransaction(database, () => {
     const transfer = getPendingTransfer(database, transferId);
     const { to_location_id: target } = transfer;
     requireOutlet(context, target, 'Cabang tujuan di luar akses Anda');
-    if (session.systemRole !== 'OWNER' && currentLocationId(database) !== target) {
+    if (!standsAt(context, target)) {
       throw invalidError(`Terima order ini dari perangkat cabang ${nameOf(database, target)}`);
     }
     receiveOrder(context, transfer, nowIso());
@@ -141,6 +141,19 @@ export function cancelOrderTransfer(context: RequestContext, transferId: string)
     });
   });
 }
+
+/** Which way a move can be ended by whoever looks at it here. */
+export const waysToEndTransfer = (
+  context: RequestContext,
+  { from_location_id: from, to_location_id: target }: Row<'service_order_transfers'>,
+) => ({
+  canAccept: mayReach(context, target) && standsAt(context, target),
+  canCancel: mayReach(context, from),
+});
+
+/** An owner's word counts at all outlets. */
+const standsAt = ({ database, session }: RequestContext, locationId: string): boolean =>
+  session.systemRole === 'OWNER' || currentLocationId(database) === locationId;
 
 function receiveOrder(context: RequestContext, transfer: Row<'service_order_transfers'>, now: string): void {
   const { database, session } = context;
@@ -172,9 +185,13 @@ function getPendingTransfer(database: AppDatabase, transferId: string): Row<'ser
   return transfer;
 }
 
-function requireOutlet({ database, session }: RequestContext, locationId: string, refusal: string): void {
+function requireOutlet(context: RequestContext, locationId: string, refusal: string): void {
+  if (!mayReach(context, locationId)) throw new AppError('FORBIDDEN', refusal);
+}
+
+function mayReach({ database, session }: RequestContext, locationId: string): boolean {
   const allowed = allowedLocationIds(database, session.userId);
-  if (allowed !== null && !allowed.includes(locationId)) throw new AppError('FORBIDDEN', refusal);
+  return allowed === null || allowed.includes(locationId);
 }
 
 const nameOf = (database: AppDatabase, locationId: string): string => findLocation(database, locationId)?.name ?? '-';

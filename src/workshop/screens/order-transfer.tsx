@@ -11,7 +11,7 @@ import type { ServiceOrderView } from '../order-view.ts';
 export const OrderTransfer = ({ order: { transfer } }: { order: ServiceOrderView }) =>
   transfer && <PendingTransfer {...transfer} />;
 
-function PendingTransfer({ id, target, reason }: NonNullable<ServiceOrderView['transfer']>) {
+function PendingTransfer({ id, target, reason, canAccept, canCancel }: NonNullable<ServiceOrderView['transfer']>) {
   const accept = useAction(call.serviceOrders.acceptOrderTransfer, 'Order diterima di cabang ini');
   const cancel = useAction(call.serviceOrders.cancelOrderTransfer, 'Pemindahan dibatalkan');
   const busy = accept.busy || cancel.busy;
@@ -20,12 +20,16 @@ function PendingTransfer({ id, target, reason }: NonNullable<ServiceOrderView['t
       <AlertTitle>Sedang dipindah ke {target}</AlertTitle>
       {reason}. Order terkunci sampai diterima.
       <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', gap: 1, mt: 1 }}>
-        <Button variant="contained" disabled={busy} data-testid="transfer-receive" onClick={() => accept.run(id)}>
-          Terima di sini
-        </Button>
-        <Button disabled={busy} data-testid="transfer-cancel" onClick={() => cancel.run(id)}>
-          Batalkan pemindahan
-        </Button>
+        {canAccept && (
+          <Button variant="contained" disabled={busy} data-testid="transfer-receive" onClick={() => accept.run(id)}>
+            Terima di sini
+          </Button>
+        )}
+        {canCancel && (
+          <Button variant="outlined" disabled={busy} data-testid="transfer-cancel" onClick={() => cancel.run(id)}>
+            Batalkan pemindahan
+          </Button>
+        )}
       </Stack>
     </Alert>
   );
