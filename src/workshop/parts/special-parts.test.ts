@@ -63,7 +63,7 @@ test('an ordered part stops the work, is asked of its supplier, and is told of w
   });
   expect(getServiceOrderRow(store.database, order).status).toBe('WAITING_PARTS');
   expect(notes()).toEqual([
-    'Part dipesan: Kampas rem ke Sinar (perkiraan datang 2026-03-12)',
+    'Part dipesan: Kampas rem ke Sinar (perkiraan datang 12/03/2026)',
     'Menunggu part pesanan: Kampas rem',
     'Part sudah datang: Kampas rem',
   ]);

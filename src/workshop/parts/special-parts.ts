@@ -6,6 +6,7 @@ import { fail, invalidError, notFoundError } from '../../core/errors.ts';
 import type { OrderStatus } from '../../core/order-statuses.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
+import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { requireSupplier } from '../../purchasing/supplier-records.ts';
 import { pendingSpecialOrderParts, queueOrderAutoMessage } from '../../service_orders/change-status.ts';
 import { markLaterWorkDone } from '../../service_orders/done-work.ts';
@@ -51,7 +52,7 @@ export function orderSpecialPart(
     const ordered = { special_order: 1, supplier_id: supplierId, part_eta: eta, part_arrived_at: null };
     updateWhere(database, 'service_order_lines', { ...ordered, part_receipt_id: null }, 'id = ?', [lineId]);
     const where = supplier ? ` ke ${supplier.name}` : '';
-    const when = eta ? ` (perkiraan datang ${eta})` : '';
+    const when = eta ? ` (perkiraan datang ${formatNumericDate(eta)})` : '';
     addServiceOrderEvent(context, orderId, { at: now, note: `Part dipesan: ${description}${where}${when}` });
     writeAuditLog(database, session.userId, 'PART_ORDER', 'service_orders', {
       entityId: orderId,

@@ -3,6 +3,7 @@ import { type DayKey, localDateOf } from '../../core/dates.ts';
 import { groupThousands } from '../../core/formats.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { nowIso } from '../../core/time.ts';
+import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { billableLinesOfOrders } from '../../service_orders/bill/billable-lines.ts';
 import { keptLines } from '../../service_orders/kept-lines.ts';
 import { workshopKindsSql } from '../../service_orders/order-kinds.ts';
@@ -65,7 +66,7 @@ export function warrantyBlockReason(
   km: number | null,
 ): string | null {
   if (!date && limit === null) return 'Item ini tidak bergaransi';
-  if (date && today > date) return `Garansi sudah lewat (berlaku s.d. ${date})`;
+  if (date && today > date) return `Garansi sudah lewat (berlaku s.d. ${formatNumericDate(date)})`;
   if (limit !== null && km !== null && km > limit) {
     return `Garansi sudah lewat (berlaku s.d. ${groupThousands(limit)} km)`;
   }

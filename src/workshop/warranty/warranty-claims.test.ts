@@ -18,7 +18,7 @@ import type { WarrantyClaim } from './create-claim.ts';
 test.each<[until: [string | null, number | null], km: number | null, reason: string | null]>([
   [[null, null], null, 'Item ini tidak bergaransi'],
   [['2026-03-01', null], 9_999_999, null],
-  [['2026-02-28', 5000], 1, 'Garansi sudah lewat (berlaku s.d. 2026-02-28)'],
+  [['2026-02-28', 5000], 1, 'Garansi sudah lewat (berlaku s.d. 28/02/2026)'],
   [[null, 5000], 5000, null],
   [[null, 5000], 5001, 'Garansi sudah lewat (berlaku s.d. 5.000 km)'],
   [[null, 5000], null, null],
@@ -180,7 +180,7 @@ test('what keeps a claim from being taken is told, and leaves everything as it w
     ['INVALID', '"Rem" tidak ditagih di nota ini', set('DELETE FROM service_order_approvals')],
     [
       'INVALID',
-      'Rem: Garansi sudah lewat (berlaku s.d. 2026-02-28)',
+      'Rem: Garansi sudah lewat (berlaku s.d. 28/02/2026)',
       set("UPDATE service_order_lines SET warranty_until_date = '2026-03-01'"),
     ],
     [
