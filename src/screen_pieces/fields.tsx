@@ -12,6 +12,7 @@ import { clampLines } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { longestPin, pinRule } from '../core/account-checks.ts';
 import { amountFromField, moneyFieldText } from '../core/formats.ts';
+import { Parts } from './list-row.tsx';
 
 /** As a text field, with the stable key on the input itself. Fits `{...form.field('price')}` of `useForm`. */
 type FieldProps = Omit<TextFieldProps, 'type' | 'slotProps'> & { 'data-testid'?: string };
@@ -165,7 +166,7 @@ export const CheckRow = ({ label, hint, problem, id, checked, disabled, onChange
     disabled={disabled}
     label={<HintedLabel label={label} hint={hint} problem={problem} />}
     control={<Checkbox checked={checked} onChange={(_, isTicked) => onChange(isTicked)} />}
-    sx={{ display: 'flex', minHeight: 48 }}
+    sx={{ display: 'flex', minHeight: 48, py: 0.75 }}
   />
 );
 
@@ -209,7 +210,7 @@ const HintedLabel = ({ label, hint, problem }: OptionProps) => (
     {label}
     {hint && (
       <Typography variant="body2" color="textSecondary">
-        {hint}
+        <Parts text={hint} />
       </Typography>
     )}
     {problem && (

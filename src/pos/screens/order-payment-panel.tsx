@@ -32,6 +32,9 @@ interface OrderPaymentPanelProps {
 /** The money side of a service order. */
 export function OrderPaymentPanel({ order, payment }: OrderPaymentPanelProps) {
   const note = orderDifferenceNote(order, payment);
+  const rows = orderPaymentRows(payment);
+  // Nothing is billed yet, or ever, as under warranty.
+  if (rows.length === 0 && paymentBadge(payment) === null) return null;
   return (
     <Card data-testid="payment-panel" sx={{ p: 2 }}>
       <Stack
@@ -44,7 +47,7 @@ export function OrderPaymentPanel({ order, payment }: OrderPaymentPanelProps) {
         </Typography>
         <PaymentStatusBadge payment={payment} />
       </Stack>
-      {orderPaymentRows(payment).map((row, index) => (
+      {rows.map((row, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: two lines of an order may read the same
         <AmountRow key={index} {...row} />
       ))}

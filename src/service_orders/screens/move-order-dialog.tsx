@@ -4,6 +4,7 @@ import { useClose } from 'kovani_mobile_ui';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { FormDialog } from '../../screen_pieces/form-dialog.tsx';
+import { withWholeNumbers } from '../../screen_pieces/list-row.tsx';
 import { SelectField } from '../../screen_pieces/select-field.tsx';
 import { useForm } from '../../screen_pieces/use-form.ts';
 import type { OutletChoice } from '../order-transfers.ts';
@@ -30,7 +31,7 @@ export function MoveOrderDialog({ order: { id, number }, targets }: MoveOrderDia
   return (
     <FormDialog
       form={form}
-      title={`Pindah ${number}`}
+      title={`Pindah ${withWholeNumbers(number)}`}
       submitLabel="Kirim"
       submitId="transfer-send"
       isReady={toLocationId !== null}

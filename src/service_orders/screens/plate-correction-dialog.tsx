@@ -32,7 +32,9 @@ export function PlateCorrectionDialog({ vehicle: { id, plate } }: Pick<VehicleHi
   });
   return (
     <FormDialog form={form} title="Ubah plat" submitLabel="Simpan" submitId="plate-change-save">
-      <Typography>Untuk plat yang salah ketik. Riwayat servis {plate} ikut pindah ke plat yang benar.</Typography>
+      <Typography>
+        Untuk plat yang salah ketik. Riwayat servis {plate.replaceAll(' ', '\u00a0')} ikut pindah ke plat yang benar.
+      </Typography>
       <PlateField label="Plat yang benar" {...form.field('plate')} />
       {needsApproval && <SupervisorApprovalPanel reason="Mengubah plat perlu persetujuan supervisor." form={form} />}
     </FormDialog>

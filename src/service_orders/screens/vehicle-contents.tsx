@@ -1,6 +1,7 @@
 import Note from '@mui/icons-material/NotesOutlined';
 import Person from '@mui/icons-material/PersonOutlined';
 import Button from '@mui/material/Button';
+import Card from '@mui/material/Card';
 import List from '@mui/material/List';
 import ListItem from '@mui/material/ListItem';
 import ListItemButton from '@mui/material/ListItemButton';
@@ -9,7 +10,7 @@ import ListItemText from '@mui/material/ListItemText';
 import { AmountRow, largeLetters, MaxWidthContainer, SectionHeader } from 'kovani_mobile_ui';
 import { formatDayMonthTime } from '../../core/dates.ts';
 import { formatRupiah } from '../../core/formats.ts';
-import { orderStatusLabels } from '../../core/order-statuses.ts';
+import { statusLabelsOnScreen } from '../../core/order-statuses.ts';
 import { Parts, RowList, TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { StatusChip, WashCardBadge } from '../../screen_pieces/status-labels.tsx';
 import { VehicleIcon } from '../../screen_pieces/vehicle-type-picker.tsx';
@@ -63,9 +64,11 @@ export function VehicleContents({ history, onChangeOwner }: VehicleContentsProps
         </ListItem>
       </List>
       {washCard.needed > 0 && <WashCardBadge state={washCard} />}
-      <AmountRow label="Datang" value={`${visitCount}×`} />
-      <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
-      {totalPaid !== null && <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />}
+      <Card sx={{ px: 2, py: 1 }}>
+        <AmountRow label="Datang" value={`${visitCount}×`} />
+        <AmountRow label="Sudah diambil" value={`${pickedUpCount}×`} />
+        {totalPaid !== null && <AmountRow label="Total belanja" value={formatRupiah(totalPaid)} strong />}
+      </Card>
       <SectionHeader title="Riwayat servis" />
       <RowList>
         {visits.length === 0 && (
@@ -94,7 +97,7 @@ const VisitRow = ({ visit, ownerName, onClick }: VisitRowProps) => (
         <>
           {visit.total !== null && formatRupiah(visit.total)}
           <br />
-          <StatusChip status={visit.status} labels={orderStatusLabels} />
+          <StatusChip status={visit.status} labels={statusLabelsOnScreen} />
         </>
       }
     >

@@ -14,6 +14,7 @@ export const LiftCount = ({ count, onChange }: LiftCountProps) => (
     <ListItemText
       primary="Jumlah lift / tempat kerja"
       secondary={count === 0 ? 'Tidak memakai lift' : `${count} lift`}
+      sx={{ my: 0 }}
     />
     <IconButton aria-label="Kurangi" disabled={count < 1} onClick={() => onChange(count - 1)}>
       <Remove />

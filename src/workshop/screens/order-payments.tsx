@@ -1,5 +1,6 @@
 import ChevronRight from '@mui/icons-material/ChevronRight';
 import Receipt from '@mui/icons-material/ReceiptLongOutlined';
+import Box from '@mui/material/Box';
 import { AmountRow, useNavigator } from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { OrderPaymentPanel } from '../../pos/screens/order-payment-panel.tsx';
@@ -16,26 +17,34 @@ export function OrderPayments({ order }: { order: ServiceOrderView }) {
   if (!order.money) return null;
   const { payment, sales } = order.money;
   return (
-    <div>
+    <>
       {order.status !== 'CANCELLED' && <OrderPaymentPanel order={order} payment={payment} />}
-      <RowList>
-        {sales.map(({ id, number, grandTotal, isVoided }) => {
-          const title = `Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`;
-          const amount = formatRupiah(grandTotal);
-          if (!maySeeSales) return <AmountRow key={id} label={title} value={amount} />;
-          return (
-            <ListRow
-              key={id}
-              icon={<Receipt />}
-              title={title}
-              details="Lihat struk, kirim WA, retur, atau batalkan"
-              amount={amount}
-              trailing={<ChevronRight />}
-              onClick={() => push(<SaleDetailPanel id={id} />)}
-            />
-          );
-        })}
-      </RowList>
-    </div>
+      {sales.length > 0 && (
+        <RowList>
+          {sales.map(({ id, number, grandTotal, isVoided }) => {
+            const title = `Dibayar: ${number}${isVoided ? ' (dibatalkan)' : ''}`;
+            const amount = formatRupiah(grandTotal);
+            if (!maySeeSales) {
+              return (
+                <Box key={id} sx={{ px: 2, py: 1 }}>
+                  <AmountRow label={title} value={amount} />
+                </Box>
+              );
+            }
+            return (
+              <ListRow
+                key={id}
+                icon={<Receipt />}
+                title={title}
+                details="Lihat struk, kirim WA, retur, atau batalkan"
+                amount={amount}
+                trailing={<ChevronRight />}
+                onClick={() => push(<SaleDetailPanel id={id} />)}
+              />
+            );
+          })}
+        </RowList>
+      )}
+    </>
   );
 }

@@ -1,14 +1,11 @@
 import Chat from '@mui/icons-material/ChatOutlined';
 import Parcel from '@mui/icons-material/Inventory2Outlined';
 import Button from '@mui/material/Button';
-import ListItemButton from '@mui/material/ListItemButton';
-import ListItemIcon from '@mui/material/ListItemIcon';
-import ListItemText from '@mui/material/ListItemText';
 import { CenteredNotice, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
 import { formatQtyMilliText } from '../../core/formats.ts';
 import { formatNumericDate } from '../../printing/receipt-lines.ts';
 import { call } from '../../screen_pieces/call.ts';
-import { Parts, RowList } from '../../screen_pieces/list-row.tsx';
+import { ListRow, RowList } from '../../screen_pieces/list-row.tsx';
 import { TextDialog } from '../../screen_pieces/text-dialog.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLinks } from '../../screen_pieces/use-links.ts';
@@ -33,24 +30,18 @@ export function SpecialOrderListScreen() {
       <MaxWidthContainer>
         <RowList>
           {lines.map((line) => (
-            <ListItemButton
+            <ListRow
               key={line.id}
-              divider
               data-testid={`ordered-${line.orderNumber}-${line.description}`}
+              icon={<Parcel />}
+              title={
+                line.qtyMilli === null
+                  ? line.description
+                  : `${line.description} ×\u00a0${formatQtyMilliText(line.qtyMilli)}`
+              }
+              details={factsOf(line)}
               onClick={() => push(<ServiceOrderDetailScreen id={line.orderId} />)}
-            >
-              <ListItemIcon>
-                <Parcel />
-              </ListItemIcon>
-              <ListItemText
-                primary={
-                  line.qtyMilli === null
-                    ? line.description
-                    : `${line.description} × ${formatQtyMilliText(line.qtyMilli)}`
-                }
-                secondary={<Parts text={factsOf(line)} />}
-              />
-            </ListItemButton>
+            />
           ))}
         </RowList>
         <SupplierButtons lines={lines} />

@@ -1,3 +1,4 @@
+import Card from '@mui/material/Card';
 import Typography from '@mui/material/Typography';
 import { Screen, SectionHeader, useClose } from 'kovani_mobile_ui';
 import { amountFieldText, amountFromField } from '../../core/formats.ts';
@@ -47,20 +48,24 @@ function StampCardForm({ stampCard, services }: StampCardPage) {
       />
       <div>
         <SectionHeader title="Jasa yang dapat cap" />
-        <Typography variant="body2" color="textSecondary">
+        <Typography variant="body2" color="textSecondary" sx={{ mb: 1 }}>
           Tidak memilih apa pun = semua jasa dapat cap.
         </Typography>
-        {services.map(({ itemId, name }) => (
-          <CheckRow
-            key={itemId}
-            id={`stamp-item-${name}`}
-            label={name}
-            checked={itemIds.includes(itemId)}
-            onChange={(isTicked) =>
-              form.change({ itemIds: isTicked ? [...itemIds, itemId] : itemIds.filter((id) => id !== itemId) })
-            }
-          />
-        ))}
+        {services.length > 0 && (
+          <Card sx={{ px: 2, py: 1 }}>
+            {services.map(({ itemId, name }) => (
+              <CheckRow
+                key={itemId}
+                id={`stamp-item-${name}`}
+                label={name}
+                checked={itemIds.includes(itemId)}
+                onChange={(isTicked) =>
+                  form.change({ itemIds: isTicked ? [...itemIds, itemId] : itemIds.filter((id) => id !== itemId) })
+                }
+              />
+            ))}
+          </Card>
+        )}
       </div>
     </FormScreen>
   );

@@ -10,7 +10,13 @@ export function useMechanicPicker(): (title: string, currentId?: string | null) 
   return async (title, currentId) => {
     const nobody: Choice<string | null> = { answer: null, icon: Nobody, label: 'Belum ditentukan' };
     const staff = (await call.workshop.workshopMechanics()).map(
-      ({ id, name }): Choice<string | null> => ({ answer: id, icon: Person, label: name, id: `mechanic-${name}` }),
+      ({ id, name }): Choice<string | null> => ({
+        answer: id,
+        icon: Person,
+        // No line begins with the dot.
+        label: name.replace(' · ', '\u00a0· '),
+        id: `mechanic-${name}`,
+      }),
     );
     const choices = [nobody, ...staff].map((choice) => ({ ...choice, selected: choice.answer === currentId }));
     return showSheet<string | null>(<ChoiceSheet title={title} choices={choices} />);

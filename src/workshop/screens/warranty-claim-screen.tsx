@@ -1,3 +1,4 @@
+import Card from '@mui/material/Card';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader, useClose } from 'kovani_mobile_ui';
@@ -47,23 +48,26 @@ export function WarrantyClaimScreen({ vehicleId }: { vehicleId: string }) {
       />
       <SectionHeader title="Pilih item yang diklaim" />
       {lines?.length === 0 && <Typography>Belum ada servis bergaransi untuk kendaraan ini.</Typography>}
-      {lines?.map(({ id, orderId, description, terms, blockReason }) => (
-        <CheckRow
-          key={id}
-          id={`claim-line-${id}`}
-          label={description}
-          hint={terms}
-          problem={blockReason}
-          checked={chosen.some((line) => line.id === id)}
-          disabled={blockReason !== null || (chosen[0] !== undefined && chosen[0].orderId !== orderId)}
-          onChange={(isTicked) => tick(id, isTicked)}
-        />
-      ))}
+      {lines && lines.length > 0 && (
+        <Card sx={{ px: 2, py: 1 }}>
+          {lines.map(({ id, orderId, description, terms, blockReason }) => (
+            <CheckRow
+              key={id}
+              id={`claim-line-${id}`}
+              label={description}
+              hint={terms}
+              problem={blockReason}
+              checked={chosen.some((line) => line.id === id)}
+              disabled={blockReason !== null || (chosen[0] !== undefined && chosen[0].orderId !== orderId)}
+              onChange={(isTicked) => tick(id, isTicked)}
+            />
+          ))}
+        </Card>
+      )}
       <TextField
         label="Keluhan pelanggan"
         placeholder="mis. rem bunyi lagi"
         multiline
-        maxRows={2}
         {...form.field('problem')}
         slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'claim-problem' } }}
       />

@@ -14,7 +14,6 @@ export function WarrantyTermsField({ terms }: { terms: string }) {
       <SectionHeader title="Syarat garansi di nota" />
       <TextField
         multiline
-        maxRows={3}
         {...form.field('terms')}
         slotProps={{
           htmlInput: { maxLength: 300, 'aria-label': 'Syarat garansi di nota', 'data-testid': 'opt-terms' },

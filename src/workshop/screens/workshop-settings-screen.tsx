@@ -5,6 +5,7 @@ import type { WorkshopMode } from '../../core/identity.ts';
 import { keptDays } from '../../core/kept-days.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { RadioRows, SwitchRow } from '../../screen_pieces/fields.tsx';
+import { Parts } from '../../screen_pieces/list-row.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { readings, useRead } from '../../screen_pieces/use-read.ts';
 import type { WorkshopSettings } from '../../store/workshop-settings.ts';
@@ -52,7 +53,7 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
     <Stack sx={{ gap: 1 }}>
       <SectionHeader title="Jenis bengkel" />
       <RadioRows label="Jenis bengkel" options={modes} value={mode} onChange={(chosen) => changeMode.run(chosen)} />
-      <Card sx={{ display: 'grid', gap: 1, px: 2, py: 1 }}>
+      <Card sx={{ display: 'grid', gap: 2, px: 2, py: 1.5 }}>
         <LiftCount count={settings.bays} onChange={(bays) => change({ bays })} />
         <SwitchRow
           id="opt-approve"
@@ -112,13 +113,13 @@ function Settings({ settings, reminds, canSendMessages }: WorkshopSettingsPage) 
         <SettingRow
           id="opt-reminder"
           title="Servis berikutnya (bawaan)"
-          details={settingsPairText(settings, 'reminder')}
+          details={<Parts text={settingsPairText(settings, 'reminder')} />}
           onClick={() => showDialog(<PairSettingDialog pair="reminder" settings={settings} />)}
         />
         <SettingRow
           id="opt-warranty"
           title="Garansi jasa (bawaan)"
-          details={settingsPairText(settings, 'warranty')}
+          details={<Parts text={settingsPairText(settings, 'warranty')} />}
           onClick={() => showDialog(<PairSettingDialog pair="warranty" settings={settings} />)}
         />
         <SettingRow
