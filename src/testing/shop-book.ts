@@ -31,6 +31,8 @@ interface Written {
   table: TableName;
   before: Row | null;
   after: Row | null;
+  /** What it was each time that it was written: who empties something and fills it in again has decided it anew. */
+  earlier: readonly (Row | null)[];
 }
 
 /** What of a row a deed has changed. */
@@ -82,12 +84,12 @@ function partsOf(table: TableName, row: Row | null): Parts {
 }
 
 /** Where a row counts as a whole, whoever writes it has decided all of it. */
-function changedParts({ table, before, after }: Written): Parts {
-  const old = partsOf(table, before);
+function changedParts({ table, earlier, after }: Written): Parts {
+  const old = earlier.map((row) => partsOf(table, row));
   const definition: TableDefinition = allTables[table];
   const isWhole = !definition.merge?.parts && after !== null;
   const changed = [...partsOf(table, after)].filter(
-    ([part, value]) => old.get(part) !== value || (isWhole && part === wholeRow),
+    ([part, value]) => old.some((parts) => parts.get(part) !== value) || (isWhole && part === wholeRow),
   );
   return new Map(after ? changed : [[wholeRow, 'deleted']]);
 }
@@ -296,7 +298,8 @@ function readWritten(database: AppDatabase): Written[] {
     const named = (after ?? before) as Row;
     if (filter && !filter.values.includes(String(named[filter.column]))) continue;
     const id = `${table} ${key.map((column) => named[column]).join('|')}`;
-    rows.set(id, { table, id, before: rows.has(id) ? (rows.get(id) as Written).before : before, after });
+    const earlier = [...(rows.get(id)?.earlier ?? []), before];
+    rows.set(id, { table, id, before: earlier[0] as Row | null, after, earlier });
   }
   return [...rows.values()].filter(({ before, after }) => before || after);
 }
