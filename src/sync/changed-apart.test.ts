@@ -129,3 +129,15 @@ test.each(changes)('both are there after the server went back to a backup: %s', 
   await goBack();
   await expectBoth(row, sql);
 });
+
+test('a phone whose clock is ahead tells a server that went back to a backup only what it has changed', async () => {
+  const goBack = await backUpStore(String(loadSyncSettings(mechanic.store.database).storeId));
+  const change = (device: Device, phone: string, notes: string | null) =>
+    devices.on(device, ({ call }) => call.customers.updateCustomer(customer, { name: 'Tono', phone, notes }));
+  await change(counter, '081200001111', 'Ramah');
+  await devices.sync(counter);
+  await goBack();
+  await change(counter, '081200001111', 'Ramah sekali');
+  await change(mechanic, '081299998888', null);
+  await expectBoth('081299998888 Ramah sekali', 'SELECT phone, notes FROM customers');
+});

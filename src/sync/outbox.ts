@@ -125,5 +125,7 @@ export function unsentChanges(
   const changedAt = entries
     .map(({ parts, at }) => (parts === null ? [wholeRow] : parts.split('\n').filter(Boolean)).map((part) => [part, at]))
     .reduce<PartTimes>((latest, times) => latestTimes(latest, Object.fromEntries(times)), {});
-  return { changedAt, ...(first.formerAt !== null && { formerAt: first.formerAt }) };
+  // Where each part has its time, the server needn't take this one for those that it doesn't know.
+  if (first.formerAt === null || wholeRow in changedAt) return { changedAt };
+  return { changedAt, formerAt: first.formerAt };
 }

@@ -57,6 +57,17 @@ export function buildPushBatch(database: AppDatabase): PushBatch {
   return batch;
 }
 
+/**
+ * The same rows for a server that went back to a backup. By now the outbox also tells when their other parts were changed,
+ * which it may have forgotten. What was deleted meanwhile follows with the next batch.
+ */
+export const readAgain = (database: AppDatabase, changes: readonly Change[]): Change[] =>
+  changes.map((change) => {
+    const table = syncedTables(database).get(change.table);
+    const now = table && currentState(database, table, change.id, change.updatedAt);
+    return now?.op === change.op ? now : change;
+  });
+
 function currentState(database: AppDatabase, table: SyncedTable, rowId: string, at: string): Change {
   const key = rowKeyValues(table, rowId);
   const row = key && selectRowByKey(database, table, key);

@@ -4,7 +4,7 @@ import { loadSyncSettings, noteSyncProgress } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
 import { newlyHeard, noteExchanged } from './exchanged-rows.ts';
 import { pendingOutboxCount } from './outbox.ts';
-import { acknowledgePushed, buildPushBatch, noteSending, type PushBatch } from './push-batch.ts';
+import { acknowledgePushed, buildPushBatch, noteSending, type PushBatch, readAgain } from './push-batch.ts';
 import { withReregistration } from './registration.ts';
 import { marksOf, pushShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
@@ -40,9 +40,9 @@ async function sendBatch(services: AppServices, batch: PushBatch): Promise<{ tab
   const { id: batchId, changes } = batch;
   const { database, serverAccess } = services;
   noteSending(database, batch);
-  const { ownMark, heardUpTo, ignored } = await withReregistration(services, () => {
+  const { ownMark, heardUpTo, ignored } = await withReregistration(services, (isAgain) => {
     const marks = marksOf(loadSyncSettings(database));
-    const json = { batchId, changes, ...marks };
+    const json = { batchId, changes: isAgain ? readAgain(database, changes) : changes, ...marks };
     return syncRequest(serverAccess, { method: 'POST', path: '/api/v1/sync/push', json }, pushShape);
   });
   noteExchanged(database, batch.covered, heardUpTo);

@@ -56,12 +56,15 @@ export async function ensureRegisteredVersion(services: AppServices): Promise<vo
 }
 
 /** Sends a request of a device that the server may have forgotten, such as after it was restored from a backup. */
-export async function withReregistration<Answer>(services: AppServices, send: () => Promise<Answer>): Promise<Answer> {
+export async function withReregistration<Answer>(
+  services: AppServices,
+  send: (isAgain: boolean) => Promise<Answer>,
+): Promise<Answer> {
   try {
-    return await send();
+    return await send(false);
   } catch (error) {
     if (!hasCode(error, 'DEVICE_NOT_REGISTERED') || !(await registerAgain(services))) throw error;
-    return send();
+    return send(true);
   }
 }
 
