@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { RowChange } from '../core/schema/contract.ts';
+import { updateWhere } from '../core/database/rows.ts';
+import type { Row, RowChange } from '../core/schema/contract.ts';
+import { writeSilently } from '../core/sync-settings.ts';
 import { latestApprovalsByLine, serviceOrderApprovals } from '../service_orders/line-approvals.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
@@ -40,6 +42,18 @@ test('who reads the estimate while a line is split must not agree to one half al
   const id = addOrder(store);
   await store.call.workshop.splitLine(id, addOrderLine(store, id), null);
   expect(workshopDetails(getServiceOrderRow(store.database, id)).estimateRev).toBe(1);
+});
+
+test('a line is not split again while only one half has come from another phone', async () => {
+  const { database, call } = store;
+  const id = addOrder(store);
+  const lineId = addOrderLine(store, id);
+  const [{ qty_milli, updated_at }] = serviceOrderLines(database, id) as [Row<'service_order_lines'>];
+  await call.workshop.splitLine(id, lineId, second);
+  writeSilently(database, () =>
+    updateWhere(database, 'service_order_lines', { qty_milli, updated_at }, 'id = ?', [lineId]),
+  );
+  await expect(call.workshop.splitLine(id, lineId, second)).rejects.toThrow('Baris ini sudah dibagi di HP lain');
 });
 
 test.each<[string, RowChange<'service_orders'>, RowChange<'service_order_lines'>, string]>([

@@ -1,5 +1,5 @@
 import { writeAuditLog } from '../core/audit.ts';
-import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { hasRow, insertRow, updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { stableTextId, uuidV7 } from '../core/ids.ts';
@@ -34,6 +34,10 @@ export function splitLine(
     const stamps = { created_at: now, updated_at: now };
     // Two phones may split the same line: it still is one piece of work, in two halves.
     const newLineId = stableTextId(`line-half|${lineId}|${line.updated_at}`);
+    if (hasRow(database, 'service_order_lines', newLineId)) {
+      // The other half came first, and this one is on its way.
+      throw invalidError('Baris ini sudah dibagi di HP lain. Tunggu sinkronisasi selesai.');
+    }
     const left = line.qty_milli - half;
     // Of finished work, each half is finished.
     const done = line.done_milli && Math.min(line.done_milli, line.qty_milli);
