@@ -74,6 +74,29 @@ test('after the server went back to a backup, all phones share one store, and wh
   expect(devices.all.map((device) => linesOf(device).length)).toEqual([1, 1, 1]);
 });
 
+test('a server that goes back to a backup while a phone sends it the whole store gets that anew', async () => {
+  await devices.on(ani, (store) => {
+    for (let number = 0; number < 1200; number++) addCustomer(store, `Pelanggan ${number}`);
+  });
+  await switchOffAndOn(ani, 'H1');
+  const sendBatch = async () => {
+    // Before it is sent, and after it was answered.
+    let calls = 2;
+    devices.disturb = () => {
+      if (calls-- === 0) throw new Error('no connection');
+    };
+    expect((await devices.sync(ani))?.pendingCount).toBeGreaterThan(0);
+  };
+  await sendBatch();
+  const goBack = await backUpStore(storeId);
+  await sendBatch();
+  await goBack();
+  await devices.meet();
+  budi = await devices.join();
+  await devices.meet();
+  expect(sharedRows(budi.store.database)).toEqual(sharedRows(ani.store.database));
+});
+
 test('a server that went back to a backup gets what it lacks by itself, and from a phone that only heard of it', async () => {
   budi = await devices.join();
   const orderId = uuidV7();

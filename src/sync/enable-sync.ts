@@ -10,6 +10,7 @@ import {
   syncEnabled,
   updateSyncSettings,
 } from '../core/sync-settings.ts';
+import { nothingHeard } from './exchanged-rows.ts';
 import { clearOutbox, enqueueAllTables, finishQueueing } from './outbox.ts';
 import { defaultLocationId, readDeviceCode, registerDevice, tellSyncIsOff } from './registration.ts';
 import { withServerToken } from './server-token.ts';
@@ -56,8 +57,7 @@ export async function* enableSync(
       role,
       locationId,
       cursor: isSameDevice && !isPlaceGone ? known.cursor : 0,
-      ownMark: null,
-      heardUpTo: null,
+      ...nothingHeard,
       lastError: null,
       lastSkipped: 0,
       branchChosen: true,

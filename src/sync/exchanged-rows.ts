@@ -18,16 +18,19 @@ const remembered = 30 * 86_400_000;
 export const isRemembered = (place: number, { heardUpTo, firstHeardUpTo }: SyncSettings): boolean =>
   heardUpTo !== null && place > heardUpTo - remembered && place >= (firstHeardUpTo ?? Number.POSITIVE_INFINITY);
 
+/** Of a device that the server has yet to hear of, or again. */
+export const nothingHeard = { ownMark: null, heardUpTo: null, firstHeardUpTo: null } as const;
+
 /**
- * What the device keeps of how far the log reaches. It begins once the server has the whole store: until then it would have to
- * remember every row.
+ * What the device keeps of how far the log reaches. It remembers rows once the server has the whole store: until then they
+ * would be all, and a server that went back to a backup gets all of them again.
  */
 export function newlyHeard(
   database: AppDatabase,
   heardUpTo: number | null,
 ): Partial<Pick<SyncSettings, 'heardUpTo' | 'firstHeardUpTo'>> {
-  const isFirst = loadSyncSettings(database).heardUpTo === null;
-  if (heardUpTo === null || (isFirst && isSendingAll(database))) return {};
+  if (heardUpTo === null) return {};
+  const isFirst = loadSyncSettings(database).firstHeardUpTo === null && !isSendingAll(database);
   return { heardUpTo, ...(isFirst && { firstHeardUpTo: heardUpTo }) };
 }
 

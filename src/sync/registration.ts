@@ -9,7 +9,7 @@ import type { AppServices } from '../core/services.ts';
 import { readMeta, writeMeta } from '../core/settings.ts';
 import { loadSyncSettings, type SyncSettings, updateSyncSettings, wasShared } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
-import { isRemembered } from './exchanged-rows.ts';
+import { isRemembered, nothingHeard } from './exchanged-rows.ts';
 import { enqueueAllTables, enqueueExchanged, finishQueueing } from './outbox.ts';
 import { type Registration, registrationShape } from './sync-calls.ts';
 import { syncRequest } from './sync-request.ts';
@@ -86,7 +86,7 @@ export async function registerAgain(services: AppServices): Promise<boolean> {
 
 async function sendAllAgain(database: AppDatabase, place: Partial<SyncSettings>): Promise<void> {
   runInTransaction(database, () => {
-    updateSyncSettings(database, { ...place, ownMark: null, heardUpTo: null, lostThereAt: nowIso() });
+    updateSyncSettings(database, { ...place, ...nothingHeard, lostThereAt: nowIso() });
     enqueueAllTables(database);
   });
   await finishWork(finishQueueing(database));

@@ -11,6 +11,7 @@ import { deleteMeta, readMeta, writeMeta } from '../../core/settings.ts';
 import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
+import { nothingHeard } from '../../sync/exchanged-rows.ts';
 import { clearOutbox, enqueueAllTables, isSendingAll } from '../../sync/outbox.ts';
 import { madeByKey } from './make-backup.ts';
 
@@ -61,7 +62,7 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   takeSetting(copy, 'device', replaced?.database ?? null);
   takeSetting(copy, accessRecordKey, own);
   if (own) takeSetting(copy, 'sync', own);
-  else updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null, heardUpTo: null });
+  else updateSyncSettings(copy, { enabled: false, deviceCode: null, deviceName: null, ...nothingHeard });
   // The server sends everything once more, and the newer version of each row wins.
   updateSyncSettings(copy, { deviceId: null, cursor: 0, ownMark: null, lastError: null });
   clearRepull(copy);
