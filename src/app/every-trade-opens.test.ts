@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { hasTable } from '../core/database/rows.ts';
+import { finishWork } from '../core/long-work.ts';
 import { selectPeriodPreset } from '../core/periods.ts';
 import { schemaContract } from '../core/schema/contract.ts';
 import { loadUserSession } from '../core/session.ts';
@@ -17,6 +18,7 @@ import {
   testPinHash,
 } from '../testing/test-store.ts';
 import { bringSchema } from './start-up.ts';
+import { warmUpHome } from './warm-up-home.ts';
 
 /** A shop with the tables that its app has, and no others. */
 function openShop(app: string, businessType: string): TestStore {
@@ -48,6 +50,7 @@ test.each([
 ])('in the app "%s" a shop sells, takes back, voids, counts its day and hands out its data', async (app, trade) => {
   const store = openShop(app, trade);
   const { call } = store;
+  await finishWork(warmUpHome(store.services));
   const goods = addGoods(store, { sellPrice: 20_000 });
   const customerId = addCustomer(store, 'Siti');
   await takeBack(store, await sell(store, [[goods, 1000]], { customerId }), { 0: 1000 });
