@@ -110,6 +110,6 @@ function blockedMessage(blockers: readonly OpenShiftInfo[]): string {
   return `Belum bisa ganti ke Tanpa shift. Masih ada shift terbuka: ${shifts.join('; ')}. Minta ${people} menutup shift, atau tutup di sini sambil menghitung uangnya.`;
 }
 
-/** "08.05" for today, "3 Mar 21.10" for an earlier day. */
+/** "08:05" for today, "3 Mar 21:10" for an earlier day. */
 const sinceText = (openedAt: string): string =>
   localDateOf(openedAt) === localDateOf(nowIso()) ? timeOfDayLabel(openedAt) : formatDayMonthTime(openedAt);

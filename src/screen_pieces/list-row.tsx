@@ -74,7 +74,8 @@ export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked c
 export const Parts = ({ text, alert }: { text: string } & Pick<ListRowProps, 'alert'>) =>
   text.split(' · ').map((part, index, parts) => (
     <Box
-      key={part}
+      // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place, as a Vespa may be called "Vespa · Vespa"
+      key={index}
       component="span"
       sx={{ display: 'inline-block', whiteSpace: 'pre-wrap', color: part === alert ? 'late.main' : undefined }}
     >
