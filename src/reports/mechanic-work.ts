@@ -1,6 +1,7 @@
 import type { AppDatabase } from '../core/database/database.ts';
 import type { SqlPart } from '../core/database/sql-part.ts';
 import { compareText } from '../core/texts.ts';
+import { mechanicOfLineSql } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import type { SoldOnOrder } from './picked-up-work.ts';
 
@@ -29,9 +30,9 @@ export function workOfMechanics(
   sold: readonly SoldOnOrder[],
 ): MechanicWork[] {
   const shares = database.selectAll<{ id: string; orderRow: number }>(
-    `SELECT DISTINCT o.rowid AS orderRow, l.staff_user_id AS id
+    `SELECT DISTINCT o.rowid AS orderRow, ${mechanicOfLineSql} AS id
      FROM service_orders o CROSS JOIN service_order_lines l ON l.order_id = o.id
-     WHERE ${sql} AND +o.kind = 'WORKSHOP' AND l.staff_user_id IS NOT NULL`,
+     WHERE ${sql} AND +o.kind = 'WORKSHOP' AND ${mechanicOfLineSql} IS NOT NULL`,
     params,
   );
   const steps = database.selectAll<WorkStep>(

@@ -68,6 +68,9 @@ test('what is taken from its mechanic is nobody’s, and all else of the order i
     'SELECT staff_user_id AS staff FROM sale_items ORDER BY rowid',
   );
   expect(sold.map(({ staff }) => staff)).toEqual([null, agus, agus]);
+  for (const paper of [store.call.workshop.loadServiceReceipt, store.call.workshop.loadJobCard]) {
+    expect((await paper(order)).text.match(/Mekanik: Agus/g)).toHaveLength(2);
+  }
 });
 
 test('an order that the wrong mechanic has begun goes along with its work', async () => {

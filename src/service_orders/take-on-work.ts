@@ -34,3 +34,6 @@ export const mechanicOf = ({ assignee_user_id }: ServiceOrder, lines: readonly O
  */
 export const mechanicOfLine = ({ staff_user_id, no_mechanic }: OrderLine, ofOrder: string | null): string | null =>
   staff_user_id ?? (no_mechanic === 1 ? null : ofOrder);
+
+/** The same for queries on the lines "l" of orders "o". */
+export const mechanicOfLineSql = 'coalesce(l.staff_user_id, iif(l.no_mechanic, NULL, o.assignee_user_id))';

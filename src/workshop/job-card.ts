@@ -4,6 +4,7 @@ import { type ReadyDocument, readyDocument } from '../printing/ready-document.ts
 import { formatNumericDateTime, type ReceiptLine, receiptLayout, receiptLine } from '../printing/receipt-lines.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
+import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { orderLocationHeaderLines, queueTicketLines, vehicleBlockLines } from './order-papers.ts';
@@ -31,8 +32,9 @@ function jobCardLines(context: RequestContext, { order, lines }: ServiceOrderDet
   if (order.promised_at) card.push(...pair('Janji selesai', formatNumericDateTime(order.promised_at), { bold: true }));
   if (vehicle.length > 0) card.push(dashes, ...vehicle.flatMap((fact) => paragraph(fact)));
   if (jobs.length > 0) card.push(dashes);
-  for (const { description, qty_milli, staff_user_id } of jobs) {
-    const mechanic = mechanics.get(staff_user_id ?? '');
+  for (const job of jobs) {
+    const { description, qty_milli } = job;
+    const mechanic = mechanics.get(mechanicOfLine(job, order.assignee_user_id) ?? '');
     const quantity = qty_milli === 1000 ? '' : ` x${formatQtyMilli(qty_milli)}`;
     card.push(...paragraph(`[ ] ${description}${quantity}`));
     if (mechanic) card.push(...paragraph(`    Mekanik: ${mechanic}`));

@@ -17,6 +17,7 @@ import {
 import type { ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { pricingBlockerMessage } from '../service_orders/order-guards.ts';
 import type { OrderLine } from '../service_orders/order-records.ts';
+import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { answerText } from './customer-answer.ts';
 import { type EstimateTotals, estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -47,6 +48,7 @@ export interface OrderEstimate {
 
 export interface EstimateLine extends OrderLineRow {
   isPart: boolean;
+  mechanicId: string | null;
   /** What this user can do with it now. */
   actions: OrderLineAction[];
   mayChangePrice: boolean;
@@ -149,6 +151,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
       return {
         ...row,
         isPart,
+        mechanicId: mechanicOfLine(row.line, order.assignee_user_id),
         actions: isOpen
           ? orderLineActions(row.line, state, canChange)
           : isStillOwed(order, row.line)

@@ -15,6 +15,7 @@ import { paidRows } from '../service_orders/bill/told-bill.ts';
 import { getServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../service_orders/order-records.ts';
 import { serviceDueText } from '../service_orders/service-due-text.ts';
+import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
@@ -79,7 +80,7 @@ function block(
   const { dashes, pair, paragraph } = layout;
   const printed = [dashes, receiptHeading(title)];
   for (const line of lines) {
-    const mechanic = mechanics.get(line.staff_user_id ?? '');
+    const mechanic = mechanics.get(mechanicOfLine(line, order.assignee_user_id) ?? '');
     const warranty = serviceDueText(line.warranty_until_date, line.warranty_until_km);
     printed.push(
       ...paragraph(line.description),

@@ -15,7 +15,8 @@ import {
 import { type ApprovalSummary, billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
-import { getServiceOrderRow, type OrderLine } from '../service_orders/order-records.ts';
+import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../service_orders/order-records.ts';
+import { mechanicOfLine } from '../service_orders/take-on-work.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
@@ -69,7 +70,7 @@ function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: 
   const block = (title: string, own: readonly OrderLine[]) =>
     own.length === 0
       ? []
-      : [dashes, receiptHeading(title), ...own.flatMap((line) => workLine(line, summary, mechanics, layout))];
+      : [dashes, receiptHeading(title), ...own.flatMap((line) => workLine(order, line, summary, mechanics, layout))];
   const { work, parts, differences, total } = estimateTotals(context, detail, summary, partIds);
   return [
     ...block(
@@ -89,6 +90,7 @@ function workLines(context: RequestContext, detail: ServiceOrderDetail, layout: 
 }
 
 function workLine(
+  order: ServiceOrder,
   line: OrderLine,
   { declined, unpriced }: ApprovalSummary,
   mechanics: ReadonlyMap<string, string>,
@@ -96,7 +98,7 @@ function workLine(
 ): ReceiptLine[] {
   const isDeclined = declined.includes(line.id);
   const quantity = `  ${formatQtyMilli(line.qty_milli)} x`;
-  const mechanic = mechanics.get(line.staff_user_id ?? '');
+  const mechanic = mechanics.get(mechanicOfLine(line, order.assignee_user_id) ?? '');
   return [
     ...paragraph(`${line.description}${isDeclined ? ' (DITOLAK)' : ''}`),
     ...(unpriced.includes(line.id)

@@ -9,6 +9,7 @@ import { totalsOfOrders } from '../bill/estimate-bill.ts';
 import { approvalsOfOrders, latestApprovalsByLine } from '../line-approvals.ts';
 import { linesOfOrders, type ServiceOrder } from '../order-records.ts';
 import { carWashStampProgress, isFreeWash } from '../other-trades/free-wash.ts';
+import { mechanicOfLine } from '../take-on-work.ts';
 import { getVehicle, type Vehicle } from './vehicle-records.ts';
 
 export interface VehicleHistory {
@@ -82,7 +83,7 @@ function visitsOf(context: RequestContext, vehicleId: string, limit: number): Pr
   const staff = staffNames(database);
   return orders.map((order) => {
     const lines = (linesOf.get(order.id) ?? []).filter(({ id }) => latest.get(id)?.decision !== 'DECLINED');
-    const mechanics = lines.flatMap(({ staff_user_id }) => staff.get(staff_user_id ?? '') ?? []);
+    const mechanics = lines.flatMap((line) => staff.get(mechanicOfLine(line, order.assignee_user_id) ?? '') ?? []);
     return {
       id: order.id,
       number: order.number,

@@ -77,8 +77,8 @@ export function useLineActions({ id: orderId, details }: ServiceOrderView): (lin
       };
       await changeLines({ change: [{ id: line.id, ...change }] });
     },
-    staff: async ({ line }) => {
-      const staffUserId = await pickMechanic(`Mekanik · ${line.description}`, line.staff_user_id);
+    staff: async ({ line, mechanicId }) => {
+      const staffUserId = await pickMechanic(`Mekanik · ${line.description}`, mechanicId);
       if (staffUserId !== undefined) await changeLines({ change: [{ id: line.id, staffUserId }] });
     },
     split: async ({ line }) => {
