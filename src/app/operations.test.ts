@@ -380,7 +380,8 @@ const operationsFor: Record<keyof Doors, Record<string, string[]>> = {
       'rememberImportColumns',
       'saveImport',
     ],
-    anybody: ['loadBackups', 'loadRestoreQuestion', 'makeBackup', 'restoreBackup', 'shareBackup'],
+    anybody: ['loadBackups', 'loadRestoreQuestion', 'makeBackup', 'noteBackupSent', 'restoreBackup', 'shareBackup'],
+    'signed-in': ['loadOnlyHereSince'],
     OWNER: ['exportAllData', 'leaveForOtherStore'],
   },
   directory: {

@@ -1,8 +1,9 @@
-import { forAnybody, forRight } from '../core/door.ts';
+import { forAnybody, forRight, forSignedIn } from '../core/door.ts';
 import { backupDatabase } from './backup/backup-database.ts';
 import { loadBackups, shareBackup } from './backup/backup-list.ts';
 import { leaveForOtherStore } from './backup/leave-store.ts';
 import { loadRestoreQuestion, restoreBackup } from './backup/restore-backup.ts';
+import { loadOnlyHereSince, noteBackupSent } from './backup/sent-backups.ts';
 import { exportAllData } from './export/export-all-data.ts';
 import { loadImportGuide } from './import/guide/import-guide.ts';
 import { exportImportTemplate } from './import/guide/import-template.ts';
@@ -17,9 +18,11 @@ export const operations = {
     loadBackups,
     makeBackup: (services) => backupDatabase(services),
     loadRestoreQuestion,
+    noteBackupSent,
     restoreBackup,
     shareBackup,
   }),
+  ...forSignedIn({ loadOnlyHereSince }),
   ...forRight('settings.manage', {
     checkImport,
     exportImportTemplate,

@@ -30,7 +30,7 @@ import { UnsentNotice } from '../../sync/screens/unsent-notice.tsx';
 import { type StoreFacts, useHomeTiles } from './home-tiles.tsx';
 import { MoneyToCheck, SaleNotices } from './sale-notices.tsx';
 import { SettingsMenu } from './settings-menu.tsx';
-import { StorageNotice, useIsStorageAtRisk } from './storage-notice.tsx';
+import { OnlyHereNotice, StorageNotice, useIsStorageAtRisk } from './storage-notice.tsx';
 import { WorkshopNow } from './workshop-now.tsx';
 
 /** The first screen of the front desk and of the owner: how the day goes, and a tile for everything there is to open. */
@@ -57,16 +57,19 @@ function HomeContent(store: StoreFacts) {
   const dueCount = useRead(call.workshop.countDueVehicles);
   const mapReminder = useRead(call.directory.loadMapReminder);
   const unsentCount = useReadByTheClock(call.sync.countLongUnsent);
+  const onlyHereSince = useReadByTheClock(call.dataIo.loadOnlyHereSince);
   // Asked beside the rest, and not only when that is there: the notice would push the tiles down.
   const isStorageAtRisk = useIsStorageAtRisk();
   const groups = useHomeTiles(store, home?.jobs?.all, dueCount);
   // Together: what came later would push a tile away from under a finger.
-  if (!drawer || !home || dueCount === undefined || mapReminder === undefined || unsentCount === undefined) return null;
+  if (!drawer || !home || dueCount === undefined || mapReminder === undefined) return null;
+  if (unsentCount === undefined || onlyHereSince === undefined) return null;
   return (
     <HomeColumns
       day={
         <>
-          {systemRole === 'OWNER' && isStorageAtRisk && <StorageNotice />}
+          {onlyHereSince && <OnlyHereNotice since={onlyHereSince} />}
+          {systemRole === 'OWNER' && isStorageAtRisk && !onlyHereSince && <StorageNotice />}
           {store.backupTroubleSince && <BackupNotice since={store.backupTroubleSince} />}
           <UnsentNotice count={unsentCount} />
           <DrawerCards notices={drawer} />

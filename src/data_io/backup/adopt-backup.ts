@@ -9,11 +9,12 @@ import { accessRecordKey } from '../../core/server-access.ts';
 import type { AppServices } from '../../core/services.ts';
 import { deleteMeta, readMeta, writeMeta } from '../../core/settings.ts';
 import { clearRepull, readSyncFlag, setSyncFlag, updateSyncSettings } from '../../core/sync-settings.ts';
+import { nowIso } from '../../core/time.ts';
 import type { StoreFile } from '../../platform/store-file.ts';
 import { replaceOwnerPin } from '../../staff/forgotten-pin.ts';
 import { nothingHeard } from '../../sync/exchanged-rows.ts';
 import { clearOutbox, enqueueAllTables, isSendingAll } from '../../sync/outbox.ts';
-import { madeByKey } from './make-backup.ts';
+import { madeByKey, sentBackupKey } from './make-backup.ts';
 
 /** The store that a backup takes the place of; null where it can't be read any more. */
 export type ReplacedStore = Pick<AppServices, 'database' | 'device'> | null;
@@ -30,13 +31,14 @@ export function adoptBackup(
   contract: AppDatabase['contract'],
   replaced: ReplacedStore,
   newPin: OwnerPinHash | null,
+  isFromElsewhere: boolean,
 ): void {
   const connection = storeFile.openCopy();
   try {
     dropForeignCode(connection);
     const copy = openDatabase(storeFile.sqlite, connection, contract);
     runInTransaction(copy, () => {
-      takeIdentity(copy, replaced);
+      takeIdentity(copy, replaced, isFromElsewhere);
       if (newPin) replaceOwnerPin(copy, newPin.ownerId, newPin.pinHash);
     });
     copy.close();
@@ -57,7 +59,7 @@ function dropForeignCode(connection: ReturnType<StoreFile['openCopy']>): void {
 }
 
 /** What tells this device from others, towards the server and in document numbers. */
-function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
+function takeIdentity(copy: AppDatabase, replaced: ReplacedStore, isFromElsewhere: boolean): void {
   const own = replaced && isFromThisDevice(copy, replaced) ? replaced.database : null;
   takeSetting(copy, 'device', replaced?.database ?? null);
   takeSetting(copy, accessRecordKey, own);
@@ -83,6 +85,9 @@ function takeIdentity(copy: AppDatabase, replaced: ReplacedStore): void {
   takeMeta(copy, 'public_profile_push', own);
   // The server may know none of these contacts, or later ones.
   takeMeta(copy, 'contacts_push', null);
+  if (own) takeMeta(copy, sentBackupKey, own);
+  // With the file that a new phone begins with, its store lies in a second place.
+  else if (isFromElsewhere) writeMeta(copy, sentBackupKey, nowIso());
   takeProblemReports(copy, replaced?.database ?? null);
 }
 

@@ -21,11 +21,16 @@ export const isBackupOf = (name: string, kind: BackupKind): boolean => name.ends
 
 export const isBackupName = (name: string): name is BackupName => pattern.test(name);
 
-/** When a backup was made, by its name: "7 Mar 2026 09:05". */
+/** When a backup was made, by its name. */
+export function backupTime(name: string): Date {
+  const [, ...parts] = /^kovani-(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)(\d\d)/.exec(name) ?? [];
+  const [year = 0, month = 1, day = 1, hour = 0, minute = 0, second = 0] = parts.map(Number);
+  return new Date(year, month - 1, day, hour, minute, second);
+}
+
+/** "7 Mar 2026 09:05" */
 export function backupTimeText(name: string): string {
-  const [, ...parts] = /^kovani-(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)/.exec(name) ?? [];
-  const [year = 0, month = 1, day = 1, hour = 0, minute = 0] = parts.map(Number);
-  const time = new Date(year, month - 1, day, hour, minute);
+  const time = backupTime(name);
   return `${shortDateText(time)} ${timeText(time)}`;
 }
 

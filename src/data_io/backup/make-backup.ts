@@ -15,6 +15,8 @@ import { findUsedSpace, readUsedSpace } from './used-space.ts';
 export const madeByKey = 'backup_device';
 /** Since when the daily backup fails; gone as soon as any succeeds. */
 export const failingSinceKey = 'backup_failing_since';
+/** Of when the newest backup is that has left this device. */
+export const sentBackupKey = 'backup_sent';
 
 /** Makes a backup of a copy of the store. The store itself isn't needed for it: this may be another thread than its own. */
 export async function* makeBackup(

@@ -82,7 +82,8 @@ export async function* restoreBackup(
   };
   const spared = typeof source === 'string' ? source : null;
   const replaced = yield* keepPresentStore(services, spared);
-  yield* replaceStore(services, await openBackup(services.backupFiles, source), replaced, pinHash);
+  const isFromElsewhere = typeof source !== 'string';
+  yield* replaceStore(services, await openBackup(services.backupFiles, source), replaced, pinHash, isFromElsewhere);
 }
 
 async function* keepPresentStore(services: AppServices, spared: string | null): FileSteps<ReplacedStore> {
@@ -103,13 +104,14 @@ export function replaceStore(
   backup: Blob,
   replaced: ReplacedStore,
   newPin: OwnerPinHash | null = null,
+  isFromElsewhere = false,
 ): FileSteps<void> {
   const { storeFile } = tools;
   return withStoreCopy(storeFile, async function* () {
     yield* fillCheckedCopy(storeFile, backup);
     // From here on nothing waits, so that no sale is made in a store that is about to go.
     try {
-      adoptBackup(storeFile, contract, replaced, newPin);
+      adoptBackup(storeFile, contract, replaced, newPin, isFromElsewhere);
     } catch (error) {
       throw invalidBackup(errorText(error));
     }
@@ -156,5 +158,5 @@ export function requireBackupRight(services: AppServices, approval: SupervisorAp
   if (!mayHandleBackups(services)) requireSupervisorApproval(services, 'backup.manage', approval);
 }
 
-export const mayHandleBackups = ({ database, session }: AppServices): boolean =>
+export const mayHandleBackups = ({ database, session }: Pick<AppServices, 'database' | 'session'>): boolean =>
   !hasStore(database) || (session !== null && sessionHasPermission(session, 'backup.manage'));

@@ -1,0 +1,94 @@
+import { expect, test, vi } from 'vitest';
+import { loadUserSession } from '../../core/session.ts';
+import { SyncedDevices } from '../../testing/synced-devices.ts';
+import { addGoods } from '../../testing/test-products.ts';
+import { addStaff } from '../../testing/test-staff.ts';
+import { openFreshDevice, openWorkshop, startRestored, type TestStore, testPin } from '../../testing/test-store.ts';
+
+const workOn = async (store: TestStore, day: string) => {
+  vi.setSystemTime(`${day}T03:00:00Z`);
+  await addGoods(store, { name: `Oli ${day}` });
+};
+const onlyHereSince = async ({ call }: TestStore, day: string) => {
+  vi.setSystemTime(`${day}T04:00:00Z`);
+  return (await call.dataIo.loadOnlyHereSince())?.slice(0, 10) ?? null;
+};
+
+test('who may handle backups hears of two weeks of work that no backup has taken off the phone', async () => {
+  const store = openWorkshop();
+  const { services, call } = store;
+  expect(await onlyHereSince(store, '2026-02-28')).toBeNull();
+  await workOn(store, '2026-03-01');
+  const early = await call.dataIo.makeBackup();
+  await workOn(store, '2026-03-08');
+  expect(await onlyHereSince(store, '2026-03-14')).toBeNull();
+  expect(await onlyHereSince(store, '2026-03-15')).toBe('2026-03-01');
+
+  const owner = services.session;
+  services.session = loadUserSession(store.database, addStaff(store, 'Budi', 'CASHIER'));
+  expect(await onlyHereSince(store, '2026-03-15')).toBeNull();
+  services.session = owner;
+
+  await call.dataIo.makeBackup();
+  expect(await onlyHereSince(store, '2026-03-22')).toBe('2026-03-01');
+  // An old file holds no later work, and one with a wrong date may not count for years.
+  await call.dataIo.noteBackupSent(early);
+  await call.dataIo.noteBackupSent('kovani-20300101-080000.sqlite');
+  expect(await onlyHereSince(store, '2026-03-22')).toBe('2026-03-08');
+  await call.dataIo.noteBackupSent(await call.dataIo.makeBackup());
+  await call.dataIo.noteBackupSent(early);
+  expect(await onlyHereSince(store, '2026-04-22')).toBeNull();
+});
+
+test('a shop that was only set up has nothing to lose', async () => {
+  const store = openFreshDevice();
+  const owner = { name: 'Ani', phone: null, username: 'ani', pin: testPin };
+  vi.setSystemTime('2026-03-01T03:00:00Z');
+  await store.call.workshop.setUpWorkshop({
+    store: { name: 'Bengkel Maju', address: null, phone: null },
+    owner,
+    workshopMode: 'MOTOR',
+    heardFrom: null,
+  });
+  await store.call.staff.signOut();
+  await store.call.staff.signIn(owner.username, owner.pin);
+  expect(await onlyHereSince(store, '2026-04-01')).toBeNull();
+});
+
+test('a restored store is known to lie elsewhere as far as it does', async () => {
+  const store = openWorkshop();
+  await workOn(store, '2026-03-01');
+  const backup = await store.call.dataIo.makeBackup();
+  await workOn(store, '2026-03-02');
+  const file = await store.backupFiles.open(backup);
+  await store.call.dataIo.noteBackupSent(await store.call.dataIo.makeBackup());
+  const ownerOf = (restored: TestStore) => {
+    const { id } = restored.database.selectOne('SELECT id FROM users') as { id: string };
+    restored.services.session = loadUserSession(restored.database, id);
+    return restored;
+  };
+  await expect(store.call.dataIo.restoreBackup(backup, null)).rejects.toThrow('the app has ended');
+  expect(await onlyHereSince(ownerOf(startRestored(store)), '2026-04-01')).toBeNull();
+
+  const newPhone = openFreshDevice();
+  await expect(newPhone.call.dataIo.restoreBackup(file as Blob, null)).rejects.toThrow('the app has ended');
+  const restored = ownerOf(startRestored(newPhone));
+  expect(await onlyHereSince(restored, '2026-04-01')).toBeNull();
+  await workOn(restored, '2026-04-02');
+  expect(await onlyHereSince(restored, '2026-04-16')).toBe('2026-04-02');
+});
+
+test('what a server has is safe, also after the phone has left it', async () => {
+  const devices = new SyncedDevices(Date.parse('2026-03-01T01:00:00Z'));
+  const ani = await devices.begin();
+  await devices.on(ani, (store) => addGoods(store, { name: 'Oli' }));
+  await devices.meet();
+  const budi = await devices.join();
+  expect(await onlyHereSince(budi.store, '2026-04-01')).toBeNull();
+  expect(await onlyHereSince(ani.store, '2026-04-01')).toBeNull();
+  vi.setSystemTime('2026-03-01T02:00:00Z');
+  await devices.on(ani, ({ call }) => call.sync.disableSync());
+  expect(await onlyHereSince(ani.store, '2026-04-01')).toBeNull();
+  await workOn(ani.store, '2026-04-02');
+  expect(await onlyHereSince(ani.store, '2026-04-16')).toBe('2026-04-02');
+});
