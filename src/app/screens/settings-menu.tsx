@@ -67,15 +67,20 @@ export function SettingsMenu() {
   const printer = useRead(call.printing.loadMobilePrinterSettings);
   const drawer = useRead(call.cash.loadDrawerNotices);
   const sync = useRead(call.sync.loadSyncStatus);
-  const { deviceOutlet } = useRead(call.store.loadOutletList) ?? {};
+  const outlets = useRead(call.store.loadOutletList);
   const workshop = useRead(call.workshop.loadWorkshopSettings);
   const diagnostics = useRead(call.support.loadDiagnostics);
-  const rows: (SettingsRow | ReactElement | false)[] = [
+  const pointProposal = useRead(call.directory.loadPointProposal);
+  // Together: a row or a line that came later would push the others away from under a finger.
+  if (!printer || !drawer || !sync || !outlets || !workshop || !diagnostics || pointProposal === undefined) {
+    return <Screen title="Pengaturan">{null}</Screen>;
+  }
+  const { deviceOutlet } = outlets;
+  const rows: (SettingsRow | ReactElement | false | null)[] = [
     mayCall(call.workshop.saveWorkshopSettings) && {
       id: 'settings-workshop',
       title: 'Setelan bengkel',
-      state:
-        workshop && `${workshopModeLabels[workshop.settings.mode]} · lift, setujui di tempat, nama mekanik di nota`,
+      state: `${workshopModeLabels[workshop.settings.mode]} · lift, setujui di tempat, nama mekanik di nota`,
       icon: Workshop,
       screen: <WorkshopSettingsScreen />,
     },
@@ -92,7 +97,7 @@ export function SettingsMenu() {
       icon: Store,
       screen: <BusinessProfileScreen />,
     },
-    <SendOutletPoint key="outlet-point" />,
+    pointProposal && <SendOutletPoint key="outlet-point" proposal={pointProposal} />,
     mayCall(call.catalog.loadInventoryList, call.catalog.loadProductVariants) && {
       id: 'settings-products',
       title: 'Sparepart & stok',
@@ -138,21 +143,21 @@ export function SettingsMenu() {
     {
       id: 'settings-cash-mode',
       title: 'Cara mencatat uang laci',
-      state: drawer && cashModeLabels[drawer.mode],
+      state: cashModeLabels[drawer.mode],
       icon: Cash,
       screen: <CashModeScreen />,
     },
     {
       id: 'settings-printer',
       title: 'Printer struk',
-      state: printer && printerStateText(printer),
+      state: printerStateText(printer),
       icon: Print,
       screen: <PrinterSettingsScreen />,
     },
     {
       id: 'settings-sync',
       title: 'Sinkronisasi',
-      state: sync && (sync.enabled ? `Aktif · ${sync.deviceCode ?? '-'}` : 'Mati'),
+      state: sync.enabled ? `Aktif · ${sync.deviceCode ?? '-'}` : 'Mati',
       icon: Cloud,
       screen: <SyncSettingsScreen />,
     },
@@ -186,7 +191,7 @@ export function SettingsMenu() {
     {
       id: 'settings-diagnostics',
       title: 'Diagnostik',
-      state: diagnostics && `Laporan kesehatan ke penjual: ${diagnostics.settings.enabled ? 'aktif' : 'mati'}`,
+      state: `Laporan kesehatan ke penjual: ${diagnostics.settings.enabled ? 'aktif' : 'mati'}`,
       icon: Diagnostics,
       screen: <DiagnosticsScreen />,
     },

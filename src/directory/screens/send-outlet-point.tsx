@@ -15,17 +15,13 @@ import { call } from '../../screen_pieces/call.ts';
 import { GpsAccuracyLine } from '../../screen_pieces/current-location-button.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useCurrentLocation } from '../../screen_pieces/use-current-location.tsx';
-import { useRead } from '../../screen_pieces/use-read.ts';
+import type { PointProposal } from '../point-proposal.ts';
 
-/** For who stands at the outlet but may not change its public profile. Takes no room for anybody else. */
-export function SendOutletPoint() {
-  const proposal = useRead(call.directory.loadPointProposal);
+/** For who stands at the outlet but may not change its public profile. */
+export function SendOutletPoint({ proposal: { locationId, outletName, pending } }: { proposal: PointProposal }) {
   const { showDialog } = useNavigator();
   const location = useCurrentLocation();
   const send = useAction(call.directory.proposePendingPoint, 'Titik lokasi dikirim. Pemilik akan menyetujuinya.');
-  if (!proposal) return null;
-
-  const { locationId, outletName, pending } = proposal;
   const start = async (): Promise<void> => {
     const point = await location.run();
     if (!point) return;
