@@ -30,6 +30,8 @@ interface ReceivableTotals {
 
 export interface ReceivableList extends ReceivableTotals {
   receivables: ReceivableRow[];
+  /** What the one customer still owes to outlets that aren't looked at; 0 where everybody is listed. */
+  owedElsewhere: number;
   /** Whether the user has to tell outlets apart. */
   seesSeveralOutlets: boolean;
   /** How much debtors have sent that waits for a decision. */
@@ -43,16 +45,15 @@ export function listReceivables(context: RequestContext, wanted: ReceivableSearc
   const search = wanted.search.trim();
   // Who searches for somebody looks everywhere, unless an outlet was chosen.
   const isLookingFor = search !== '' || customerId !== undefined;
-  const scope = allOf(
-    outletCondition(context, branch ?? (isLookingFor ? 'ALL' : null)),
-    customerId === undefined ? null : ofCustomer(mergedCustomerIds(database, customerId)),
-  );
+  const theirs = customerId === undefined ? null : ofCustomer(mergedCustomerIds(database, customerId));
+  const scope = allOf(outletCondition(context, branch ?? (isLookingFor ? 'ALL' : null)), theirs);
   const { sql, params } = allOf(
     scope,
     tab === 'ALL' ? null : { sql: 'r.status = ?', params: [tab === 'PAID' ? 'PAID' : 'OPEN'] },
     tab === 'OVERDUE' ? { sql: 'substr(r.due_date, 1, 10) < ?', params: [todayIsoDate()] } : null,
     search === '' ? null : matching(search),
   );
+  const totals = receivableTotals(context, scope);
   return {
     // They are found with as few tables as the search needs; what the list shows besides is looked up for them alone.
     receivables: selectReceivables(
@@ -66,7 +67,8 @@ export function listReceivables(context: RequestContext, wanted: ReceivableSearc
     ),
     seesSeveralOutlets: listBranchChoices(context).length > 0,
     linkRequestCount: pendingDebtLinkRequests(context).length,
-    ...receivableTotals(context, scope),
+    owedElsewhere: theirs ? receivableTotals(context, theirs).totalOutstanding - totals.totalOutstanding : 0,
+    ...totals,
   };
 }
 

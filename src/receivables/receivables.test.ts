@@ -84,6 +84,8 @@ test('a debt belongs to the outlet of its sale, and is found from everywhere', a
   workAs(store, addStaff(store, 'Dewi', 'SUPERVISOR', { location_ids_json: JSON.stringify([east]) }));
   expect(await list()).toMatchObject({ seesSeveralOutlets: false, receivables: [], totalOutstanding: 0 });
   expect(await amounts({ branch: 'ALL' })).toEqual([7000]);
+  // The customer's own page names the whole debt.
+  expect(await list({ customerId: tono })).toMatchObject({ totalOutstanding: 7000, owedElsewhere: 5 });
   await expect(list({ branch: main })).rejects.toMatchObject({ code: 'LOCATION_NOT_ALLOWED' });
   expect(await call.receivables.getReceivableDetail(soldInEast.id)).toMatchObject({ phone: '0812-3456-7890' });
   await expect(call.receivables.getReceivableDetail(old)).rejects.toThrow('Dokumen ini milik cabang Toko Utama');

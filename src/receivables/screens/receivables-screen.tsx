@@ -1,4 +1,6 @@
 import { CenteredNotice } from 'kovani_mobile_ui';
+import type { DebtTab } from '../../core/debts.ts';
+import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { DebtItem, DebtSummary, DebtTabRow } from '../../screen_pieces/debt-pieces.tsx';
 import { ListHead, ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
@@ -61,7 +63,7 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
         rows={found?.receivables}
         idOf={({ id }) => id}
         search={list}
-        empty={tab === 'OPEN' ? 'Tidak ada piutang yang belum lunas.' : 'Tidak ada piutang di daftar ini.'}
+        empty={emptyText(tab, found?.owedElsewhere ?? 0)}
       >
         {(receivable) => (
           <DebtItem
@@ -76,4 +78,10 @@ export function ReceivablesScreen({ branch: firstBranch, customer }: Receivables
       </LongList>
     </ListScreen>
   );
+}
+
+function emptyText(tab: DebtTab, owedElsewhere: number): string {
+  // Whoever comes from the customer has just read of that debt.
+  if (owedElsewhere > 0 && (tab === 'OPEN' || tab === 'ALL')) return `${formatRupiah(owedElsewhere)} di cabang lain`;
+  return tab === 'OPEN' ? 'Tidak ada piutang yang belum lunas.' : 'Tidak ada piutang di daftar ini.';
 }
