@@ -19,7 +19,10 @@ export function BranchComparisonScreen({ period: firstPeriod }: { period?: Perio
   const [period, setPeriod] = useState(firstPeriod ?? selectPeriodPreset('today'));
   const branches = useRead(call.reports.compareBranches, period);
   const file = useShareFile(call.reports.exportBranchComparison);
-  const total = sumOf((branches ?? []).map(({ netTurnover }) => netTurnover));
+  const turnovers = (branches ?? []).map(({ netTurnover }) => netTurnover);
+  const total = sumOf(turnovers);
+  // Where returns have eaten up an outlet's day, the others would have more than everything.
+  const hasShares = total > 0 && turnovers.every((turnover) => turnover >= 0);
   return (
     <Screen
       title="Perbandingan cabang"
@@ -36,7 +39,7 @@ export function BranchComparisonScreen({ period: firstPeriod }: { period?: Perio
             <PeriodPicker period={period} onChanged={setPeriod} />
             {branches?.length === 0 && <CenteredNotice>Belum ada cabang yang bisa dibandingkan</CenteredNotice>}
             {branches?.map((branch) => (
-              <BranchCard key={branch.id} branch={branch} total={total} />
+              <BranchCard key={branch.id} branch={branch} total={hasShares ? total : null} />
             ))}
           </Stack>
         </MaxWidthContainer>
@@ -45,10 +48,10 @@ export function BranchComparisonScreen({ period: firstPeriod }: { period?: Perio
   );
 }
 
-function BranchCard({ branch, total }: { branch: BranchFigures; total: number }) {
+function BranchCard({ branch, total }: { branch: BranchFigures; total: number | null }) {
   const { name, netTurnover, transactions, averageBasket, returns, voids, expenses, pickedUp } = branch;
   const { hasShifts, shiftCashDiff } = branch;
-  const share = total > 0 ? `${roundHalfAwayFromZero((netTurnover * 100) / total)}% omzet` : undefined;
+  const share = total === null ? undefined : `${roundHalfAwayFromZero((netTurnover * 100) / total)}% omzet`;
   return (
     <ReportCard title={name} trailing={share}>
       <AmountRow strong label="Omzet neto" value={formatRupiah(netTurnover)} />
