@@ -1,6 +1,7 @@
 import Close from '@mui/icons-material/Close';
 import Person from '@mui/icons-material/PersonOutlined';
 import PersonSearch from '@mui/icons-material/PersonSearchOutlined';
+import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import IconButton from '@mui/material/IconButton';
 import ListItem from '@mui/material/ListItem';
@@ -8,9 +9,13 @@ import ListItemIcon from '@mui/material/ListItemIcon';
 import ListItemText from '@mui/material/ListItemText';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
+import type { CustomerView } from '../../customers/customer-view.ts';
 import { useCustomerPicker } from '../../customers/screens/customer-picker.tsx';
+import { PhoneTaken } from '../../customers/screens/phone-taken.tsx';
+import { call } from '../../screen_pieces/call.ts';
 import { useMay } from '../../screen_pieces/session.tsx';
 import type { Form } from '../../screen_pieces/use-form.ts';
+import { useRead } from '../../screen_pieces/use-read.ts';
 import type { IntakeForm } from '../intake-form.ts';
 import { SideBySide } from './side-by-side.tsx';
 
@@ -20,9 +25,10 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
   const pickCustomer = useCustomerPicker();
   const mayAdd = useMay('customers.manage');
   const mayPick = useMay('customers.view');
+  const choose = ({ id, name, phone }: CustomerView) => form.change({ customer: { id, name, phone } });
   const pick = async () => {
     const picked = await pickCustomer();
-    if (picked) form.change({ customer: { id: picked.id, name: picked.name, phone: picked.phone } });
+    if (picked) choose(picked);
   };
   if (!mayAdd && !mayPick) return null;
   return (
@@ -59,6 +65,7 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
               />
             </SideBySide>
           )}
+          {mayAdd && mayPick && <KnownPhone phone={form.values.ownerPhone} onChosen={choose} />}
           {mayPick && (
             <Button startIcon={<PersonSearch />} onClick={pick}>
               Pilih pelanggan yang sudah ada
@@ -67,5 +74,20 @@ export function IntakeOwner({ form }: { form: Form<IntakeForm> }) {
         </>
       )}
     </div>
+  );
+}
+
+/** The order goes to whoever has the number, whatever name was typed. */
+function KnownPhone({ phone, onChosen }: { phone: string; onChosen: (owner: CustomerView) => void }) {
+  const owner = useRead(call.customers.findCustomerWithSamePhone, phone);
+  if (!owner) return null;
+  return (
+    <Box sx={{ mt: 1 }}>
+      <PhoneTaken
+        owner={owner}
+        consequence="Order ini dicatat atas namanya."
+        action={{ label: 'Pakai pelanggan ini', run: () => onChosen(owner) }}
+      />
+    </Box>
   );
 }
