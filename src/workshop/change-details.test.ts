@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { insertRow, updateWhere } from '../core/database/rows.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { getServiceOrderRow, serviceOrderLines } from '../service_orders/order-records.ts';
 import type { WorkshopOrderDetails } from '../service_orders/workshop-details.ts';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
@@ -152,6 +153,27 @@ test('a package for a motorcycle that turns out to be a car brings what it does 
     ['Busi', 1000, 15_000, 'Disetujui · di tempat'],
     ['Busi', 1000, 15_000, 'Menunggu keputusan'],
   ]);
+});
+
+test.each([
+  { packages: 1, litres: 4 },
+  { packages: 2, litres: 8 },
+])('of $packages packages, one shared by three mechanics, a car gets $litres litres', async ({ packages, litres }) => {
+  const { priceList, workshop } = store.call;
+  await workshop.setWorkshopMode('BOTH');
+  const prices = [{ name: 'Motor' }, { name: 'Mobil kecil' }];
+  const { variantIds } = addProduct(store, withVariants(prices, { name: 'Ganti oli', itemType: 'SERVICE' }));
+  const [motor, car] = variantIds as [string, string];
+  const oil = addGoods(store, { name: 'Oli' });
+  await priceList.savePackageParts(motor, { parts: [{ variantId: oil, qtyMilli: 1000 }] });
+  await priceList.savePackageParts(car, { parts: [{ variantId: oil, qtyMilli: 4000 }] });
+  const picked = (await workshop.expandServicePackage(motor)).map(({ line }) => ({ ...line, unitPrice: 9_000 }));
+  const id = await workshop.postVehicleIntake(intake({ lines: Array(packages).fill(picked).flat() }));
+  const linesOf = (variantId: string) =>
+    serviceOrderLines(store.database, id).filter(({ variant_id }) => variant_id === variantId);
+  for (const _ of 'ab') await workshop.splitLine(id, String(linesOf(motor)[0]?.id), null);
+  await workshop.changeWorkshopDetails(id, { vehicleType: 'CAR_SMALL' });
+  expect(sumOf(linesOf(oil).map(({ qty_milli }) => qty_milli))).toBe(litres * 1000);
 });
 
 test('a customer can be promised another time, but none before the vehicle came', async () => {

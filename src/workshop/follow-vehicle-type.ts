@@ -37,8 +37,10 @@ export function followVehicleType(
     const isFree = [...sameWorks, ...parts].every(({ unit_price }) => unit_price === 0);
     const fitting = isFree ? null : workInPlaceOf(former);
     if (!fitting) continue;
+    const withParts = withoutSecondHalves(sameWorks);
     for (const work of sameWorks) {
       for (const { line: wanted, isPart } of fitting) {
+        if (isPart && !withParts.includes(work)) continue;
         const known = isPart ? takeFirst(parts, ({ variant_id }) => variant_id === wanted.variantId) : work;
         const { packageVariantId, packageName } = wanted;
         if (!known) add.push({ ...wanted, staffUserId: work.staff_user_id });
@@ -60,6 +62,17 @@ export function followVehicleType(
 /** Not a part that comes with some. */
 const isWork = ({ variant_id, package_variant_id }: OrderLine): boolean =>
   variant_id !== null && (package_variant_id ?? variant_id) === variant_id;
+
+/** Mechanics who share some work have a part of one each. */
+function withoutSecondHalves(works: readonly OrderLine[]): OrderLine[] {
+  let sharedMilli = 0;
+  return works.filter(({ qty_milli }) => {
+    if (qty_milli >= 1000) return true;
+    const isFirst = sharedMilli % 1000 === 0;
+    sharedMilli += qty_milli;
+    return isFirst;
+  });
+}
 
 /** Somebody has decided that it costs nothing. The work of a package does so, too, where its parts take the whole price. */
 const isGift = (database: AppDatabase, { variant_id, package_variant_id, unit_price }: OrderLine): boolean =>
