@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { saveWorkshopSettings } from '../store/workshop-settings.ts';
 import { addCustomer } from '../testing/test-customers.ts';
-import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { syncAs } from '../testing/test-outlets.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addStaff } from '../testing/test-staff.ts';
@@ -83,6 +83,12 @@ test('the service receipt tells what was done, how it was paid and how long it i
     'https://server.test/c/abc',
     'Terima kasih.',
   ]);
+});
+
+test('a company that pays monthly reads on its receipt what it owes', async () => {
+  const { serviceOrders, workshop } = store.call;
+  await serviceOrders.pickUpOrder(order, pickup(0, { payments: [], allowPayLater: true }));
+  expect((await workshop.loadServiceReceipt(order)).text).toContain('Total: Rp105.000\nSisa bayar: Rp105.000\n');
 });
 
 test('the job card lists what to do, with room for what is found', async () => {

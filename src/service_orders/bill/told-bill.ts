@@ -96,7 +96,7 @@ export function paidRows(bill: ToldBill): BillRow[] {
   const { mode, status, paidInFull, paidAmount, dueAmount, overpaidAmount } = bill;
   return [
     ...row(mode === 'DEPOSIT' && status !== 'PAID' ? 'DP' : 'Dibayar', paidAmount),
-    ...(paidAmount > 0 ? row(paidInFull ? 'Kurang bayar' : 'Sisa bayar', dueAmount, true) : []),
+    ...(paidAmount > 0 || mode === 'DONE' ? row(paidInFull ? 'Kurang bayar' : 'Sisa bayar', dueAmount, true) : []),
     ...row('Lebih bayar', overpaidAmount, true),
   ];
 }
