@@ -161,7 +161,7 @@ test('the page names the bill that the customer was told, until something change
   expect(await rows()).toEqual(['Total: Rp130.000']);
   saveWorkshopSettings(context, { warranty: { MOTOR: { days: 7, km: 0 }, CAR: { days: 7, km: 0 } } });
   await devices.on(counter, () => call.serviceOrders.pickUpOrder(order, pickup(70_000)));
-  expect(await rows()).toEqual([...reduced.slice(0, 3), 'DP: Rp50.000']);
+  expect(await rows()).toEqual([...reduced.slice(0, 3), 'Dibayar: Rp120.000']);
   expect((await open()).text).toMatch(/Oli &lt;i&gt;<small>Garansi s.d. \d\d\/03\/2026/);
   const [sold] = database.selectAll<{ id: string; sale_id: string }>(
     'SELECT id, sale_id FROM sale_items ORDER BY rowid',
@@ -170,6 +170,30 @@ test('the page names the bill that the customer was told, until something change
   await devices.on(counter, () => takeBack(counter.store, { saleId, itemIds: [id] } as TestSale, { 0: 1000 }));
   expect(await rows()).toEqual([...reduced.slice(0, 2), 'Retur: -Rp46.154', 'Total tagihan: Rp73.846']);
   expect((await open()).text).not.toMatch(/Oli &lt;i&gt;<small>Garansi/);
+});
+
+test.each([
+  { who: 'still owes a part', paid: 10_000, told: {} },
+  // As version 0.3.0 keeps it.
+  {
+    who: 'paid everything, of which the phone says no more than the deposit',
+    paid: 110_000,
+    told: { mode: 'DEPOSIT', status: 'PARTIAL', paidAmount: 20_000 },
+  },
+])('who $who reads no sums of payment after the pickup', async ({ paid, told }) => {
+  const { call, database } = counter.store;
+  await devices.on(counter, () => call.serviceOrders.receiveDownPayment(order, { amount: 20_000, method: 'TRANSFER' }));
+  await devices.on(counter, () => call.workshop.approveEstimate(order));
+  for (const status of ['IN_PROGRESS', 'READY'] as const) {
+    await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, status));
+  }
+  await devices.on(counter, () => call.serviceOrders.pickUpOrder(order, pickup(paid, { allowPayLater: true })));
+  const kept = JSON.parse(String(getServiceOrderRow(database, order).told_bill));
+  updateWhere(database, 'service_orders', { told_bill: JSON.stringify({ ...kept, ...told }) }, '1', []);
+  await devices.sync(counter);
+  const { text } = await open();
+  expect(text).toContain('Sudah diambil');
+  expect(text).not.toMatch(/<td>(DP|Dibayar|Sisa bayar)<\/td>/);
 });
 
 test('a cancelled order asks for no money', async () => {

@@ -57,7 +57,10 @@ export function toldBill(
   approvals: readonly LineApproval[],
 ): ToldBill | null {
   const told = readJson(order.told_bill, v.object({ ...toldBillShape.entries, restsOn: v.string() }));
-  return told?.restsOn === whatBillRestsOn(order, lines, approvals) ? told : null;
+  if (told?.restsOn !== whatBillRestsOn(order, lines, approvals)) return null;
+  if (order.status !== 'PICKED_UP') return told;
+  // Version 0.3.0 keeps of what was paid only the deposit.
+  return { ...told, mode: 'DONE', paidAmount: told.paidAmount === told.billedTotal ? told.paidAmount : 0 };
 }
 
 function whatBillRestsOn(

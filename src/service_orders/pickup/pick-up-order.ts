@@ -107,9 +107,10 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
     request.excessMethod === 'STORE_CREDIT'
       ? 0
       : payBackExcess(context, order, excess, request.excessMethod, excessApprovedBy, now);
-  // What is owed from now on changes without the order.
-  const paidAmount = payment.paidAmount - payment.overpaidAmount;
-  keepToldBill(database, order.id, { ...payment, paidAmount, dueAmount: 0, overpaidAmount: 0 });
+  // What is owed from now on changes without the order: only who owes nothing reads what was paid.
+  const { mode, status } = serviceOrderPaymentState(context, getServiceOrderRow(database, order.id));
+  const paid = { paidAmount: status === 'PAID' ? payment.billedTotal : 0, dueAmount: 0, overpaidAmount: 0 };
+  keepToldBill(database, order.id, { ...payment, mode, status, ...paid });
   return { sale, excessRefunded, excessKept: excess - excessRefunded };
 }
 
