@@ -120,6 +120,26 @@ test('who agrees to more work once the vehicle stands ready doesn’t come befor
   expect(getServiceOrderRow(database, order).status).toBe('READY');
 });
 
+test('who can fetch a vehicle without a part reads so in the message and on the page, until it is here', async () => {
+  const { call, database } = counter.store;
+  await devices.on(counter, () => call.workshop.approveEstimate(order));
+  await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
+  updateWhere(database, 'service_order_lines', { special_order: 1 }, 'id = ?', [brakes]);
+  const outcome = await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  expect(outcome?.notice?.text).toContain('\nPart menyusul: Rem\n');
+  const page = async () => {
+    await devices.sync(counter);
+    return (await open()).text;
+  };
+  expect(await page()).toContain('<p>Part menyusul: Rem</p>');
+  await devices.on(counter, () => call.workshop.markSpecialPartArrived(order, brakes));
+  expect(await page()).not.toContain('menyusul');
+  // Version 0.2.8 notes neither that a part was fitted nor what was done.
+  const byEarlierVersion = { part_arrived_at: null, done_milli: null };
+  updateWhere(database, 'service_order_lines', byEarlierVersion, 'order_id = ?', [order]);
+  expect(await page()).not.toContain('menyusul');
+});
+
 test('a yes holds for the price that the page showed, and for whoever gave it', async () => {
   const { call } = counter.store;
   const { text } = await open();

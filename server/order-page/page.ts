@@ -8,6 +8,7 @@ import { splitLinesByApproval } from '../../src/service_orders/bill/billable-lin
 import { estimateTotalOfLines, lineTotal } from '../../src/service_orders/bill/line-totals.ts';
 import { billRows, toldBill } from '../../src/service_orders/bill/told-bill.ts';
 import { newWorkAmong } from '../../src/service_orders/done-work.ts';
+import { partsToComeText } from '../../src/service_orders/parts-to-come.ts';
 import { serviceDueText } from '../../src/service_orders/service-due-text.ts';
 import { workshopDetails } from '../../src/service_orders/workshop-details.ts';
 import { pageStyle } from '../page-style.ts';
@@ -98,7 +99,7 @@ ${invites && html`<footer>${inviteSentence}<br><a href="${invitePage}">${inviteP
 }
 
 /** What the customer does next, or can look forward to. */
-function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): string[] {
+function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked }: ShownEstimate): (string | null)[] {
   if (isClosed(order.status)) return [];
   if (!isInTouch) return ['Halaman ini tidak lagi diperbarui. Hubungi bengkel untuk kabar terbaru.'];
   if (asked.length > 0) return ['Kami menunggu jawaban Anda di bawah ini.'];
@@ -110,7 +111,8 @@ function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked 
   const isAnswered = approvals.some(({ at, channel }) => at === newest && channel === 'LINK');
   const isNews = !isReady || String(newest) > String(order.ready_at);
   const thanks = ['Terima kasih, jawaban Anda sudah kami terima.', 'Ingin mengubah jawaban? Telepon bengkel.'];
-  return [...(isAnswered && isNews ? thanks : []), ...(isReady ? [readyText(order, lines, approvals)] : [])];
+  const ready = isReady ? [readyText(order, lines, approvals), partsToComeText(lines, approvals)] : [];
+  return [...(isAnswered && isNews ? thanks : []), ...ready];
 }
 
 /** Who has just agreed to something more shouldn't come before that is done. */

@@ -26,6 +26,7 @@ import {
   serviceOrderLines,
 } from './order-records.ts';
 import { recordServiceMaterialUsage } from './other-trades/material-usage.ts';
+import { partsOnTheirWay } from './parts-to-come.ts';
 import { markUntold, readyNoticeText } from './ready-notice.ts';
 import { stockAllocationForOrder, stockWarningTexts } from './stock-allocation.ts';
 import { takeOnWork } from './take-on-work.ts';
@@ -116,13 +117,8 @@ function mayBegin({ database }: RequestContext, { id, kind, status }: ServiceOrd
 }
 
 /** Parts that were ordered for the customer and have not come yet. */
-export function pendingSpecialOrderParts({ database }: RequestContext, orderId: string): OrderLine[] {
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, orderId));
-  return serviceOrderLines(database, orderId).filter(
-    ({ id, special_order, part_arrived_at }) =>
-      special_order === 1 && part_arrived_at === null && latest.get(id)?.decision !== 'DECLINED',
-  );
-}
+export const pendingSpecialOrderParts = ({ database }: RequestContext, orderId: string): OrderLine[] =>
+  partsOnTheirWay(serviceOrderLines(database, orderId), serviceOrderApprovals(database, orderId));
 
 /** Where another vehicle has taken the lift meanwhile, this one has none. */
 function detailsBackAtWork({ database }: RequestContext, order: ServiceOrder): string {

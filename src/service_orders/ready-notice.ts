@@ -7,10 +7,12 @@ import type { Row } from '../core/schema/contract.ts';
 import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { keepToldBill } from './bill/told-bill.ts';
+import { serviceOrderApprovals } from './line-approvals.ts';
 import { orderKindRules } from './order-kinds.ts';
-import type { ServiceOrder } from './order-records.ts';
+import { type ServiceOrder, serviceOrderLines } from './order-records.ts';
 import { isFreeWash } from './other-trades/free-wash.ts';
 import { tripServiceSettings } from './other-trades/trip-fees.ts';
+import { partsToComeText } from './parts-to-come.ts';
 import { ensureTrackCode, orderTrackLink } from './track-link.ts';
 import { changedDetails, workshopDetails } from './workshop-details.ts';
 
@@ -28,6 +30,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   const lines = [
     `Halo ${customer?.name ?? ''},`,
     readySentence(context, order, name),
+    partsToComeText(serviceOrderLines(database, order.id), serviceOrderApprovals(database, order.id)),
     moneyLine(order, payment),
     address && `Alamat: ${address}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,
