@@ -5,7 +5,6 @@ import { formatNumericDateTime, type ReceiptLine, receiptLayout, receiptLine } f
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { mechanicOfLine } from '../service_orders/take-on-work.ts';
-import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { orderLocationHeaderLines, queueTicketLines, vehicleBlockLines } from './order-papers.ts';
 
@@ -15,11 +14,12 @@ export function loadJobCard(context: RequestContext, orderId: string): ReadyDocu
   return readyDocument(context, `Jobcard ${detail.order.number}`, (columns) => jobCardLines(context, detail, columns));
 }
 
-function jobCardLines(context: RequestContext, { order, lines }: ServiceOrderDetail, columns: number): ReceiptLine[] {
+function jobCardLines(context: RequestContext, detail: ServiceOrderDetail, columns: number): ReceiptLine[] {
+  const { order, summary, lines } = detail;
   const { database } = context;
   const layout = receiptLayout(columns);
   const { dashes, pair, paragraph } = layout;
-  const vehicle = vehicleBlockLines(workshopDetails(order));
+  const vehicle = vehicleBlockLines(summary.details);
   const { declined } = billableServiceOrderLines(database, order).summary;
   const jobs = lines.filter(({ id }) => !declined.includes(id));
   const mechanics = staffNames(database);

@@ -111,3 +111,10 @@ test('the job card lists what to do, with room for what is found', async () => {
     ...Array(3).fill('.'.repeat(32)),
   ]);
 });
+
+test('the papers of a warranty claim say what the customer complains about', async () => {
+  const claim = addOrder(store, { kind: 'WARRANTY', details: { complaint: undefined, problem: 'Rem bunyi lagi' } });
+  for (const load of [store.call.workshop.loadJobCard, store.call.workshop.loadWorkOrder]) {
+    expect((await load(claim)).text).toContain('Keluhan: Rem bunyi lagi');
+  }
+});

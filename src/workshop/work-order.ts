@@ -17,7 +17,6 @@ import { lineTotal } from '../service_orders/bill/line-totals.ts';
 import { getServiceOrderDetail, type ServiceOrderDetail } from '../service_orders/order-detail.ts';
 import { getServiceOrderRow, type OrderLine, type ServiceOrder } from '../service_orders/order-records.ts';
 import { mechanicOfLine } from '../service_orders/take-on-work.ts';
-import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { staffNames } from '../staff/staff-names.ts';
 import { workshopSettings } from '../store/workshop-settings.ts';
 import { estimateTotals, partsAmong } from './estimate-totals.ts';
@@ -31,7 +30,7 @@ function printWorkOrder(context: RequestContext, orderId: string, columns: numbe
   const isNamed = !isWalkInCustomer(customerId);
   const layout = receiptLayout(columns);
   const { dashes, centered, pair, paragraph } = layout;
-  const vehicle = vehicleBlockLines(workshopDetails(order), true);
+  const vehicle = vehicleBlockLines(summary.details, true);
 
   const lines = [
     ...orderLocationHeaderLines(context, order, layout),
