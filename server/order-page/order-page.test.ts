@@ -315,6 +315,20 @@ test('an order that nobody could read says so, and asks nothing', async () => {
   }
 });
 
+test('a free service that isn’t taken off yet is told once, with what was asked first', async () => {
+  const { call, database } = counter.store;
+  const notes = async () => {
+    await devices.sync(counter);
+    return (await open()).text.match(/Total[^/]*<small>belum dipotong servis gratis/g);
+  };
+  expect(await notes()).toBeNull();
+  updateWhere(database, 'service_orders', { details_json: '{"freeService":true}' }, 'id = ?', [order]);
+  expect(await notes()).toEqual([expect.stringContaining('Total semua')]);
+  await devices.on(counter, () => call.workshop.approveEstimate(order));
+  addOrderLine(counter.store, order, { description: 'Spion' });
+  expect(await notes()).toEqual([expect.not.stringContaining('Total semua')]);
+});
+
 test('prices without their tax are called so', async () => {
   const untaxed = 'belum termasuk pajak';
   expect((await open()).text).not.toContain(untaxed);

@@ -138,14 +138,21 @@ const row = (line: Line, name: Html | string, amount: string, more: string | nul
 <td>${name}${line.qty_milli !== 1000 && html`<small>${formatQtyMilli(line.qty_milli)} × ${formatRupiah(line.unit_price)}</small>`}${more && html`<small>${more}</small>`}</td>
 <td>${amount}</td></tr>`;
 
-const totalRow = ({ shop }: FoundOrder, label: string, lines: readonly Line[]): Html =>
-  html`<tr class="total"><td>${label}${shop.addsTax && html`<small>belum termasuk pajak</small>`}</td>
-<td>${formatRupiah(estimateTotalOfLines(lines))}</td></tr>`;
+/** Only the shop's phones know which service a full stamp card pays, and what that takes off. */
+function totalRow({ order, shop }: FoundOrder, label: string, lines: readonly Line[], mayHoldFree: boolean): Html {
+  const total = estimateTotalOfLines(lines);
+  const isBeforeFree = mayHoldFree && total > 0 && workshopDetails(order).freeService;
+  return html`<tr class="total"><td>${label}${shop.addsTax && html`<small>belum termasuk pajak</small>`}
+${isBeforeFree && html`<small>belum dipotong servis gratis</small>`}</td>
+<td>${formatRupiah(total)}</td></tr>`;
+}
 
-function questionSection(found: FoundOrder, { asked, mark }: ShownEstimate, refused: Refused | null): Html {
+function questionSection(found: FoundOrder, { asked, settled, mark }: ShownEstimate, refused: Refused | null): Html {
+  // What is asked about later isn't what the card pays.
+  const isFirst = !settled.some(({ state, unit_price }) => state === 'agreed' && unit_price > 0);
   if (!found.isInTouch || lastDigits(found.customer?.phone) === null) {
     return html`<section><h2>Perlu persetujuan Anda</h2>
-<table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow(found, 'Total', asked)}</table>
+<table>${asked.map((line) => row(line, line.description, formatRupiah(lineTotal(line))))}${totalRow(found, 'Total', asked, isFirst)}</table>
 <p>Sampaikan jawaban Anda langsung ke bengkel.</p></section>`;
   }
   const ticked = refused?.answer.mark === mark ? refused.answer.approved : asked.map(({ id }) => id);
@@ -155,7 +162,7 @@ function questionSection(found: FoundOrder, { asked, mark }: ShownEstimate, refu
 <p>Centang yang boleh dikerjakan.</p>
 <form method="post" autocomplete="off">
 <input type="hidden" name="mark" value="${mark}">
-<table>${asked.map((line) => row(line, tick(line), formatRupiah(lineTotal(line))))}${totalRow(found, 'Total semua', asked)}</table>
+<table>${asked.map((line) => row(line, tick(line), formatRupiah(lineTotal(line))))}${totalRow(found, 'Total semua', asked, isFirst)}</table>
 <label>4 angka terakhir nomor HP Anda
 <input type="tel" name="digits" inputmode="numeric" pattern="[0-9]{4}" maxlength="4" required></label>
 <button class="main" name="answer" value="ticked">Setujui yang dicentang</button>
@@ -174,7 +181,7 @@ function settledSection(found: FoundOrder, { asked, settled }: ShownEstimate): H
   };
   const told = toldBill(order, lines, approvals);
   return html`<section><h2>${asked.length > 0 ? 'Pekerjaan & part lain' : 'Pekerjaan & part'}</h2>
-<table>${settled.map((line) => row(line, line.description, amountOf(line), warrantyText(order, line)))}${!isCancelled && totalRow(found, 'Total', agreed)}
+<table>${settled.map((line) => row(line, line.description, amountOf(line), warrantyText(order, line)))}${!isCancelled && totalRow(found, 'Total', agreed, !told)}
 ${
   told &&
   billRows(order.kind, agreed, told).map(
