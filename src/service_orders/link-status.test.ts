@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addOrder, addOrderLine } from '../testing/test-orders.ts';
+import type { TestStore } from '../testing/test-store.ts';
 
 test('whatever the page of an order shows is on the server before its customer gets the link', async () => {
   const devices = new SyncedDevices();
@@ -24,10 +25,13 @@ test('whatever the page of an order shows is on the server before its customer g
   expect(await call.workshop.approvalLinkStatus(order)).toEqual(isThere);
 });
 
-test('a vehicle that is ready is so on its page, though nobody waits for the server', async () => {
+test.each<[string, (store: TestStore, order: string) => unknown]>([
+  ['a vehicle that is ready', ({ call }, order) => call.serviceOrders.changeServiceOrderStatus(order, 'READY')],
+  ['an order whose code was just printed', ({ call }, order) => call.workshop.loadWorkOrder(order)],
+])('%s is on its page at once, though nobody waits for the server', async (_, work) => {
   const devices = new SyncedDevices();
   const garage = await devices.begin();
   const order = addOrder(garage.store, { status: 'IN_PROGRESS' });
-  await devices.on(garage, ({ call }) => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  await devices.on(garage, (store) => work(store, order));
   expect(await garage.store.call.sync.loadSyncStatus()).toMatchObject({ isRunning: false, pendingCount: 0 });
 });

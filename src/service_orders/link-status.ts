@@ -39,6 +39,11 @@ export const showOnPage =
     return outcome;
   };
 
+/** The same for a code that is being printed: who scans it finds the order, and the printer waits for nobody. */
+export function showPrintedOnPage({ database, services }: RequestContext, order: ServiceOrder): void {
+  if (hasUnsyncedOrderChanges(database, order)) syncAfterCurrent(services).catch(() => undefined);
+}
+
 /** For a message that only says where the page is. */
 export const trackLinkStatus = (context: RequestContext, orderId: string): Promise<LinkStatus> =>
   bringPageUpToDate(

@@ -3,6 +3,7 @@ import { groupThousands } from '../core/formats.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { requireBusinessProfile } from '../core/settings.ts';
 import { type ReceiptLayout, type ReceiptLine, receiptQrLine } from '../printing/receipt-lines.ts';
+import { showPrintedOnPage } from '../service_orders/link-status.ts';
 import type { ServiceOrder } from '../service_orders/order-records.ts';
 import { ensureTrackCode, orderTrackLink } from '../service_orders/track-link.ts';
 import { vehicleTypeLabel } from '../service_orders/vehicles/vehicle-text.ts';
@@ -73,5 +74,7 @@ export function trackLinkQrLines(
   { centered, dashes }: ReceiptLayout,
 ): ReceiptLine[] {
   const link = orderTrackLink(context, ensureTrackCode(context.database, order));
-  return link === null ? [] : [dashes, ...centered(caption), receiptQrLine(link), ...centered(link)];
+  if (link === null) return [];
+  showPrintedOnPage(context, order);
+  return [dashes, ...centered(caption), receiptQrLine(link), ...centered(link)];
 }

@@ -82,7 +82,7 @@ function PaperButtons({ orderId, phone }: { orderId: string; phone: string | nul
   const keyTag = usePrintOrShare(call.workshop.loadKeyTag);
   const checkLink = useTrackLinkCheck(orderId);
   const chat = useAction(async () => {
-    // On paper the link may wait for the next sync.
+    // What is printed sends the order by itself.
     if ((phone !== null || !canPrint) && (await checkLink()) === undefined) return;
     const { text } = await call.workshop.loadWorkOrder(orderId);
     if (phone === null || !(await openLink(whatsAppLink(phone, text)))) await workOrder.run(orderId);
