@@ -41,3 +41,28 @@ test('what the owner sets is there when the next customer pays', async () => {
   await page.getByRole('img', { name: 'QRIS toko' }).waitFor();
   expect(phone.problems).toEqual([]);
 });
+
+test('the parts of a package aren’t lost by a tap on another kind of vehicle', async () => {
+  await addGoods(page, { name: 'Oli mesin', price: '50000', stock: '10' });
+  await page.getByTestId('home-settings').click();
+  await page.getByTestId('settings-workshop').click();
+  await page.getByTestId('mode-BOTH').click();
+  await page.goBack();
+  await page.goBack();
+  await page.getByTestId('home-services').click();
+  await page.getByTestId('service-Servis ringan').click();
+  await page.getByTestId('service-price-CAR_SMALL').fill('150000');
+  await page.getByTestId('service-save').click();
+  await page.getByText('Mobil kecil Rp150.000').waitFor();
+  await page.getByTestId('service-package-Servis ringan').click();
+  await page.getByTestId('pkg-add').click();
+  await page.getByTestId('pkg-pick-Oli mesin').click();
+  await page.getByTestId('pkg-type-CAR_SMALL').click();
+  await page.getByText('Isian belum disimpan').waitFor();
+  await page.getByRole('button', { name: 'Lanjut mengisi' }).click();
+  await page.getByTestId('pkg-save').click();
+  await page.getByText('Paket disimpan').waitFor();
+  await page.getByTestId('pkg-type-CAR_SMALL').click();
+  await page.getByText('Belum ada part').waitFor();
+  expect(phone.problems).toEqual([]);
+});

@@ -10,6 +10,7 @@ export {
   useIsFirstCovered,
   useLeave,
   useLeaveCheck,
+  useMayLeave,
   useNavigator,
   useStayOpen,
 } from './navigator.tsx';

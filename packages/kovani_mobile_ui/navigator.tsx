@@ -70,11 +70,7 @@ class LayerStack implements Navigator {
 
   /** Closes a layer because the user wants to go, not because its work is done. */
   async leave(layer: Layer): Promise<void> {
-    // What an answer sets off, such as saving, holds nobody who has been let go.
-    for (const mayLeave of [...layer.holds]) {
-      if (!(await mayLeave())) return;
-    }
-    this.close(layer);
+    if (await isLetGo(layer)) this.close(layer);
   }
 
   watch = (watcher: () => void): (() => void) => {
@@ -116,6 +112,14 @@ class LayerStack implements Navigator {
     this.shown = this.layers;
     for (const watcher of this.watchers) watcher();
   };
+}
+
+async function isLetGo({ holds }: Layer): Promise<boolean> {
+  // What an answer sets off, such as saving, holds nobody who has been let go.
+  for (const mayLeave of [...holds]) {
+    if (!(await mayLeave())) return false;
+  }
+  return true;
 }
 
 const StackContext = createContext<LayerStack | null>(null);
@@ -189,6 +193,12 @@ export function useLeaveCheck(needed: boolean, mayLeave: Hold): void {
     holds.add(hold);
     return () => void holds.delete(hold);
   }, [needed, holds]);
+}
+
+/** For who goes on to something else without leaving the screen: asks what leaving it would ask. */
+export function useMayLeave(): () => Promise<boolean> {
+  const layer = use(LayerContext);
+  return async () => layer === null || isLetGo(layer);
 }
 
 /** Makes the navigator known to everything below it, the screens of `NavigatorView` included. */

@@ -8,7 +8,7 @@ import IconButton from '@mui/material/IconButton';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import { AmountRow, MaxWidthContainer, Screen, SectionHeader, useMayLeave, useNavigator } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { type CatalogVariantRow, variantLabelOfRow } from '../../catalog/variant-rows.ts';
 import { formatQtyMilliText, formatRupiah } from '../../core/formats.ts';
@@ -32,6 +32,10 @@ export function ServicePackageEditor({ service: { itemId, name, prices } }: { se
   const [chosen, setChosen] = useState(prices[0] as ServicePrice);
   const stored = useRead(call.priceList.loadServicePackage, chosen.variantId);
   const openWarranty = useWarrantyDialog();
+  const mayLeave = useMayLeave();
+  const choose = async (price: ServicePrice) => {
+    if (price !== chosen && (await mayLeave())) setChosen(price);
+  };
   return (
     <Screen
       title={`Paket · ${name}`}
@@ -51,7 +55,7 @@ export function ServicePackageEditor({ service: { itemId, name, prices } }: { se
                   id={`pkg-type-${price.vehicleType}`}
                   label={price.label}
                   selected={price === chosen}
-                  onClick={() => setChosen(price)}
+                  onClick={() => choose(price)}
                 />
               ))}
             </ChipRow>
