@@ -54,3 +54,6 @@ export const isOverdue = (order: { status: string; promised_at: string | null },
   order.promised_at !== null &&
   order.promised_at < now &&
   (unfinishedStatuses as readonly string[]).includes(order.status);
+
+/** The same for rows of orders: it takes the time of now. */
+export const isOverdueSql = `status IN ${statusesSql(unfinishedStatuses)} AND promised_at < ?`;

@@ -18,12 +18,12 @@ export function requireCashierRight(context: RequestContext, action: string): vo
   throw new AppError('FORBIDDEN', `${action} memerlukan hak "${right}" (peran Mekanik tidak memegang uang)`);
 }
 
+/** Of a row of `service_order_transfers`. */
+export const isPendingTransferSql = "status = 'SENT' AND deleted_at IS NULL";
+
 /** An order on its way to another outlet, which has not taken it in yet. */
 export const pendingOrderTransfer = (database: AppDatabase, orderId: string): Row<'service_order_transfers'> | null =>
-  database.selectOne(
-    "SELECT * FROM service_order_transfers WHERE order_id = ? AND status = 'SENT' AND deleted_at IS NULL",
-    [orderId],
-  );
+  database.selectOne(`SELECT * FROM service_order_transfers WHERE order_id = ? AND ${isPendingTransferSql}`, [orderId]);
 
 /** Only the outlet that has the vehicle changes its order. */
 export function requireNotInTransfer(

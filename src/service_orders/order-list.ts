@@ -1,11 +1,14 @@
-import { hasPermission, locationFilterSql, locationScopeFor } from '../core/access.ts';
+import { hasPermission, type LocationScope, locationFilterSql, locationScopeFor } from '../core/access.ts';
 import type { AppDatabase, SqlValue } from '../core/database/database.ts';
 import { allOf, type SqlPart } from '../core/database/sql-part.ts';
 import { rowsWithText } from '../core/database/text-index.ts';
 import { currentLocationId } from '../core/location.ts';
 import {
   closedStatuses,
+  isClosed,
+  isNotClosedSql,
   isOverdue,
+  isOverdueSql,
   type OrderStatus,
   statusesSql,
   unfinishedStatuses,
@@ -15,6 +18,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
 import { shownPhone } from '../customers/customer-view.ts';
 import { totalsOfOrders } from './bill/estimate-bill.ts';
+import { isPendingTransferSql } from './order-guards.ts';
 import { orderTexts, orderWordsSql } from './order-indexes.ts';
 import { workshopKindsSql } from './order-kinds.ts';
 import type { OrderListFilter } from './order-list-filters.ts';
@@ -25,6 +29,8 @@ export interface OrderSearch {
   filter: OrderListFilter;
   /** Part of a number, a plate, or a customer's name or phone. It also finds the orders of the user's other outlets. */
   search?: string;
+  /** With what other outlets have sent here: somebody has to take it in. */
+  alsoComing?: boolean;
   limit: number;
 }
 
@@ -43,6 +49,8 @@ export interface ServiceOrderListItem {
   /** Masked for who may not see customers' contacts. */
   customerPhone: string | null;
   locationName: string | null;
+  /** The outlet to which it is on its way. */
+  movingTo: string | null;
   /** Of a claim, what is wrong stands as its complaint, and a product without a vehicle in the place of the plate. */
   details: WorkshopOrderDetails;
 }
@@ -51,6 +59,7 @@ type ListedRow = ServiceOrder & {
   customer_name: string;
   customer_phone: string | null;
   location_name: string | null;
+  moving_to: string | null;
   problem: string | null;
   product: string;
 };
@@ -85,13 +94,13 @@ interface OrderList {
 export function loadOrderList(context: RequestContext, wanted: OrderSearch): OrderList {
   const now = nowIso();
   const count = (filter: OrderListFilter) => {
-    const { sql, params } = matchingOrders(context, { filter }, now);
+    const { sql, params } = matchingOrders(context, { filter, alsoComing: true }, now);
     return context.database.selectOne<{ count: number }>(
       `SELECT count(*) AS count FROM service_orders o WHERE ${sql}`,
       params,
     )?.count;
   };
-  const orders = listServiceOrders(context, wanted);
+  const orders = listServiceOrders(context, { ...wanted, alsoComing: true });
   const mayTakeMoney = hasPermission(context, 'sales.checkout');
   const ids = orders.map(({ id }) => id);
   const totals = mayTakeMoney ? totalsOfOrders(context, ids) : new Map<string, number>();
@@ -111,6 +120,8 @@ export function selectListItems(
   return context.database
     .selectAll<ListedRow>(
       `SELECT o.*, c.name AS customer_name, c.phone AS customer_phone, l.name AS location_name,
+         (SELECT name FROM locations WHERE id = (
+            SELECT to_location_id FROM service_order_transfers WHERE order_id = o.id AND ${isPendingTransferSql})) AS moving_to,
          json_extract(o.details_json, '$.problem') AS problem,
          concat_ws(' · ', o.details_json ->> 'productName', o.details_json ->> 'serial') AS product
        FROM service_orders o JOIN customers c ON c.id = o.customer_id LEFT JOIN locations l ON l.id = o.location_id
@@ -135,7 +146,7 @@ const orderOf: Record<OrderListFilter, string> = {
 const conditionOf: Record<OrderListFilter, string> = {
   open: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(unfinishedStatuses)}`,
   ready: `o.kind IN ${workshopKindsSql} AND o.status = 'READY'`,
-  overdue: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?`,
+  overdue: `o.kind IN ${workshopKindsSql} AND ${isOverdueSql}`,
   done: `+o.kind IN ${workshopKindsSql} AND +o.status IN ${statusesSql(closedStatuses)}`,
   all: `+o.kind IN ${workshopKindsSql}`,
 };
@@ -144,20 +155,21 @@ const conditionOf: Record<OrderListFilter, string> = {
 export const ordersHere = (database: AppDatabase, statuses: readonly OrderStatus[]): SqlPart =>
   allOf(
     { sql: `o.kind IN ${workshopKindsSql} AND o.status IN ${statusesSql(statuses)}`, params: [] },
-    ofThisOutlet(database),
+    ofOutlets(thisOutlet(database)),
   );
 
 /** The condition on the orders "o". */
 function matchingOrders(
   context: RequestContext,
-  { filter, search = '' }: Omit<OrderSearch, 'limit'>,
+  { filter, search = '', alsoComing = search !== '' }: Omit<OrderSearch, 'limit'>,
   now: string,
 ): SqlPart {
   const { database } = context;
   const typed = search.trim();
+  const outlets = typed === '' ? thisOutlet(database) : outletsOfUser(context);
   return allOf(
     { sql: conditionOf[filter], params: filter === 'overdue' ? [now] : [] },
-    typed === '' ? ofThisOutlet(database) : ofOutletsOfUser(context),
+    alsoComing ? ofOutletsAndComing(outlets) : ofOutlets(outlets),
     typed === '' ? null : withWords(database, typed),
   );
 }
@@ -173,18 +185,24 @@ function withWords(database: AppDatabase, typed: string): SqlPart {
   });
 }
 
-const ofThisOutlet = (database: AppDatabase): SqlPart | null =>
-  hasMultipleStores(database) ? locationFilterSql('o.location_id', currentLocationId(database)) : null;
+/** The orders of an outlet, or of those that the user may see. */
+const ofOutlets = (outlets: LocationScope): SqlPart | null => locationFilterSql('o.location_id', outlets);
 
-/** What is on its way to one of them counts too: somebody has to find it there to take it in. */
-function ofOutletsOfUser({ database, session }: RequestContext): SqlPart | null {
-  const outlets = hasMultipleStores(database) ? locationScopeFor(database, session.userId, null) : null;
-  const there = locationFilterSql('o.location_id', outlets);
+/** What is on its way there counts too: somebody has to find it to take it in. */
+function ofOutletsAndComing(outlets: LocationScope): SqlPart | null {
+  const there = ofOutlets(outlets);
   const coming = locationFilterSql('to_location_id', outlets);
   if (!there || !coming) return null;
-  const sent = `SELECT order_id FROM service_order_transfers WHERE status = 'SENT' AND deleted_at IS NULL AND ${coming.sql}`;
-  return { sql: `(${there.sql} OR o.id IN (${sent}))`, params: [...there.params, ...coming.params] };
+  const sent = `SELECT order_id FROM service_order_transfers WHERE ${isPendingTransferSql} AND ${coming.sql}`;
+  const params = [...there.params, ...coming.params];
+  return { sql: `(${there.sql} OR ${isNotClosedSql} AND o.id IN (${sent}))`, params };
 }
+
+const thisOutlet = (database: AppDatabase): LocationScope =>
+  hasMultipleStores(database) ? currentLocationId(database) : null;
+
+const outletsOfUser = ({ database, session }: RequestContext): LocationScope =>
+  hasMultipleStores(database) ? locationScopeFor(database, session.userId, null) : null;
 
 function listItem(context: RequestContext, row: ListedRow, now: string): ServiceOrderListItem {
   const details = workshopDetails(row);
@@ -201,6 +219,7 @@ function listItem(context: RequestContext, row: ListedRow, now: string): Service
     customerName: row.customer_name,
     customerPhone: shownPhone(context, row.customer_phone),
     locationName: row.location_name,
+    movingTo: isClosed(row.status) ? null : row.moving_to,
     details: {
       ...details,
       plate: details.plate || row.product,

@@ -6,6 +6,7 @@ import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
+import { listServiceOrders } from './order-list.ts';
 import { getServiceOrderRow } from './order-records.ts';
 import { workshopDetails } from './workshop-details.ts';
 
@@ -62,12 +63,15 @@ test('anybody else’s order waits for the other outlet, which must have the veh
   await expect(store.call.serviceOrders.cancelOrderTransfer(transfer)).rejects.toThrow('sudah selesai atau dibatalkan');
 });
 
-test('who works at the other outlet alone finds the order by its plate and takes it in', async () => {
+test('who works at the other outlet alone finds the order in the list, not yet on the board, and takes it in', async () => {
   beCashier(here);
   await send();
   store.database.execute('UPDATE users SET location_ids_json = ?', [JSON.stringify([branch])]);
   standAt(branch);
+  const { orders, counts } = await store.call.serviceOrders.loadOrderList({ filter: 'open', limit: 9 });
+  expect([orders, counts]).toMatchObject([[{ id: order, movingTo: 'Bekasi' }], { open: 1 }]);
   const [coming] = (await store.call.serviceOrders.loadOrderList({ filter: 'all', search: '1234', limit: 9 })).orders;
+  expect(listServiceOrders(store.context, { filter: 'open', limit: 9 })).toEqual([]);
   const { transfer } = await store.call.workshop.loadServiceOrder(String(coming?.id));
   expect(transfer).toMatchObject({ canAccept: true, canCancel: false });
   await store.call.serviceOrders.acceptOrderTransfer(String(transfer?.id));

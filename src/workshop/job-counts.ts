@@ -1,5 +1,5 @@
 import type { AppDatabase } from '../core/database/database.ts';
-import { type OrderStatus, openStatuses, statusesSql, unfinishedStatuses } from '../core/order-statuses.ts';
+import { isOverdueSql, type OrderStatus, openStatuses, statusesSql } from '../core/order-statuses.ts';
 import { nowIso } from '../core/time.ts';
 import { isAwaitingApprovalSql } from '../service_orders/line-approvals.ts';
 import { ordersHere } from '../service_orders/order-list.ts';
@@ -24,7 +24,7 @@ export function countJobs(database: AppDatabase): JobCounts {
        count(*) FILTER (WHERE EXISTS (
          SELECT 1 FROM service_order_lines l WHERE l.order_id = o.id AND ${isAwaitingApprovalSql})) AS awaitingApproval,
        ${having('WAITING_PARTS')} AS waitingForParts, ${having('READY')} AS ready,
-       count(*) FILTER (WHERE o.status IN ${statusesSql(unfinishedStatuses)} AND o.promised_at < ?) AS overdue
+       count(*) FILTER (WHERE ${isOverdueSql}) AS overdue
      FROM service_orders o WHERE ${sql}`,
     [nowIso(), ...params],
   ) as JobCounts;

@@ -62,9 +62,14 @@ interface WorkshopOrderRowProps {
 }
 
 function WorkshopOrderRow({ order, selected, onClick }: WorkshopOrderRowProps) {
-  const { number, status, receivedAt, promisedAt, customerId, customerName, total, details } = order;
+  const { number, status, receivedAt, promisedAt, customerId, customerName, movingTo, total, details } = order;
   const late = order.isOverdue && promisedAt && `janji ${formatDayMonthTime(promisedAt)}`;
-  const facts = [number, late || formatDayMonthTime(receivedAt), !isWalkInCustomer(customerId) && customerName];
+  const facts = [
+    movingTo && `Sedang dipindah ke ${movingTo}`,
+    number,
+    late || formatDayMonthTime(receivedAt),
+    !isWalkInCustomer(customerId) && customerName,
+  ];
   return (
     <ListRow
       data-testid={`order-${number}`}
