@@ -48,7 +48,7 @@ export function commissionSaleItems(
   const sold = database.selectAll<SoldLine & Pick<CommissionLine, 'saleNumber' | 'itemName'>>(
     `${soldLines(database, 's.number AS saleNumber, l.name_snapshot AS itemName')} AND l.staff_user_id = ?
      ORDER BY s.at, l.rowid`,
-    [from, to, staffUserId],
+    [from, to, null, staffUserId],
   );
   return sold.map((line) => {
     const { id, saleNumber, saleAt, itemName, qtyMilli, refundedQtyMilli } = line;
@@ -74,11 +74,12 @@ export interface CommissionSum {
   repeatedPayouts?: string[];
 }
 
-/** The sums of all staff by their ids, in the order of their first work. */
+/** The sums of all staff by their ids, in the order of their first work: with the sales of one outlet, or of all. */
 export function* commissionSums(
   { database }: RequestContext,
   from: string,
   to: string,
+  outletId: string | null = null,
 ): Steps<Map<string, CommissionSum>> {
   const terms = commissionTerms(database);
   const categories = ruledCategories(database);
@@ -86,7 +87,7 @@ export function* commissionSums(
   const months = monthsOf([from, to]);
   for (const [index, month] of months.entries()) {
     const payoutsOf = payoutsByWork(database, null, ...month);
-    const sold = database.selectAll<SoldLine>(`${soldLines(database)} ORDER BY s.at`, month);
+    const sold = database.selectAll<SoldLine>(`${soldLines(database)} ORDER BY s.at`, [...month, outletId]);
     for (const line of sold) {
       addTo(sums, line, earnedCommission(terms, soldWork(categories, line)), payoutsOf(line));
     }
@@ -156,7 +157,7 @@ const paysWorkshopOrder = (database: AppDatabase): string =>
 const soldLines = (database: AppDatabase, ...columns: string[]): string => `
   WITH s AS MATERIALIZED (
     SELECT id, number, at, ${paysWorkshopOrder(database)} AS pays_order
-    FROM sales WHERE at >= ? AND at <= ? AND status = 'COMPLETED' ORDER BY at)
+    FROM sales WHERE at >= ? AND at <= ? AND location_id IS coalesce(?, location_id) AND status = 'COMPLETED' ORDER BY at)
   SELECT ${[soldLine, ...columns].join(', ')} FROM s CROSS JOIN sale_items l ON l.sale_id = s.id
   WHERE l.staff_user_id IS NOT NULL`;
 

@@ -158,10 +158,16 @@ test('customers who declined, claims, and parts that run low are listed', async 
   });
 });
 
-test('with several outlets the orders are those of this one', async () => {
+test('with several outlets the orders and what was earned with them are those of this one', async () => {
+  const east = addOutlet(store, 'Timur');
   addPickedUp(null);
-  addPickedUp(null, {}, { location_id: addOutlet(store, 'Timur') });
-  expect((await report()).pickedUp).toBe(1);
+  addPickedUp(null, {}, { location_id: east });
+  await store.call.commissions.saveCommissionRule(null, commissionRule());
+  const service = addService(store, 'Tune up', 50_000);
+  const { saleId } = await sellWorkOf(store, addStaff(store, 'Budi', 'PETUGAS'), service, service);
+  store.database.execute('UPDATE sales SET location_id = ? WHERE id = ?', [east, saleId]);
+  await sellWorkOf(store, addStaff(store, 'Dewi', 'PETUGAS'), service);
+  expect(await report()).toMatchObject({ pickedUp: 1, mechanics: [{ name: 'Dewi', commission: 5000 }] });
   store.database.execute("UPDATE locations SET active = 0 WHERE name = 'Timur'");
   expect((await report()).pickedUp).toBe(2);
 });

@@ -143,7 +143,7 @@ function* pickedUpWork(context: RequestContext, times: PeriodTimes, outletId: st
     addUp(brands, groupedBy(brandLabel, vehicles, revenueOf), ['revenue', 'count']);
     yield underWay;
   }
-  const commissions = yield* commissionSums(context, ...times);
+  const commissions = yield* commissionSums(context, ...times, outletId);
   const soldInAll = mostOf('qtyMilli', sold);
   const services = soldInAll.filter(({ isLabour }) => isLabour);
   const parts = soldInAll.filter(({ isLabour }) => !isLabour);
