@@ -10,7 +10,7 @@ export interface TakenGoods {
   qtyMilli: number;
   /** Null while they haven't left. */
   takenAt: string | null;
-  /** When the books took them; null while they haven't. */
+  /** When the books took them, or they could be counted again: somebody worked on the vehicle. Null while neither is so. */
   bookedAt: string | null;
   /** Somebody is fitting them: nobody knows how many have left by now. */
   isInWork: boolean;

@@ -5,7 +5,9 @@ import type { Row } from '../core/schema/contract.ts';
 import { sumOf } from '../core/sum-of.ts';
 import { setSyncFlag } from '../core/sync-settings.ts';
 import { nowIso } from '../core/time.ts';
-import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
+import { serviceOrderLines } from '../service_orders/order-records.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods, addService, unitId } from '../testing/test-products.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
@@ -124,6 +126,58 @@ test('parts on a vehicle that stands ready are not on the shelf, whatever the cl
   await serviceOrders.pickUpOrder(orderId, pickup(0));
   expect(await inventory.postStockOpname(id)).toEqual({ adjusted: 1, counted: 1 });
   expect(stockOf(plugs)).toBe(6000);
+});
+
+/** An order of a vehicle that stands ready, with a plug. */
+async function readyOrder(): Promise<string> {
+  const { serviceOrders, workshop } = store.call;
+  const lines = [lineInput({ variantId: plugs })];
+  const order = await workshop.postVehicleIntake(intake({ lines, approveNow: true }));
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  return order;
+}
+
+test.each([
+  ['is worked on again', (order: string) => store.call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS')],
+  [
+    'goes to another outlet',
+    (order: string) => store.call.serviceOrders.sendOrderTransfer(order, addOutlet(store, 'Cabang'), 'Alatnya di sana'),
+  ],
+  [
+    'is given back as it came',
+    (order: string) =>
+      store.call.workshop.cancelWorkshopOrder(order, {
+        reason: 'Batal',
+        refundMethod: null,
+        deposit: 0,
+        approval: null,
+      }),
+  ],
+])('a count holds though a vehicle that stood ready %s before it is saved', async (_, happen) => {
+  const order = await readyOrder();
+  const { id } = await start({ scope: 'SELECTED', variantIds: [plugs] });
+  const counted = { lineId: String((await load(id)).lines[0]?.id), countedMilli: 9000, countedAt: later() };
+  later();
+  await happen(order);
+  later();
+  await store.call.inventory.saveOpnameCounts(id, [counted]);
+  expect(await store.call.inventory.postStockOpname(id)).toEqual({ adjusted: 0, counted: 1 });
+});
+
+test('what was done is on a ready vehicle, whatever its customer is asked since, and may be on one that waits', async () => {
+  const { serviceOrders, workshop } = store.call;
+  const order = await readyOrder();
+  const [line] = serviceOrderLines(store.database, order);
+  await serviceOrders.changeOrderLines(order, { change: [{ id: String(line?.id), unitPrice: 25_000 }] });
+  const agreedSince = addOrderLine(store, order, { variant_id: plugs, qty_milli: 2000 });
+  addLineApproval(store, agreedSince, 'APPROVED');
+  const { id } = await start({ scope: 'SELECTED', variantIds: [plugs] });
+  expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 9000, inWorkMilli: 0 }] });
+
+  await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+  await workshop.requestPartsForOrder(order, 'Kabel');
+  expect(await load(id)).toMatchObject({ lines: [{ currentMilli: 10_000, inWorkMilli: 3000 }] });
 });
 
 test('a part that was paid for before it came is missed by nobody who counts', async () => {

@@ -1,58 +1,119 @@
 import { scaleMilli } from '../catalog/quantities.ts';
 import type { AppDatabase } from '../core/database/database.ts';
+import { hasTable } from '../core/database/rows.ts';
+import { groupBy } from '../core/group-by.ts';
 import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
-import { billableLinesOfOrders } from './bill/billable-lines.ts';
+import { splitLinesByApproval } from './bill/billable-lines.ts';
 import { keptLines } from './kept-lines.ts';
-import type { OrderLine, ServiceOrder } from './order-records.ts';
-
-type ReadyOrder = Pick<ServiceOrder, 'id' | 'kind' | 'status' | 'ready_at' | 'picked_up_at'>;
+import { approvalsOfOrders } from './line-approvals.ts';
+import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
+import { readyTimesAt } from './ready-times.ts';
 
 /**
  * What an order needs goes on the vehicle while somebody works on it, and is there once that stands ready; the books take it
  * when its owner pays. What was ordered for it follows when it comes, and is put aside where the owner has paid by then.
  */
 export function goodsOnVehicles(database: AppDatabase, locationId: string, since: string): TakenGoods[] {
-  const orders = database.selectAll<ReadyOrder>(
-    `SELECT id, kind, status, ready_at, iif(status IN ('IN_PROGRESS', 'READY'), NULL, picked_up_at) AS picked_up_at
-     FROM service_orders
-     WHERE (status IN ('IN_PROGRESS', 'READY') OR picked_up_at > ?1 OR (status = 'PICKED_UP' AND id IN (
-         SELECT order_id FROM service_order_lines WHERE part_owed = 1 AND coalesce(part_arrived_at, '~') > ?1)))
-       AND coalesce(location_id, ?2) = ?2 AND prepaid_sale_id IS NULL`,
+  // Not every trade has orders about whose lines customers decide.
+  if (!hasTable(database, 'service_order_approvals')) return [];
+  // Somebody may have counted before a vehicle went to another outlet, or its order was cancelled.
+  const orders = database.selectAll<ServiceOrder>(
+    `WITH gone AS (SELECT order_id FROM service_order_transfers WHERE from_location_id = ?2 AND received_at > ?1)
+     SELECT * FROM service_orders
+     WHERE (status IN ('IN_PROGRESS', 'WAITING_PARTS', 'READY') OR picked_up_at > ?1 OR id IN gone
+         OR (status = 'CANCELLED' AND updated_at > ?1) OR (status = 'PICKED_UP' AND id IN (
+           SELECT order_id FROM service_order_lines WHERE part_owed = 1 AND coalesce(part_arrived_at, '~') > ?1)))
+       AND (coalesce(location_id, ?2) = ?2 OR id IN gone) AND prepaid_sale_id IS NULL`,
     [since, locationId],
   );
-  const lines = billableLinesOfOrders(database, orders);
+  const lines = linesForVehicles(database, orders);
+  const readyTimes = readyTimesAt(database, locationId, orders);
   // For what was given back instead, the books are right again.
   const owed = keptLines(
     database,
-    [...lines.values()].flatMap((ofOrder) => ofOrder.lines.filter(isOwed)),
+    lines.filter(isOwed).map(({ line }) => line),
   );
   const now = nowIso();
   /** What is known lies behind, also when a clock that was ahead has dated it. */
   const happened = (at: string | null) => (at && at > now ? '' : at);
-  return orders.flatMap(({ id, status, ready_at, picked_up_at }) => {
-    const isWorkedOn = status === 'IN_PROGRESS';
-    const readyAt = happened(ready_at) ?? '';
-    // Of what was fetched with earlier versions nobody may have said that it came.
-    const isAwaited = (line: OrderLine) => line.special_order === 1 && (isOwed(line) || picked_up_at === null);
-    const sold = (lines.get(id)?.lines ?? []).filter((line) => !isOwed(line) || owed.includes(line));
-    const packages = componentCostLines(
-      database,
-      sold.flatMap(({ variant_id }) => variant_id ?? []),
-    );
-    return sold.flatMap((line) => {
-      const hereSince = isAwaited(line) ? happened(line.part_arrived_at) : '';
-      const parts = packages.get(String(line.variant_id)) ?? [{ variantId: String(line.variant_id), qtyMilli: 1000 }];
-      return parts.map((part) => ({
-        variantId: part.variantId,
-        qtyMilli: scaleMilli(part.qtyMilli, line.qty_milli),
-        takenAt: isWorkedOn || hereSince === null ? null : (hereSince > readyAt && hereSince) || readyAt,
-        bookedAt: happened(picked_up_at),
-        isInWork: isWorkedOn && hereSince !== null,
-      }));
+  const latest = (...times: (string | null)[]) =>
+    times
+      .map((at) => happened(at) ?? '')
+      .sort()
+      .at(-1) ?? '';
+
+  const taken = lines.flatMap((vehicleLine) => {
+    const { order, line, neededMilli, doneMilli, wantedAt } = vehicleLine;
+    const arrivedAt = line.part_arrived_at;
+    const isHere = (order.location_id ?? locationId) === locationId;
+    if (isOwed(vehicleLine)) {
+      if (!isHere || !owed.includes(line)) return [];
+      const takenAt = arrivedAt && latest(order.ready_at, arrivedAt);
+      return { line, qtyMilli: line.qty_milli, takenAt, bookedAt: happened(order.picked_up_at), isInWork: false };
+    }
+    const isInWork = isHere && (order.status === 'IN_PROGRESS' || order.status === 'WAITING_PARTS');
+    const ready = (readyTimes.get(order.id) ?? []).map(({ from, until }) => ({
+      line,
+      qtyMilli: doneMilli,
+      takenAt: latest(from, wantedAt, arrivedAt),
+      bookedAt: happened(until),
+      isInWork: false,
+    }));
+    return [
+      ...ready.filter(({ takenAt, bookedAt }) => !bookedAt || takenAt < bookedAt),
+      ...(isInWork ? [{ line, qtyMilli: neededMilli, takenAt: null, bookedAt: null, isInWork }] : []),
+    ];
+  });
+  return inParts(database, taken);
+}
+
+interface VehicleLine {
+  order: ServiceOrder;
+  line: OrderLine;
+  /** How much of it may be on the vehicle while somebody works on that: all but a part that hasn't come. */
+  neededMilli: number;
+  /** How much is there once it stands ready: what was noted as done, or the whole bill where nothing was. */
+  doneMilli: number;
+  /** Since when the customer wants it. */
+  wantedAt: string;
+}
+
+/** What somebody has fitted, or may be fitting: also what the customer is asked about again, at another price. */
+function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]): VehicleLine[] {
+  const ids = orders.map(({ id }) => id);
+  const linesOf = linesOfOrders(database, ids);
+  const answersOf = groupBy(approvalsOfOrders(database, ids), ({ order_id }) => order_id);
+  return orders.flatMap((order) => {
+    const lines = linesOf.get(order.id) ?? [];
+    const answers = answersOf.get(order.id) ?? [];
+    const { billed, declined } = splitLinesByApproval(order.kind, lines, answers);
+    const isNoted = lines.some(({ done_milli }) => done_milli);
+    return lines.flatMap((line) => {
+      const { id, qty_milli, done_milli, created_at, special_order, part_arrived_at } = line;
+      const agreed = answers.find(({ line_id, decision }) => line_id === id && decision === 'APPROVED');
+      const isBilled = billed.includes(id);
+      if (declined.includes(id) || !(isBilled || done_milli || agreed)) return [];
+      // Of what was fetched with earlier versions nobody may have said that it came.
+      const isAwaited = special_order === 1 && part_arrived_at === null && order.picked_up_at === null;
+      const neededMilli = isAwaited ? 0 : qty_milli;
+      const doneMilli = isNoted ? Math.min(done_milli ?? 0, qty_milli) : isBilled ? neededMilli : 0;
+      return { order, line, neededMilli, doneMilli, wantedAt: agreed?.at ?? created_at };
     });
   });
 }
 
-const isOwed = ({ part_owed }: OrderLine): boolean => part_owed === 1;
+/** The books took it, though it hadn't come. */
+const isOwed = ({ order, line }: VehicleLine): boolean => line.part_owed === 1 && order.picked_up_at !== null;
+
+/** Packages go by what is in them. */
+function inParts<Goods extends { line: OrderLine; qtyMilli: number }>(database: AppDatabase, goods: readonly Goods[]) {
+  const variantIds = new Set(goods.flatMap(({ line }) => line.variant_id ?? []));
+  const packages = componentCostLines(database, [...variantIds]);
+  return goods.flatMap(({ line, qtyMilli, ...rest }) => {
+    const variantId = String(line.variant_id);
+    const parts = packages.get(variantId) ?? [{ variantId, qtyMilli: 1000 }];
+    return parts.map((part) => ({ ...rest, variantId: part.variantId, qtyMilli: scaleMilli(part.qtyMilli, qtyMilli) }));
+  });
+}
