@@ -33,6 +33,7 @@ export type MovementReference =
   | 'reward_redemption'
   | 'adjustment'
   | 'transfer'
+  | 'order_transfer'
   | 'goods_receipt'
   | 'opname';
 

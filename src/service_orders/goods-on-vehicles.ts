@@ -69,6 +69,24 @@ export function goodsOnVehicles(database: AppDatabase, locationId: string, since
   return inParts(database, taken);
 }
 
+/** What a vehicle takes along when it goes to another outlet, with the line that each belongs to. */
+export function fittedGoods(database: AppDatabase, order: ServiceOrder) {
+  const wasReady = order.status === 'READY' || order.ready_at !== null;
+  // What was paid beforehand has left the books already.
+  if (!wasReady || order.prepaid_sale_id !== null) return [];
+  const done = linesForVehicles(database, [order]).filter(({ doneMilli }) => doneMilli > 0);
+  const goods = inParts(
+    database,
+    done.map(({ line, doneMilli }) => ({ line, lineId: line.id, qtyMilli: doneMilli })),
+  );
+  const stocked = database.selectAll<{ id: string }>(
+    `SELECT v.id FROM item_variants v JOIN items i ON i.id = v.item_id
+     WHERE i.item_type = 'STOCKED_GOOD' AND v.id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(goods.map(({ variantId }) => variantId))],
+  );
+  return goods.filter(({ variantId }) => stocked.some(({ id }) => id === variantId));
+}
+
 interface VehicleLine {
   order: ServiceOrder;
   line: OrderLine;

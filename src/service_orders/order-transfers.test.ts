@@ -1,13 +1,18 @@
 import { beforeEach, expect, test } from 'vitest';
 import { currentLocationId } from '../core/location.ts';
 import { writeSetting } from '../core/settings.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { SyncedDevices } from '../testing/synced-devices.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
+import { addOrder, pickup } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { expectRefusals } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
+import { stepOnTwoPhones } from '../testing/two-phones.ts';
 import { pendingOrderTransfer } from './order-guards.ts';
 import { listServiceOrders } from './order-list.ts';
 import { getServiceOrderRow } from './order-records.ts';
+import { acceptOrderTransfer } from './order-transfers.ts';
 import { workshopDetails } from './workshop-details.ts';
 
 let store: TestStore;
@@ -100,6 +105,65 @@ test('a move that is taken back leaves the order where it was, and another can f
   expect(notes().at(-1)).toBe('Pemindahan ke Bekasi dibatalkan');
   expect(outlet()).toBe(here);
   await send();
+});
+
+/** An order of a vehicle with two plugs that stands ready. */
+async function readyOrder({ call }: TestStore, plugs: string): Promise<string> {
+  const lines = [lineInput({ variantId: plugs, qtyMilli: 2000 })];
+  const id = await call.workshop.postVehicleIntake(intake({ lines, approveNow: true }));
+  for (const status of ['IN_PROGRESS', 'READY'] as const) await call.serviceOrders.changeServiceOrderStatus(id, status);
+  return id;
+}
+
+const stockOf = ({ database }: TestStore) =>
+  database.selectAll(
+    `SELECT name, on_hand_milli AS milli, avg_cost AS cost FROM stock_levels JOIN locations l ON l.id = location_id
+     ORDER BY name`,
+  );
+
+test('what is fitted goes from the books of one outlet to those of the other, once and at its cost', async () => {
+  const { call, database, context } = store;
+  const plugs = addGoods(store, { sellPrice: 20_000, costPrice: 9000, initialStockMilli: 10_000 });
+  order = await readyOrder(store, plugs);
+  const third = addOutlet(store, 'Cimahi');
+  beCashier(here, branch, third);
+  await send();
+  expect(stockOf(store)).toMatchObject([{ milli: 10_000 }]);
+  standAt(branch);
+  const transfer = transferId();
+  stepOnTwoPhones(store, () => acceptOrderTransfer(context, transfer));
+  const [atBranch, left] = [
+    { name: 'Bekasi', milli: 2000, cost: 9000 },
+    { name: 'Toko Utama', milli: 8000, cost: 9000 },
+  ];
+  expect(stockOf(store)).toEqual([atBranch, left]);
+
+  await send('Mekaniknya di sana', third);
+  standAt(third);
+  await call.serviceOrders.acceptOrderTransfer(transferId());
+  await call.cash.openShift(0);
+  await call.serviceOrders.pickUpOrder(order, pickup(40_000));
+  expect(stockOf(store)).toEqual([{ ...atBranch, milli: 0 }, { name: 'Cimahi', milli: 0, cost: 9000 }, left]);
+  expect(database.selectOne('SELECT cost_snapshot AS cost FROM sale_items')).toEqual({ cost: 9000 });
+});
+
+test('two owners who move an order to the same outlet apart move its goods once', async () => {
+  const devices = new SyncedDevices();
+  const office = await devices.begin();
+  const to = String(await devices.on(office, (shop) => addOutlet(shop, 'Bekasi')));
+  const id = await devices.on(office, (shop) => readyOrder(shop, addGoods(shop, { initialStockMilli: 10_000 })));
+  await devices.sync(office);
+  const phones = [office, await devices.join()];
+  for (const phone of phones) {
+    await devices.on(phone, ({ call }) => call.serviceOrders.sendOrderTransfer(String(id), to, 'Dekat rumah'));
+  }
+  await devices.meet();
+  for (const phone of phones) {
+    expect(stockOf(phone.store)).toMatchObject([
+      { name: 'Bekasi', milli: 2000 },
+      { name: 'Toko Utama', milli: 8000 },
+    ]);
+  }
 });
 
 test('an outlet that has closed over an order lets the owner fetch it, and nobody else', async () => {

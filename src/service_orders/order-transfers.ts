@@ -16,6 +16,7 @@ import type { ServiceOrderPaymentState } from './bill/payment-state.ts';
 import { serviceOrderPaymentState } from './bill/read-payment-state.ts';
 import { otherBranchNotice, pendingOrderTransfer } from './order-guards.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type ServiceOrder } from './order-records.ts';
+import { takeGoodsAlong } from './take-goods-along.ts';
 import { changedDetails } from './workshop-details.ts';
 
 export interface OutletChoice {
@@ -163,6 +164,7 @@ function receiveOrder(context: RequestContext, transfer: Row<'service_order_tran
   if (isClosed(order.status)) throw invalidError('Order yang sudah diambil atau dibatalkan tidak bisa dipindah');
   const received = { status: 'RECEIVED', received_by_user_id: session.userId, received_at: now };
   updateWhere(database, 'service_order_transfers', received, 'id = ?', [id]);
+  takeGoodsAlong(context, order, transfer, now);
   // The lift on which it stood is the other outlet's.
   const details_json = changedDetails(order, { bay: null });
   const moved = { location_id: target, details_json };

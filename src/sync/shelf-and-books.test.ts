@@ -1,12 +1,18 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { currentLocationId, manageOutlet } from '../core/location.ts';
+import { sumOf } from '../core/sum-of.ts';
+import { recordStockMovement } from '../inventory/ledger.ts';
+import type { OpnameCountEntry } from '../inventory/opname-steps.ts';
+import { countEntries, typedCount } from '../inventory/screens/opname-edits.ts';
 import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
+import { pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
 import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
-import type { TestStore } from '../testing/test-store.ts';
+import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 
 /** `RUNS=200 FIRST=1000` looks further than every day's tests. */
 const { RUNS: runs = 5, FIRST: first = 1 } = process.env;
@@ -159,6 +165,120 @@ test.each(seeds)('what phones have counted, sold, received and taken back lies o
     for (const { store } of devices.all) expect(shelves.map((shelf) => piecesBooked(store, shelf))).toEqual(found);
   }
   for (const { store } of devices.all) store.database.close();
+});
+
+interface Vehicle {
+  order: string;
+  outlet: Place;
+  pieces: number;
+  step: 'WAITS' | 'IN_PROGRESS' | 'READY';
+  wasReady: boolean;
+}
+
+/** An outlet with spark plugs. */
+interface Place extends Shelf {
+  /** Counts that somebody has typed, and not saved yet. */
+  typed: { id: string; entries: OpnameCountEntry[]; at: number }[];
+}
+
+test.each(seeds)('what is on vehicles is on no shelf, wherever they go while somebody counts: %i', async (seed) => {
+  const random = seededRandom(seed);
+  const store = openWorkshop();
+  const { call, database } = store;
+  const { inventory, serviceOrders, workshop } = call;
+  let time = Date.parse('2026-03-02T01:00:00Z');
+  vi.setSystemTime(time);
+  const goods = addGoods(store, { name: 'Busi', sellPrice: 20_000 });
+  const outlets = [currentLocationId(database), addOutlet(store, 'Cimahi', { code: 'CMH' })];
+  const places = outlets.map((outlet): Place => ({ outlet, goods, pieces: 30, losses: [], countedAt: 0, typed: [] }));
+  for (const { outlet } of places) {
+    manageOutlet(database, outlet);
+    await call.cash.openShift(0);
+    recordStockMovement(database, { variantId: goods, locationId: outlet, type: 'INITIAL', qtyMilli: 30_000 });
+  }
+
+  const vehicles: Vehicle[] = [];
+  const fetched: { vehicle: Vehicle; saleId: string }[] = [];
+  const leave = (vehicle: Vehicle) => vehicles.splice(vehicles.indexOf(vehicle), 1);
+  const work: ((vehicle: Vehicle | undefined, place: Place) => unknown)[] = [
+    async function comeIn(_, place) {
+      const pieces = 1 + random(3);
+      const line = lineInput({ variantId: goods, qtyMilli: pieces * 1000 });
+      const order = await workshop.postVehicleIntake(intake({ lines: [line], approveNow: true }));
+      vehicles.push({ order, outlet: place, pieces, step: 'WAITS', wasReady: false });
+    },
+    async function workOn(vehicle) {
+      if (!vehicle || (vehicle.step === 'WAITS' && vehicle.outlet.pieces < vehicle.pieces)) return;
+      if (vehicle.step === 'WAITS') vehicle.outlet.pieces -= vehicle.pieces;
+      vehicle.step = vehicle.step === 'IN_PROGRESS' ? 'READY' : 'IN_PROGRESS';
+      vehicle.wasReady ||= vehicle.step === 'READY';
+      await serviceOrders.changeServiceOrderStatus(vehicle.order, vehicle.step);
+    },
+    async function move(vehicle, place) {
+      const target = places.find((other) => other !== place) as Place;
+      // What is fitted only by half the books don't know of.
+      if (!vehicle || (vehicle.step === 'IN_PROGRESS' && !vehicle.wasReady)) return;
+      await serviceOrders.sendOrderTransfer(vehicle.order, target.outlet, 'Alatnya di sana');
+      vehicle.outlet = target;
+    },
+    async function fetch(vehicle) {
+      if (vehicle?.step !== 'READY') return;
+      const { sale } = await serviceOrders.pickUpOrder(vehicle.order, pickup(vehicle.pieces * 20_000));
+      leave(vehicle);
+      if (sale) fetched.push({ vehicle, saleId: sale.saleId });
+    },
+    /** It is still here: somebody has tapped the wrong order. */
+    async function voidPayment(_, place) {
+      const last = fetched.pop();
+      if (!last) return;
+      manageOutlet(database, last.vehicle.outlet.outlet);
+      await call.sales.voidSale(last.saleId, 'Salah order');
+      vehicles.push(last.vehicle);
+      manageOutlet(database, place.outlet);
+    },
+    async function cancel(vehicle) {
+      if (!vehicle || random(3) > 0) return;
+      const approval = null;
+      await workshop.cancelWorkshopOrder(vehicle.order, { reason: 'Batal', refundMethod: null, deposit: 0, approval });
+      if (vehicle.step !== 'WAITS') vehicle.outlet.pieces += vehicle.pieces;
+      leave(vehicle);
+    },
+    function loseOne(_, place) {
+      if (place.pieces === 0) return;
+      place.pieces--;
+      place.losses.push(time);
+    },
+    async function type(_, place) {
+      const { id } = await inventory.createStockOpname({ scope: 'ALL', categoryId: null, variantIds: [], note: '' });
+      const { lines } = await inventory.getStockOpname(id);
+      const inWork = vehicles.filter(({ outlet, step }) => outlet === place && step === 'IN_PROGRESS');
+      const found = place.pieces + sumOf(inWork.map(({ pieces }) => pieces));
+      const edits = Object.fromEntries(lines.map((line) => [line.id, typedCount(line, String(found))]));
+      place.typed.push({ id, entries: countEntries(lines, edits), at: time });
+    },
+    async function post(_, place) {
+      const typed = place.typed.shift();
+      if (!typed) return;
+      await inventory.saveOpnameCounts(typed.id, typed.entries);
+      await inventory.postStockOpname(typed.id);
+      place.countedAt = typed.at;
+    },
+  ];
+
+  for (let step = 1; step <= 150; step++) {
+    time += 60_000;
+    vi.setSystemTime(time);
+    const place = oneOf(random, places);
+    manageOutlet(database, place.outlet);
+    const here = vehicles.filter(({ outlet }) => outlet === place);
+    await oneOf(random, work)(oneOf(random, here), place);
+    const found = places.map((one) => {
+      const onVehicles = vehicles.filter(({ outlet, step: at }) => outlet === one && at !== 'WAITS');
+      const unknown = one.losses.filter((at) => at > one.countedAt).length;
+      return one.pieces + unknown + sumOf(onVehicles.map(({ pieces }) => pieces));
+    });
+    expect(places.map((one) => piecesBooked(store, one))).toEqual(found);
+  }
 });
 
 const piecesBooked = ({ database }: TestStore, { goods, outlet }: Shelf): number =>
