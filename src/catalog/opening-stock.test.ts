@@ -55,6 +55,16 @@ test('two phones that count the goods of an outlet apart give it once, those of 
   }
 });
 
+test('who counts the first goods is told how many may be on a vehicle already', async () => {
+  const store = openWorkshop();
+  const itemId = addPlugs(store);
+  const inWork = async () => (await store.call.catalog.loadProductEditor(itemId, false)).inWorkMilli;
+  addOrderLine(store, addOrder(store, { status: 'IN_PROGRESS' }), { variant_id: variantIds(store, itemId)[0] });
+  expect(await inWork()).toBe(1000);
+  await fillIn(store, itemId, '10');
+  expect(await inWork()).toBe(0);
+});
+
 test('parts on a vehicle that stands ready were not on the shelf that was counted', async () => {
   const store = openWorkshop();
   const itemId = addPlugs(store);

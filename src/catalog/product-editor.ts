@@ -6,6 +6,8 @@ import { amountFieldText, formatQtyMilli } from '../core/formats.ts';
 import { currentLocationId } from '../core/location.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
+import { inWorkMilli, takenGoods } from '../inventory/shelf-stock.ts';
 import { setItemArchived } from './item-archive.ts';
 import { loadComponentsWithStock } from './package-components.ts';
 import { type ProductForm, productFromForm } from './product-form.ts';
@@ -22,6 +24,8 @@ export interface ProductEditor {
   categories: CategoryChoice[];
   /** Whether the user may know what goods cost. */
   showsCost: boolean;
+  /** For vehicles on which somebody works, where the opening stock is still to be said: it holds what is fitted already. */
+  inWorkMilli: number;
 }
 
 /** All that the editor of a product or package shows when it opens; without an item id it is a new one. */
@@ -53,7 +57,15 @@ export function loadProductEditor(context: RequestContext, itemId: string | null
     units,
     categories,
     showsCost: hasPermission(context, costsRight),
+    inWorkMilli: itemId === null ? 0 : inWorkBeforeStock(context, itemId),
   };
+}
+
+function inWorkBeforeStock({ database }: RequestContext, itemId: string): number {
+  const locationId = currentLocationId(database);
+  const variant = findDefaultVariant(database, itemId);
+  if (!variant || hasStockHistory(database, variant.id, locationId)) return 0;
+  return inWorkMilli(takenGoods(database, locationId, nowIso()), variant.id);
 }
 
 const listUnitChoices = ({ database }: RequestContext): UnitChoice[] =>

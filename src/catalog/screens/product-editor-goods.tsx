@@ -7,6 +7,7 @@ import Stack from '@mui/material/Stack';
 import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { SectionHeader } from 'kovani_mobile_ui';
+import { inWorkText } from '../../inventory/screens/opname-edits.ts';
 import { codeInput, DecimalField, MoneyField } from '../../screen_pieces/fields.tsx';
 import { CardList } from '../../screen_pieces/list-row.tsx';
 import type { Form } from '../../screen_pieces/use-form.ts';
@@ -22,6 +23,7 @@ interface GoodsFieldsProps {
 /** What only goods have: a cost, a stock, and other units to sell and buy them in. */
 export function GoodsFields({ form, editor }: GoodsFieldsProps) {
   const { costFollowsStock } = editor.form;
+  const inWork = editor.inWorkMilli > 0 ? `. ${inWorkText(editor.inWorkMilli)}` : '';
   return (
     <>
       {editor.showsCost && (
@@ -36,7 +38,7 @@ export function GoodsFields({ form, editor }: GoodsFieldsProps) {
       )}
       <DecimalField label="Stok minimum (pengingat)" {...form.field('minStock', 'kosong = tidak diingatkan')} />
       {!form.values.hasStockHistory && (
-        <DecimalField label="Stok awal" {...form.field('initialStock', 'jumlah barang yang ada sekarang')} />
+        <DecimalField label="Stok awal" {...form.field('initialStock', `jumlah barang yang ada sekarang${inWork}`)} />
       )}
       <OtherUnits form={form} units={editor.units} />
     </>

@@ -40,6 +40,10 @@ export const countText = ({ countedMilli }: StockOpnameLine, { count }: OpnameEd
 export const countOf = ({ countedMilli }: StockOpnameLine, { count }: OpnameEdit): number | null =>
   count === undefined ? countedMilli : parseQtyMilli(count);
 
+/** For whoever counts goods of which the books still hold what is on vehicles. */
+export const inWorkText = (inWorkMilli: number): string =>
+  `${formatQtyMilli(inWorkMilli)} untuk kendaraan yang dikerjakan: hitung juga yang sudah terpasang`;
+
 /** What the count is compared with. */
 export const expectedMilli = (line: StockOpnameLine, edit: OpnameEdit): number => edit.systemMilli ?? line.systemMilli;
 

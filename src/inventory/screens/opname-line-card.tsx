@@ -12,7 +12,15 @@ import { DecimalField } from '../../screen_pieces/fields.tsx';
 import { TextAndAmount } from '../../screen_pieces/list-row.tsx';
 import type { StockOpnameLine } from '../opname-records.ts';
 import { isBroken } from '../whole-units.ts';
-import { countOf, countText, expectedMilli, type OpnameEdit, steppedCount, typedCount } from './opname-edits.ts';
+import {
+  countOf,
+  countText,
+  expectedMilli,
+  inWorkText,
+  type OpnameEdit,
+  steppedCount,
+  typedCount,
+} from './opname-edits.ts';
 
 interface OpnameLineCardProps {
   line: StockOpnameLine;
@@ -36,11 +44,7 @@ export const OpnameLineCard = memo(({ line, edit, isScanned, onEdit }: OpnameLin
           secondary={`Jumlah di sistem: ${formatQtyWithUnit(systemMilli, unitCode)}${isMoved ? ` · stok sekarang ${formatQtyMilli(currentMilli)}` : ''}`}
         />
       </TextAndAmount>
-      {onEdit && inWorkMilli > 0 && (
-        <Typography variant="body2">
-          {formatQtyMilli(inWorkMilli)} untuk kendaraan yang dikerjakan: hitung juga yang sudah terpasang
-        </Typography>
-      )}
+      {onEdit && inWorkMilli > 0 && <Typography variant="body2">{inWorkText(inWorkMilli)}</Typography>}
       {onEdit && <CountFields line={line} edit={edit} isScanned={isScanned} onEdit={onEdit} />}
       {!onEdit && reason && <Typography variant="body2">Alasan: {reason}</Typography>}
     </Stack>
