@@ -136,14 +136,23 @@ test('on a computer the keyboard takes the money, and a scanner that types leave
   await page.getByText('Stok 9 pcs').waitFor();
 });
 
-test('after a code that nobody knows, the next one in the search field is sold', async () => {
+test('after codes that nobody knows, the next one is sold and doesn’t seem refused', async () => {
   await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
   await page.getByTestId('home-goods').click();
+  await page.getByText('Busi', { exact: true }).waitFor();
+  for (let attempt = 0; attempt < 3; attempt++) await scan(page, '8993333333333');
+  await page.getByText('Kode "8993333333333" tidak dikenal').waitFor();
+  await scan(page, '8992222222222');
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).waitFor();
+  expect(await page.getByTestId('error-bar').count()).toBe(0);
+
   await page.getByTestId('sale-search').click();
   await scan(page, '8993333333333');
   await page.getByText('Kode "8993333333333" tidak dikenal').waitFor();
   await scan(page, '8992222222222');
-  await page.getByRole('tab', { name: 'Keranjang (1)' }).waitFor();
+  await page.getByTestId('error-bar').waitFor({ state: 'detached' });
+  await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
+  await page.getByText('2 × Rp15.000').waitFor();
 });
 
 test('a double tap presses one button', async () => {

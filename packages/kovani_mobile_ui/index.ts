@@ -12,6 +12,7 @@ export {
   useLeaveCheck,
   useMayLeave,
   useNavigator,
+  useShownScreen,
   useStayOpen,
 } from './navigator.tsx';
 export { buildTheme, largeLetters } from './theme.ts';

@@ -142,6 +142,12 @@ export function useIsFirstCovered(): boolean {
   return useSyncExternalStore(stack.watch, () => stack.current().length > 0);
 }
 
+/** Tells the screens that come into view apart. A dialog or sheet leaves the one below it in view. */
+export function useShownScreen(): object | null {
+  const stack = useStack();
+  return useSyncExternalStore(stack.watch, () => stack.current().findLast(({ kind }) => kind === 'screen') ?? null);
+}
+
 /** Closes the screen, dialog or sheet that the component stands in, with a result for who opened it. */
 export function useClose<Result = void>(): (result?: Result) => void {
   const stack = useStack();

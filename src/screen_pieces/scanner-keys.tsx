@@ -1,3 +1,4 @@
+import { useShownScreen } from 'kovani_mobile_ui';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { invalidError } from '../core/errors.ts';
 import { BarcodeKeys } from './barcode-keys.ts';
@@ -26,26 +27,44 @@ export function useScanner({ read, remember }: ScanReader): void {
   }, []);
 }
 
+/** Takes back what was said of the last code, if that was refused. */
+let takeBackRefusal = (): void => undefined;
+
+/** Says what became of a code. What is sold now mustn't seem refused because the code before it was. */
+export function useCodeAnswer() {
+  const { showMessage, showError } = useFeedback();
+  return async (read: () => ReturnType<ScanReader['read']>): Promise<void> => {
+    takeBackRefusal();
+    try {
+      const answer = await read();
+      if (answer !== null) showMessage(answer, { seconds: 2 });
+    } catch (error) {
+      scanSignal.refused();
+      takeBackRefusal();
+      takeBackRefusal = showError(error);
+    }
+  };
+}
+
 /**
  * Stands once among the screens and tells scanners from people for all of them: a code never becomes money or a quantity,
  * nor presses what has the focus.
  */
 export function ScannerKeys() {
-  const { showMessage, showError } = useFeedback();
+  const answer = useCodeAnswer();
   const place = useRef<HTMLSpanElement>(null);
-  const take = useEffectEvent(async (code: string) => {
-    try {
+  const take = useEffectEvent((code: string) =>
+    answer(() => {
       const reader = readers.at(-1);
       if (!reader) throw invalidError('Barcode tidak dipakai di sini.');
       if (isCovered(place.current))
         throw invalidError('Barcode belum dipakai. Tutup dulu jendela ini, lalu scan lagi.');
-      const answer = await reader.read(code);
-      if (answer !== null) showMessage(answer, { seconds: 2 });
-    } catch (error) {
-      scanSignal.refused();
-      showError(error);
-    }
-  });
+      return reader.read(code);
+    }),
+  );
+  const screen = useShownScreen();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on another screen nobody knows any more which code was refused
+  useEffect(() => () => takeBackRefusal(), [screen]);
   useEffect(() => {
     const keys = new BarcodeKeys();
     let takeBack: (() => void) | null = null;

@@ -7,9 +7,9 @@ import Stack from '@mui/material/Stack';
 import { CenteredNotice, largeLetters, MinHeightScroll } from 'kovani_mobile_ui';
 import { useState } from 'react';
 import { call } from '../../screen_pieces/call.ts';
-import { useFeedback } from '../../screen_pieces/feedback.tsx';
 import { ChoiceChip } from '../../screen_pieces/filters.tsx';
 import { pageWideLists } from '../../screen_pieces/list-row.tsx';
+import { useCodeAnswer } from '../../screen_pieces/scanner-keys.tsx';
 import { SearchField } from '../../screen_pieces/search-field.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useLongSearch } from '../../screen_pieces/use-long-search.ts';
@@ -34,7 +34,7 @@ export function ProductPanel({ cart, onAdd, onCode, onOpenScanner }: ProductPane
     categoryId: null,
   });
   const [isGrid, setGrid] = useState(false);
-  const { showMessage } = useFeedback();
+  const answer = useCodeAnswer();
   const { wanted, change } = list;
   const catalog = useRead(call.pos.loadCashierCatalog, wanted);
   const { search, categoryId } = wanted;
@@ -42,20 +42,21 @@ export function ProductPanel({ cart, onAdd, onCode, onOpenScanner }: ProductPane
   // The next scan may already have begun to arrive.
   const takeOut = (code: string) =>
     change((now) => (now.search.startsWith(code) ? { search: now.search.slice(code.length) } : {}));
-  const submit = useAction(async () => {
-    const found = await call.catalog.findVariantByCode(search);
-    if (found) {
+  const submit = useAction(() =>
+    answer(async () => {
+      const found = await call.catalog.findVariantByCode(search);
+      if (found) {
+        takeOut(search);
+        return onAdd(found.row, found.unit);
+      }
+      // To a part of a name the list is the answer.
+      const matches = await call.pos.loadCashierCatalog({ ...wanted, categoryId: null });
+      if (matches.rows.length > 0 || search.trim() === '') return null;
+      const said = await onCode(search);
       takeOut(search);
-      const added = await onAdd(found.row, found.unit);
-      if (added) showMessage(added, { seconds: 2 });
-      return;
-    }
-    // To a part of a name the list is the answer.
-    const matches = await call.pos.loadCashierCatalog({ ...wanted, categoryId: null });
-    if (matches.rows.length > 0 || search.trim() === '') return;
-    showMessage(await onCode(search), { seconds: 2 });
-    takeOut(search);
-  });
+      return said;
+    }),
+  );
 
   const Rows = isGrid ? ProductGrid : ProductList;
   return (
