@@ -146,13 +146,38 @@ test('after codes that nobody knows, the next one is sold and doesn’t seem ref
   await page.getByRole('tab', { name: 'Keranjang (1)' }).waitFor();
   expect(await page.getByTestId('error-bar').count()).toBe(0);
 
-  await page.getByTestId('sale-search').click();
-  await scan(page, '8993333333333');
-  await page.getByText('Kode "8993333333333" tidak dikenal').waitFor();
-  await scan(page, '8992222222222');
-  await page.getByTestId('error-bar').waitFor({ state: 'detached' });
+  await page.getByTestId('sale-search').fill('bus');
+  for (const end of ['Enter', 'Tab'] as const) {
+    await scan(page, '8993333333333', end);
+    await page.getByText('Kode "8993333333333" tidak dikenal').waitFor();
+    await scan(page, '8992222222222', end);
+    await page.getByTestId('error-bar').waitFor({ state: 'detached' });
+  }
   await page.getByRole('tab', { name: 'Keranjang (1)' }).click();
-  await page.getByText('2 × Rp15.000').waitFor();
+  await page.getByText('3 × Rp15.000').waitFor();
+});
+
+test('a scanned code takes the place of an old one, and is nobody’s name', async () => {
+  await addGoods(page, { name: 'Busi', price: '15000', stock: '9', barcode: '8992222222222' });
+  await page.getByTestId('home-products').click();
+  await page.getByText('Busi', { exact: true }).click();
+  await page.getByRole('button', { name: 'Ubah' }).click();
+  const barcode = page.getByLabel('Barcode (opsional)');
+  await barcode.click();
+  await scan(page, '8993333333333');
+  expect(await barcode.inputValue()).toBe('8993333333333');
+  await page.getByRole('button', { name: 'Simpan' }).click();
+  await page.getByText('Barang disimpan').waitFor();
+  await page.goBack();
+  await page.goBack();
+
+  await page.getByTestId('home-customers').click();
+  await page.getByTestId('customer-add').click();
+  const name = page.getByTestId('customer-name');
+  await name.fill('Budi');
+  await scan(page, '8993333333333');
+  await page.getByText('Barcode tidak dipakai di sini.').waitFor();
+  expect(await name.inputValue()).toBe('Budi');
 });
 
 test('a double tap presses one button', async () => {

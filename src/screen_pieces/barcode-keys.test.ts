@@ -4,7 +4,7 @@ import { BarcodeKeys } from './barcode-keys.ts';
 type Stroke = [key: string, pause: number];
 
 /** Types each key so many milliseconds after the one before, and gives the codes that came out. */
-function scanIn(place: 'inField' | 'elsewhere', strokes: Stroke[]): (string | null)[] {
+function scanIn(place: 'inField' | 'inText' | 'elsewhere', strokes: Stroke[]): (string | null)[] {
   const keys = new BarcodeKeys();
   let at = 1000;
   return strokes.flatMap(([key, pause]) => {
@@ -23,10 +23,16 @@ test.each([
   ['a pause within', scan(['X', 0], ['A', 61], ...typed('BCDEF', 5), ['Enter', 5]), ['ABCDEF']],
   ['a person at the keyboard', scan(...typed('150000', 61), ['Enter', 61]), []],
   ['a slow scanner where nobody types', scanIn('elsewhere', [...typed('899', 150), ['Enter', 150]]), ['899']],
+  ['a scan into a text', scanIn('inText', [...typed('899123', 5), ['Tab', 5]]), ['899123']],
   ['a late end', scan(...typed('ABCDEF', 5), ['Enter', 61]), []],
   ['two scans', scan(...typed('123456', 5), ['Enter', 5], ...typed('456789', 5), ['Enter', 5]), ['123456', '456789']],
 ])('%s', (_, codes, expected) => {
   expect(codes).toEqual(expected);
+});
+
+test('a text keeps all keys, also those of a scanner', () => {
+  const keys = new BarcodeKeys();
+  expect([...'899123', 'Enter'].filter((key, at) => keys.press(key, at, 'inText').taken)).toEqual([]);
 });
 
 test.each(['Enter', ' '])('"%s" outside a scan still works the button in focus', (key) => {

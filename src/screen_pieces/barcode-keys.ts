@@ -1,9 +1,12 @@
+const wherePeopleType = { longestGap: 60, shortestCode: 6 };
+
 /**
  * What tells a scanner from a person: the milliseconds from key to key, and how many characters a code has. Where no field
  * takes what is typed there is no person at the keys; in one, a "000" key and a quick Enter are a person's.
  */
 const rules = {
-  inField: { longestGap: 60, shortestCode: 6 },
+  inField: wherePeopleType,
+  inText: wherePeopleType,
   elsewhere: { longestGap: 500, shortestCode: 3 },
 } as const;
 
@@ -28,18 +31,17 @@ export class BarcodeKeys {
   private endedAt = Number.NEGATIVE_INFINITY;
 
   /** `key` is the name that browsers give it: the character itself, if it has one. Texts take whatever is typed. */
-  press(key: string, at: number, place: keyof typeof rules | 'inText'): KeyAnswer {
-    if (place === 'inText') {
-      this.typed = '';
-      if (key === 'Enter') this.endedAt = at;
-      return passedOn;
-    }
+  press(key: string, at: number, place: keyof typeof rules): KeyAnswer {
     const { longestGap, shortestCode } = rules[place];
     if (at - this.lastKeyAt > longestGap) this.typed = '';
     this.lastKeyAt = at;
     if (key === 'Enter' || key === 'Tab') {
       const code = this.typed.trim();
       this.typed = '';
+      if (place === 'inText') {
+        if (key === 'Enter') this.endedAt = at;
+        return code.length < shortestCode ? passedOn : { ...passedOn, code };
+      }
       if (key === 'Enter' && code === '' && at - this.endedAt <= secondEndGap) return { ...passedOn, taken: true };
       if (code.length < shortestCode) return passedOn;
       this.endedAt = at;
@@ -49,6 +51,6 @@ export class BarcodeKeys {
     if (key.length !== 1 || (key === ' ' && this.typed === '')) return passedOn;
     const begins = this.typed === '';
     this.typed += key;
-    return { taken: true, begins, code: null };
+    return { taken: place !== 'inText', begins, code: null };
   }
 }

@@ -103,7 +103,15 @@ export function CodeScanScreen({ title, onCode }: CodeScanScreenProps) {
             label="Ketik / scanner"
             value={typed}
             onChange={(event) => setTyped(event.target.value.toUpperCase())}
-            slotProps={{ htmlInput: { autoCapitalize: 'characters', autoComplete: 'off', enterKeyHint: 'done' } }}
+            slotProps={{
+              htmlInput: {
+                autoCapitalize: 'characters',
+                autoComplete: 'off',
+                enterKeyHint: 'done',
+                // However a scanner ends its codes, they are taken as any other.
+                'data-takes-codes': false,
+              },
+            }}
           />
           <IconButton type="submit" color="primary" aria-label="OK">
             <Check />

@@ -73,6 +73,7 @@ export function ScannerKeys() {
       const field = document.activeElement;
       const place = placeOf(field);
       const { taken, begins, code } = keys.press(event.key, event.timeStamp, place);
+      if (code !== null && field?.matches(takesCodes)) putIn(field as HTMLInputElement, code, event);
       if (begins) takeBack = place === 'inField' ? remember(field as HTMLInputElement) : null;
       // Only the end of a code tells that it wasn't a person who typed into the field.
       if (!taken || (takeBack && event.key.length === 1)) return;
@@ -88,12 +89,26 @@ export function ScannerKeys() {
   return <span ref={place} hidden />;
 }
 
+/** Fields in which a code takes the place of what stands there. */
+const takesCodes = '[data-takes-codes="true"]';
+
 /** What holds an amount, a day or a name would take a code for one. Texts may be meant to hold codes. */
 function placeOf(element: Element | null): 'inText' | 'inField' | 'elsewhere' {
   if (!element?.matches('input:not([type="checkbox"], [type="radio"]), select, textarea')) return 'elsewhere';
   const holdsNoCode =
-    'select, [type="tel"], [type^="date"], [type="time"], [inputmode="numeric"], [inputmode="decimal"], [autocapitalize="none"]';
-  return element.matches(holdsNoCode) && !element.matches('[data-takes-codes]') ? 'inField' : 'inText';
+    'select, [type="tel"], [type^="date"], [type="time"], [inputmode="numeric"], [inputmode="decimal"], ' +
+    '[autocapitalize="none"], [autocapitalize="words"], [data-takes-codes="false"]';
+  return element.matches(holdsNoCode) && !element.matches(takesCodes) ? 'inField' : 'inText';
+}
+
+/** Only the end of a code tells that it was one: until then it was written behind what stood in the field. */
+function putIn(field: HTMLInputElement, code: string, end: KeyboardEvent): void {
+  write(field, code);
+  if (end.key !== 'Tab' || field.enterKeyHint !== 'search') return;
+  // Some scanners end their codes with it. A search has an answer only to Enter.
+  end.preventDefault();
+  field.select();
+  field.form?.requestSubmit();
 }
 
 /** Gives what brings back the field, and all that its screen makes of what is typed there. */
@@ -101,9 +116,13 @@ function remember(field: HTMLInputElement): () => void {
   const { value } = field;
   const restoreScreen = readers.at(-1)?.remember?.();
   return () => {
-    // Written past React, which then takes it for the work of a person.
-    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, value);
-    field.dispatchEvent(new Event('change', { bubbles: true }));
+    write(field, value);
     restoreScreen?.();
   };
+}
+
+/** Writes past React, which then takes it for the work of a person. */
+function write(field: HTMLInputElement, value: string): void {
+  Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value')?.set?.call(field, value);
+  field.dispatchEvent(new Event('change', { bubbles: true }));
 }

@@ -30,7 +30,13 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus }: Sea
       }}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{
-        htmlInput: { 'aria-label': label ?? hint, autoComplete: 'off', enterKeyHint: 'search', 'data-testid': id },
+        htmlInput: {
+          'aria-label': label ?? hint,
+          autoComplete: 'off',
+          enterKeyHint: 'search',
+          'data-testid': id,
+          'data-takes-codes': true,
+        },
         input: {
           sx: {
             display: 'grid',

@@ -59,7 +59,7 @@ export async function doubleTap(button: Locator, heading: string, { atLowerEdge 
 }
 
 /** What a scanner types where the focus is, a key each 5 ms: a busy machine mustn't make a person of it. */
-export async function scan(page: Page, code: string): Promise<void> {
+export async function scan(page: Page, code: string, end: 'Enter' | 'Tab' = 'Enter'): Promise<void> {
   // No hand gets from the keys to the scanner in less.
   await page.waitForTimeout(200);
   await page.evaluate(
@@ -70,11 +70,11 @@ export async function scan(page: Page, code: string): Promise<void> {
         const press = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
         Object.defineProperty(press, 'timeStamp', { value: begin + 5 * index });
         const isPassedOn = focused.dispatchEvent(press);
-        if (isPassedOn && key !== 'Enter') document.execCommand('insertText', false, key);
+        if (isPassedOn && key.length === 1) document.execCommand('insertText', false, key);
         if (isPassedOn && key === 'Enter') focused.form?.requestSubmit();
       }
     },
-    [...code, 'Enter'],
+    [...code, end],
   );
 }
 

@@ -40,7 +40,9 @@ export function NewPartDialog({ name }: { name: string }) {
         label="Nama part"
         autoFocus={name === ''}
         {...form.field('name')}
-        slotProps={{ htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'new-part-name' } }}
+        slotProps={{
+          htmlInput: { autoCapitalize: 'sentences', 'data-testid': 'new-part-name', 'data-takes-codes': false },
+        }}
       />
       <div>
         <Typography gutterBottom>Dijual per</Typography>
