@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { beginWithNewShop, page, phone } from './support/new-shop.ts';
-import { addGoods, addStaff, handOver } from './support/steps.ts';
+import { addGoods, addStaff, handOver, scan } from './support/steps.ts';
 
 beginWithNewShop();
 
@@ -100,7 +100,7 @@ test('a mechanic finds more than the customer came for, the work goes over the b
 
 test('the customer decides line by line, a part is ordered and comes, and the vehicle is ready', async () => {
   const tap = (id: string) => page.getByTestId(id).click();
-  await addGoods(page, { name: 'Kampas rem', price: '80000', stock: '0' });
+  await addGoods(page, { name: 'Kampas rem', price: '80000', stock: '0', barcode: '8992222222222' });
   await tap('home-entry');
   await page.getByTestId('plate-field').fill('B 1234 XYZ');
   await page.getByTestId('entry-km').fill('12000');
@@ -112,7 +112,8 @@ test('the customer decides line by line, a part is ordered and comes, and the ve
   await tap('add-service-Servis rem');
   await page.getByTestId('wo-line-Servis rem - Motor').waitFor();
   await tap('wo-add-line');
-  await tap('add-part-Kampas rem');
+  await tap('add-search');
+  await scan(page, '8992222222222');
   await tap('qty-ok');
   await page.getByTestId('wo-line-Kampas rem').waitFor();
   await tap('wo-line-Servis rem - Motor');

@@ -14,9 +14,11 @@ export interface SearchFieldProps {
   onChange: (text: string) => void;
   id?: string;
   autoFocus?: boolean;
+  /** The screen does more with codes than look for them: `useScanner` gets them here as well. */
+  leavesCodes?: boolean;
 }
 
-export function SearchField({ label, hint, value, onChange, id, autoFocus }: SearchFieldProps) {
+export function SearchField({ label, hint, value, onChange, id, autoFocus, leavesCodes = false }: SearchFieldProps) {
   return (
     <TextField
       size="small"
@@ -35,7 +37,7 @@ export function SearchField({ label, hint, value, onChange, id, autoFocus }: Sea
           autoComplete: 'off',
           enterKeyHint: 'search',
           'data-testid': id,
-          'data-takes-codes': true,
+          'data-takes-codes': !leavesCodes,
         },
         input: {
           sx: {

@@ -16,6 +16,7 @@ import { call } from '../../screen_pieces/call.ts';
 import { CodeScanScreen } from '../../screen_pieces/code-scan-screen.tsx';
 import { RowList, TextAndAmount, withWholeQuantities } from '../../screen_pieces/list-row.tsx';
 import { ListScreen, ListSearch } from '../../screen_pieces/list-screen.tsx';
+import { useScanner } from '../../screen_pieces/scanner-keys.tsx';
 import { useAction } from '../../screen_pieces/use-action.ts';
 import { useRead } from '../../screen_pieces/use-read.ts';
 import { VehicleTypePicker } from '../../screen_pieces/vehicle-type-picker.tsx';
@@ -64,14 +65,18 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
   const pickPackage = useAction(async (variantId: string) =>
     close(await call.workshop.expandServicePackage(variantId)),
   );
-  const scan = useAction(async () => {
-    const code = await push<string>(<CodeScanScreen title="Scan barcode part" />);
-    if (code === undefined) return;
+  const takeCode = async (code: string): Promise<null> => {
     const found = await call.catalog.findVariantByCode(code);
     if (!found || found.row.itemType === 'SERVICE') {
       throw new AppError('NOT_FOUND', `Barcode ${code} belum terdaftar. Tambahkan sebagai part baru.`);
     }
     await askQuantity(found.row);
+    return null;
+  };
+  useScanner({ read: takeCode });
+  const scan = useAction(async () => {
+    const code = await push<string>(<CodeScanScreen title="Scan barcode part" />);
+    if (code !== undefined) await takeCode(code);
   });
   const writeDown = useAction(async () => {
     const free = await showDialog<FreeLine>(<FreeLineDialog />);
@@ -91,7 +96,7 @@ function LinePicker({ vehicleType }: { vehicleType: string }) {
         </IconButton>
       }
     >
-      <ListSearch id="add-search" hint="Cari jasa atau part" value={search} onChange={setSearch} />
+      <ListSearch id="add-search" hint="Cari jasa atau part" value={search} onChange={setSearch} leavesCodes />
       {picker && (
         <>
           <Choices title="Paket servis">
