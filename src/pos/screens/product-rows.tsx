@@ -48,10 +48,18 @@ const gap = 8;
 
 const rootFontSize = () => Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
 
+/** How narrow a tile may be in the letters of this phone: with its padding and frame, it has room for such a price. */
+function narrowestTile(): number {
+  const pen = document.createElement('canvas').getContext('2d') as CanvasRenderingContext2D;
+  pen.font = `${rootFontSize()}px ${getComputedStyle(document.body).fontFamily}`;
+  return pen.measureText('Rp1.250.000').width + 22;
+}
+
 export function ProductGrid({ rows, cart, onAdd, search }: ProductRowsProps) {
   const { width } = useWindowSize();
   const panelWidth = useWideLayout() ? width - cartPanelWidth : width;
-  const columns = Math.ceil((panelWidth - 2 * gap) / (widestTile * rootFontSize() + gap));
+  const wanted = Math.ceil((panelWidth - 2 * gap) / (widestTile * rootFontSize() + gap));
+  const columns = Math.max(1, Math.min(wanted, Math.floor((panelWidth - gap) / (narrowestTile() + gap))));
   const lines = Array.from({ length: Math.ceil(rows.length / columns) }, (_, index) =>
     rows.slice(index * columns, (index + 1) * columns),
   );
