@@ -169,6 +169,9 @@ export function AmountRow({ label, value, strong = false, color, id }: AmountRow
   );
 }
 
+/** However large the letters are set, an amount stays on its line. */
+export const largeAmountSize = 'min(2.25rem, 11cqw)';
+
 interface LargeAmountRowProps {
   label: string;
   value: string;
@@ -184,10 +187,9 @@ export const LargeAmountRow = ({ label, value, id, steppedBack = false }: LargeA
     <Typography sx={{ flexGrow: 1, fontWeight: 700 }}>{label}</Typography>
     <Typography
       data-testid={id}
-      // However large the letters are set, an amount stays on its line.
       sx={{
         ml: 'auto',
-        fontSize: 'min(2.25rem, 11vw)',
+        fontSize: largeAmountSize,
         fontWeight: 700,
         lineHeight: 1.2,
         // From the end of its base line.

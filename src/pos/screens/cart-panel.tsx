@@ -11,7 +11,14 @@ import ListItemButton from '@mui/material/ListItemButton';
 import ListItemText from '@mui/material/ListItemText';
 import Stack from '@mui/material/Stack';
 import Typography from '@mui/material/Typography';
-import { AmountRow, LargeAmountRow, SectionHeader, useNavigator } from 'kovani_mobile_ui';
+import {
+  AmountRow,
+  LargeAmountRow,
+  largeAmountSize,
+  largeLetters,
+  SectionHeader,
+  useNavigator,
+} from 'kovani_mobile_ui';
 import { formatRupiah } from '../../core/formats.ts';
 import { call } from '../../screen_pieces/call.ts';
 import { useFeedback } from '../../screen_pieces/feedback.tsx';
@@ -51,7 +58,8 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
   // As it was when it was priced, so that everything on the screen changes at once.
   const isEmpty = quote === null && view.problem === null;
   return (
-    <Stack sx={{ height: '100%' }}>
+    // Beside the goods it is as narrow as a phone, and large letters need the same of it.
+    <Stack sx={{ height: '100%', container: 'window / inline-size' }}>
       <Box sx={{ flexGrow: 1, minHeight: 0, overflowY: 'auto', px: 2, pt: 1, pb: 3 }}>
         <CartCustomerRow view={view} />
         <Stack sx={{ mt: 1.5, gap: 1 }}>
@@ -83,21 +91,46 @@ export function CartPanel({ onPay, onHold }: CartPanelProps) {
       </Box>
       {quote && (
         <Box sx={{ p: 1.5, borderTop: 1, borderColor: 'divider', bgcolor: 'background.paper' }}>
-          <Button
-            fullWidth
-            variant="contained"
-            data-testid="sale-pay"
-            startIcon={<Payments />}
-            onClick={onPay}
-            sx={{ minHeight: 52, fontSize: '1.125rem' }}
-          >
-            Bayar {formatRupiah(quote.grandTotal)}
-          </Button>
+          <PayButton total={formatRupiah(quote.grandTotal)} onClick={onPay} />
         </Box>
       )}
     </Stack>
   );
 }
+
+/** Says what the customer has to pay: with some goods in the cart, its total is out of sight. */
+const PayButton = ({ total, onClick }: { total: string; onClick: () => void }) => (
+  <Button
+    fullWidth
+    variant="contained"
+    data-testid="sale-pay"
+    onClick={onClick}
+    sx={{
+      minHeight: 52,
+      px: 1,
+      py: 0.25,
+      columnGap: 1,
+      lineHeight: 1.1,
+      [largeLetters]: { flexWrap: 'wrap', '& svg': { display: 'none' } },
+    }}
+  >
+    {/* Beside millions, the icon stands above the word. */}
+    <Stack direction="row" sx={{ flexWrap: 'wrap', justifyContent: 'center', columnGap: 0.5 }}>
+      <Payments sx={{ fontSize: 20 }} />
+      Bayar
+    </Stack>{' '}
+    <Box
+      component="span"
+      sx={{
+        flexShrink: 0,
+        fontSize: total.length > 'Rp9.999.999'.length ? 'min(2.25rem, 8cqw)' : largeAmountSize,
+        fontWeight: 700,
+      }}
+    >
+      {total}
+    </Box>
+  </Button>
+);
 
 /** Says why the cart has no price, and leads to the lines that must be changed. */
 function RefusedLines({ view }: { view: CashierCart }) {
