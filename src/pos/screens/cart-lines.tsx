@@ -115,7 +115,7 @@ function CartLineTile({ id, priced, onEdit, onCount }: CartLineTileProps) {
   );
 }
 
-type LineAction = 'quantity' | 'discount' | 'remove';
+type LineAction = 'quantity' | 'discount' | 'withoutDiscount' | 'remove';
 
 const changeQuantity: Choice<LineAction> = { answer: 'quantity', icon: Edit, label: 'Ubah jumlah' };
 const giveDiscount: Choice<LineAction> = {
@@ -124,17 +124,17 @@ const giveDiscount: Choice<LineAction> = {
   label: 'Diskon barang ini',
   id: 'line-discount',
 };
+/** For whoever may not give it any more: the cart can't be paid with it. */
+const takeDiscountOut: Choice<LineAction> = { answer: 'withoutDiscount', icon: Percent, label: 'Hapus diskon' };
 const remove: Choice<LineAction> = { answer: 'remove', icon: Delete, label: 'Hapus dari keranjang' };
 
 /** What a tap on a line leads to. */
 export function useLineEditor(mayGiveDiscount: boolean) {
   const { showSheet, showDialog } = useNavigator();
   return async (line: CartLine, { name, unitCode, isDivisible }: Omit<ItemQuantityDialogProps, 'current'>) => {
+    const ofDiscount = mayGiveDiscount ? [giveDiscount] : line.discount ? [takeDiscountOut] : [];
     const action = await showSheet<LineAction>(
-      <ChoiceSheet
-        title={name}
-        choices={mayGiveDiscount ? [changeQuantity, giveDiscount, remove] : [changeQuantity, remove]}
-      />,
+      <ChoiceSheet title={name} choices={[changeQuantity, ...ofDiscount, remove]} />,
     );
     if (action === 'quantity') {
       const qtyMilli = await showDialog<number>(
@@ -144,6 +144,8 @@ export function useLineEditor(mayGiveDiscount: boolean) {
     } else if (action === 'discount') {
       const answer = await showDialog<DiscountAnswer>(<DiscountDialog subject={name} discount={line.discount} />);
       if (answer) changeCart((cart) => changeLine(cart, line, answer));
+    } else if (action === 'withoutDiscount') {
+      changeCart((cart) => changeLine(cart, line, { discount: null }));
     } else if (action === 'remove') {
       changeCart((cart) => changeLine(cart, line, { qtyMilli: 0 }));
     }

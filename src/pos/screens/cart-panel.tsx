@@ -1,4 +1,5 @@
 import Add from '@mui/icons-material/Add';
+import Close from '@mui/icons-material/Close';
 import Edit from '@mui/icons-material/EditOutlined';
 import Pause from '@mui/icons-material/PauseCircleOutlined';
 import Payments from '@mui/icons-material/PaymentsOutlined';
@@ -162,6 +163,7 @@ function CartExtras({ cart, mayGiveDiscount }: { cart: Cart; mayGiveDiscount: bo
     const answer = await showDialog<DiscountAnswer>(<DiscountDialog subject="nota" discount={cart.discount} />);
     if (answer) changeCart((now) => ({ ...now, ...answer }));
   };
+  const removeDiscount = () => changeCart((now) => ({ ...now, discount: null }));
   return (
     <Stack direction="row" useFlexGap sx={{ flexWrap: 'wrap', columnGap: 2, py: 1 }}>
       <Button data-testid="cart-add-fee" startIcon={<Add />} onClick={addFee} sx={{ px: 0.5 }}>
@@ -170,6 +172,12 @@ function CartExtras({ cart, mayGiveDiscount }: { cart: Cart; mayGiveDiscount: bo
       {mayGiveDiscount && (
         <Button data-testid="cart-discount" startIcon={<Percent />} onClick={giveDiscount} sx={{ px: 0.5 }}>
           {cart.discount ? `Diskon nota ${discountText(cart.discount)}` : 'Diskon nota'}
+        </Button>
+      )}
+      {/* With a discount that its cashier may not give any more, the cart can't be paid. */}
+      {!mayGiveDiscount && cart.discount && (
+        <Button data-testid="cart-discount-remove" startIcon={<Close />} onClick={removeDiscount} sx={{ px: 0.5 }}>
+          Hapus diskon nota {discountText(cart.discount)}
         </Button>
       )}
     </Stack>
