@@ -6,7 +6,7 @@ export interface ListedStore {
   name: string | null;
   bytes: number;
   openedAt: string;
-  /** When one of its devices last sent something. */
+  /** When one of its devices last synced or, where the shop only stands on the map, spoke for its page. */
   heardAt: string | null;
 }
 
@@ -20,9 +20,13 @@ export const listStores = ({ query }: Queries): Promise<ListedStore[]> =>
        UNION ALL SELECT store_id, octet_length(page::text) FROM public_outlets
      ), sizes AS (SELECT store_id, sum(bytes)::bigint AS bytes FROM kept GROUP BY store_id)
      SELECT id, coalesce(sizes.bytes, 0) AS bytes, created_at AS "openedAt",
-       (SELECT max(last_push_at) FROM devices WHERE store_id = id) AS "heardAt",
-       (SELECT left(max(data->>'name'), 40) FROM changes WHERE store_id = id AND table_name = 'business_profile') AS name
-     FROM stores LEFT JOIN sizes ON store_id = id ORDER BY 2 DESC, created_at`,
+       greatest(
+         (SELECT max(greatest(last_push_at, last_pull_at)) FROM devices WHERE store_id = stores.id),
+         (SELECT max(heard_at) FROM public_outlets WHERE store_id = stores.id)
+       ) AS "heardAt",
+       (SELECT left(max(data->>'name'), 40) FROM changes
+        WHERE store_id = stores.id AND table_name = 'business_profile') AS name
+     FROM stores LEFT JOIN sizes ON store_id = stores.id ORDER BY 2 DESC, created_at`,
   );
 
 /** Where the server keeps what belongs to a store. Problem reports stay: they belong to who has made them. */
