@@ -26,3 +26,15 @@ test('all shops move to another Postgres as they are, but not to where others ar
   }
   await expect(moveData(from, to)).rejects.toThrow('There are shops');
 });
+
+test('half an emoji in what one phone once reported keeps nobody from moving', async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  const [from, to] = [embeddedDatabase(openInMemory), embeddedDatabase(openInMemory)];
+  for (const database of [from, to]) await createTables(database);
+  const error = JSON.stringify({ message: 'Ban 🛵\ud83d', stack: 'at C:\\ud83d' });
+  await from.query("INSERT INTO device_errors VALUES ('s', 'd', 'h', '2026-03-02', 1, $1::text::json)", [error]);
+  await moveData(from, to);
+  expect(await to.query('SELECT error FROM device_errors')).toEqual([
+    { error: { message: 'Ban 🛵\ufffd', stack: 'at C:\\ud83d' } },
+  ]);
+});

@@ -1,6 +1,7 @@
 import { fail } from '../../src/core/errors.ts';
 import type { Database } from './database.ts';
 import { openDatabase } from './open.ts';
+import { readableJson } from './readable-json.ts';
 
 /** Takes all shops to another Postgres: all of them or, where it ends early, none. What they leave stays as it is. */
 export async function moveData(from: Database, to: Database): Promise<void> {
@@ -23,7 +24,8 @@ export async function moveData(from: Database, to: Database): Promise<void> {
           }
           await target.query(
             `INSERT INTO ${name} SELECT * FROM json_populate_recordset(null::${name}, $1::text::json)`,
-            [`[${rows.map(({ row }) => row).join()}]`],
+            // Errors and reports of phones were stored unread.
+            [`[${rows.map(({ row }) => readableJson(row)).join()}]`],
           );
         }
       }

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { DeviceContext } from '../context.ts';
+import { readableJson } from '../database/readable-json.ts';
 import { Refusal } from '../refusal.ts';
 import { contact as contactShape } from '../requests.ts';
 import { writeCounted } from '../room.ts';
@@ -30,6 +31,6 @@ export async function keepContacts(
        SELECT octet_length(contact::text) FROM contacts known
        WHERE known.store_id = $1 AND known.kind = contacts.kind AND known.id = contacts.id
      ), 0) AS bytes`,
-    [device.storeId, JSON.stringify(known)],
+    [device.storeId, readableJson(JSON.stringify(known))],
   );
 }

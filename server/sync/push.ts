@@ -4,6 +4,7 @@ import type { Change, PushAnswer } from '../../src/core/server-api/sync.ts';
 import { nowIso } from '../../src/core/time.ts';
 import type { Device, DeviceContext } from '../context.ts';
 import type { Queries } from '../database/database.ts';
+import { readableJson } from '../database/readable-json.ts';
 import { Refusal } from '../refusal.ts';
 import { storableChange } from '../requests.ts';
 import { requireRegistered, requireSamePast } from './devices.ts';
@@ -16,10 +17,9 @@ const quotaBytes = 8_000_000_000;
 
 const isStorable = (change: unknown): change is Change => v.is(storableChange, change);
 
-/** Postgres can't look into a row in which a text holds the character 0 or half an emoji. */
 function withReadableTexts(change: Change): Change {
   const json = JSON.stringify(change.data);
-  const readable = json.replace(/\\(u0000|ud[89a-f]..|.)/g, (escaped, code) => (code.length > 1 ? '\ufffd' : escaped));
+  const readable = readableJson(json);
   return readable === json ? change : { ...change, data: JSON.parse(readable) };
 }
 
