@@ -195,7 +195,7 @@ export const deviceReport: Shape<DeviceReport> = v.object({
     deviceCode: v.nullable(text(20)),
     syncEnabled: v.boolean(),
     lastSyncAt: v.nullable(text(50)),
-    lastSyncError: v.nullable(text(300)),
+    lastSyncError: v.nullable(text(1000)),
     outboxCount: whole,
     dbSizeBytes: whole,
     lastBackupAt: v.nullable(text(50)),

@@ -1,6 +1,9 @@
 /** A text without the blanks around it; an empty one is none. */
 export const trimOrNull = (text: string | null | undefined): string | null => text?.trim() || null;
 
+/** A text cut to so many letters. Cut by its length, it could end in half an emoji, which no server can read. */
+export const firstLetters = (text: string, most: number): string => Array.from(text).slice(0, most).join('');
+
 /** Sorts texts by their characters, alike on every device. */
 export const compareText = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
 

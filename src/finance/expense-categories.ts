@@ -6,6 +6,7 @@ import { invalidError } from '../core/errors.ts';
 import { filledText, listOf } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
+import { firstLetters } from '../core/texts.ts';
 import { usualExpenseCategories } from './usual-expense-categories.ts';
 
 export interface ExpenseCategory {
@@ -45,7 +46,7 @@ const longestDescription = 120;
 export function saveExpenseCategories({ database, session }: RequestContext, categories: ExpenseCategory[]): void {
   const kept = new Map<string, ExpenseCategory>();
   for (const { name, description } of categories) {
-    const category = { name: name.trim(), description: (description ?? '').trim().slice(0, longestDescription) };
+    const category = { name: name.trim(), description: firstLetters((description ?? '').trim(), longestDescription) };
     const key = category.name.toLowerCase();
     if (key !== '' && category.name.length <= longestName && !kept.has(key)) kept.set(key, category);
   }

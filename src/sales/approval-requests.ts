@@ -4,6 +4,7 @@ import { hasTable, insertRow, updateWhere } from '../core/database/rows.ts';
 import { AppError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { firstLetters } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 
 interface ApprovalRequest {
@@ -31,7 +32,7 @@ export function createApprovalRequest({ database, session }: RequestContext, req
     ref_type: refType,
     ref_id: refId,
     amount,
-    summary: summary.slice(0, 500),
+    summary: firstLetters(summary, 500),
     requested_by: session.userId,
     level: '0',
     status: 'PENDING',

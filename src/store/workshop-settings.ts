@@ -5,6 +5,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { listOf, orNull } from '../core/json.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { readSetting, writeSetting } from '../core/settings.ts';
+import { firstLetters } from '../core/texts.ts';
 
 const settingKey = 'workshop';
 
@@ -33,7 +34,7 @@ const warrantyText = v.pipe(
   v.string(),
   v.trim(),
   v.nonEmpty(),
-  v.transform((text) => text.slice(0, 300)),
+  v.transform((text) => firstLetters(text, 300)),
 );
 
 const workshopShape = v.pipe(

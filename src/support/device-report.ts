@@ -8,6 +8,7 @@ import type { DeviceReport } from '../core/server-api/support.ts';
 import type { AppServices } from '../core/services.ts';
 import { readMeta } from '../core/settings.ts';
 import { loadSyncSettings, syncDeviceCode, syncEnabled } from '../core/sync-settings.ts';
+import { firstLetters } from '../core/texts.ts';
 import { isRecent, nowIso } from '../core/time.ts';
 import { pendingOutboxCount } from '../sync/outbox.ts';
 import { loadTelemetrySettings, saveTelemetrySettings } from './telemetry-settings.ts';
@@ -48,7 +49,7 @@ export async function sendDeviceReport(
   } catch (error) {
     errorLog.mergeEventCounts();
     const message = errorText(error);
-    const lastError = message.slice(0, 300);
+    const lastError = firstLetters(message, 300);
     // Without a connection it fails every minute, and screens read again after each change.
     if (loadTelemetrySettings(database).lastError !== lastError) saveTelemetrySettings(database, { lastError });
     return { status: 'failed', message };
@@ -73,7 +74,7 @@ export function buildTelemetryReport(
       deviceCode: syncDeviceCode(database),
       syncEnabled: syncEnabled(sync),
       lastSyncAt: sync.lastPullAt,
-      lastSyncError: sync.lastError && redactSensitiveText(sync.lastError.message).slice(0, 300),
+      lastSyncError: sync.lastError && firstLetters(redactSensitiveText(sync.lastError.message), 300),
       outboxCount: pendingOutboxCount(database),
       dbSizeBytes: databaseBytes(database),
       lastBackupAt: readMeta(database, 'lastBackupAt'),

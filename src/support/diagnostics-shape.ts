@@ -1,11 +1,12 @@
 import * as v from 'valibot';
 import { listOf, orUndefined } from '../core/json.ts';
+import { firstLetters } from '../core/texts.ts';
 
 /** Cut to so many characters; what is empty or of another form then is left out. */
 const text = (most: number, form = /^/) =>
   v.pipe(
     v.string(),
-    v.transform((value) => Array.from(value.trim()).slice(0, most).join('')),
+    v.transform((value) => firstLetters(value.trim(), most)),
     v.nonEmpty(),
     v.regex(form),
   );

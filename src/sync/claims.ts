@@ -3,6 +3,7 @@ import { AppError } from '../core/errors.ts';
 import { orNull } from '../core/json.ts';
 import type { AppServices } from '../core/services.ts';
 import { loadSyncSettings, syncEnabled } from '../core/sync-settings.ts';
+import { firstLetters } from '../core/texts.ts';
 import { syncRequest } from './sync-request.ts';
 import { syncAfterCurrent } from './sync-run.ts';
 
@@ -87,5 +88,5 @@ const invisible = /[\p{Cc}\u00AD\u200B-\u200F\u2028-\u202E\u2060-\u2064\uFEFF]+/
 /** A name as another device may show it: on one line, and no longer than fits there. */
 function cleanDisplayName(name = ''): string | null {
   const line = name.replace(invisible, ' ').replace(/\s+/g, ' ').trim();
-  return Array.from(line).slice(0, 40).join('').trim() || null;
+  return firstLetters(line, 40).trim() || null;
 }

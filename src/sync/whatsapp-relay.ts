@@ -9,6 +9,7 @@ import { isQuietTime } from '../core/quiet-hours.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import type { AppServices } from '../core/services.ts';
+import { firstLetters } from '../core/texts.ts';
 import { nowIso } from '../core/time.ts';
 import { hearOthers } from './catch-up.ts';
 import {
@@ -150,7 +151,7 @@ function applyRelayResult(
   const change =
     status === 'SENT'
       ? { status: 'SENT', sent_at: at, error: null }
-      : { status: mayRetry ? 'PENDING' : 'FAILED', error: `#${attempts} ${error}`.slice(0, 500) };
+      : { status: mayRetry ? 'PENDING' : 'FAILED', error: firstLetters(`#${attempts} ${error}`, 500) };
   updateWhere(database, 'outgoing_messages', { ...change, updated_at: at }, 'id = ?', [id]);
 }
 

@@ -42,13 +42,13 @@ test('errors that differ only in their numbers are counted as one, also after a 
 test('what is stored is short and names nobody', () => {
   record('');
   record(
-    `kirim ke budi@contoh.id ${'x'.repeat(600)}`,
+    `kirim ke budi@contoh.id ${'🛵'.repeat(600)}`,
     Array.from({ length: 20 }, (_, line) => `at f${line}`).join('\n'),
   );
   const [error, ...others] = log.recentErrors();
   expect(others).toEqual([]);
-  expect(error?.message).toMatch(/^kirim ke <email> x+$/);
-  expect(error?.message).toHaveLength(500);
+  expect(error?.message).toMatch(/^kirim ke <email> 🛵+$/u);
+  expect(Array.from(error?.message ?? '')).toHaveLength(500);
   expect(error?.stack?.split('\n')).toHaveLength(12);
 });
 

@@ -6,6 +6,7 @@ import { AppError, errorText } from '../errors.ts';
 import { listOf, readJson, wholeNumber } from '../json.ts';
 import type { ReportedError } from '../server-api/support.ts';
 import { readMeta, writeMeta } from '../settings.ts';
+import { firstLetters } from '../texts.ts';
 import { nowIso } from '../time.ts';
 import { redactSensitiveText } from './redact.ts';
 
@@ -55,8 +56,9 @@ export class ErrorLog {
   /** Never fails: an error while noting an error would hide the first one. */
   recordError(error: unknown, stack: string | null, source: ErrorSource): void {
     try {
-      const message = linesOf(errorText(error))[0]?.slice(0, 500);
-      if (message === undefined) return;
+      const [line] = linesOf(errorText(error));
+      if (line === undefined) return;
+      const message = firstLetters(line, 500);
       const frames = linesOf(stack ?? '')
         .filter((line) => /^(#\d+\s|at\s)/.test(line))
         .slice(0, 12)
@@ -71,7 +73,14 @@ export class ErrorLog {
       } else {
         const stored = this.stored();
         if (stored.size >= mostPending && !stored.has(hash)) return;
-        record = { hash, at: nowIso(), source, message, stack: frames.join('\n').slice(0, 4000) || null, count: 1 };
+        record = {
+          hash,
+          at: nowIso(),
+          source,
+          message,
+          stack: firstLetters(frames.join('\n'), 4000) || null,
+          count: 1,
+        };
         this.pending.set(hash, record);
       }
       this.recent = [{ ...record }, ...this.recent.filter((other) => other.hash !== hash)].slice(0, mostRecent);

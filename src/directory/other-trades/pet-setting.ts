@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { listOf, orUndefined } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
-import { compareText } from '../../core/texts.ts';
+import { compareText, firstLetters } from '../../core/texts.ts';
 import { oneOf, section, serviceCategories, someOf, textsUpTo, wholeBetween } from './stored-values.ts';
 
 const petServices = ['GROOMING', 'BOARDING', 'DAYCARE', 'SHOP', 'TRANSPORT', 'HOME_GROOMING'] as const;
@@ -38,7 +38,7 @@ const time = v.fallback(v.pipe(v.string(), v.isoTime()), '12:00');
 const day = v.pipe(v.string(), v.regex(/^\d{4}-\d{2}-\d{2}$/));
 const labelText = v.pipe(
   v.string(),
-  v.transform((text) => text.trim().slice(0, 40)),
+  v.transform((text) => firstLetters(text.trim(), 40)),
 );
 const busyDays = v.pipe(
   v.object({ from: day, to: day, label: v.fallback(labelText, '') }),

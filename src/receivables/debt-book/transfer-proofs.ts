@@ -6,6 +6,7 @@ import { formatRupiah } from '../../core/formats.ts';
 import { stableTextId } from '../../core/ids.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import type { Row } from '../../core/schema/contract.ts';
+import { firstLetters } from '../../core/texts.ts';
 import { postReceivablePayment } from '../receivable-payments.ts';
 import { debtBookConfig } from './debt-book-config.ts';
 import { type DebtContact, getDebtBookContact } from './debt-contacts.ts';
@@ -38,7 +39,7 @@ export function decideTransferProof(
       acceptTransferProof(context, contact, amount, { requestId, isExcessAgreed });
       markLinkRequestDecision(database, proof, { decision: 'ACCEPTED', acceptedAmount: amount });
     } else {
-      const reason = reasonText.trim().slice(0, 200);
+      const reason = firstLetters(reasonText.trim(), 200);
       if (reason === '') throw validationError('Tulis alasan menolak (mis. belum masuk di rekening).', 'reason');
       markLinkRequestDecision(database, proof, { decision: 'REJECTED', reason });
     }

@@ -3,6 +3,7 @@ import type { PriceQuote, SaleLineInput } from '../../catalog/pricing/quote.ts';
 import { quoteCart } from '../../catalog/pricing/quote-cart.ts';
 import type { RequestContext } from '../../core/request-context.ts';
 import { sumOf } from '../../core/sum-of.ts';
+import { firstLetters } from '../../core/texts.ts';
 import { catchAllVariantId, catchAllVariantIds } from '../catch-all-variants.ts';
 import type { OrderLine, ServiceOrder } from '../order-records.ts';
 import { allocateLaundryQuota, type QuotaUse } from '../other-trades/laundry-quota.ts';
@@ -72,6 +73,5 @@ function buildQuoteLines(
 /** What a line says where the catalogue has no name for it, as the sale keeps it; null for all others. */
 export function ownTextOf({ variant_id, description }: OrderLine, catchAlls: ReadonlySet<string>): string | null {
   if (variant_id !== null && !catchAlls.has(variant_id)) return null;
-  // By letters, since a sale can't keep half of one.
-  return Array.from(description).slice(0, 200).join('');
+  return firstLetters(description, 200);
 }

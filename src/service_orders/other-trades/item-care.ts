@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { orNull } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
+import { firstLetters } from '../../core/texts.ts';
 
 /** What a laundry takes in one by one. */
 export const itemTypeLabels = {
@@ -105,7 +106,7 @@ const clipped = (most: number) =>
     v.string(),
     v.trim(),
     v.nonEmpty(),
-    v.transform((text) => text.slice(0, most)),
+    v.transform((text) => firstLetters(text, most)),
   );
 
 const marked = v.fallback(v.boolean(), false);

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import type { AppDatabase } from '../../core/database/database.ts';
 import { listOf } from '../../core/json.ts';
 import { readSetting } from '../../core/settings.ts';
+import { firstLetters } from '../../core/texts.ts';
 
 const stages = ['WASH', 'DRY', 'IRON', 'PACK', 'RACK'] as const;
 
@@ -17,7 +18,7 @@ const fragrances = v.pipe(
   v.transform((typed) => {
     const kept = new Map<string, string>();
     for (const text of typed) {
-      const name = text.trim().slice(0, 40);
+      const name = firstLetters(text.trim(), 40);
       if (name !== '' && !kept.has(name.toLowerCase())) kept.set(name.toLowerCase(), name);
     }
     return [...kept.values()].slice(0, 40);

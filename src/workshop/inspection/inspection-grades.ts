@@ -1,3 +1,5 @@
+import { firstLetters } from '../../core/texts.ts';
+
 export const inspectionGrades = { OK: 'Baik', ATTENTION: 'Perlu perhatian', URGENT: 'Segera' } as const;
 
 export type InspectionGrade = keyof typeof inspectionGrades;
@@ -17,5 +19,5 @@ export function inspectionSummary(checks: readonly { grade: string }[]): string 
 /** How a finding stands in the estimate: "Rem depan (segera): kampas tinggal 2 mm". */
 export function findingLineDescription(label: string, grade: string, note: string | null): string {
   const urgency = grade === 'URGENT' ? 'segera' : 'perlu perhatian';
-  return `${label} (${urgency})${note ? `: ${note}` : ''}`.slice(0, 200);
+  return firstLetters(`${label} (${urgency})${note ? `: ${note}` : ''}`, 200);
 }

@@ -5,6 +5,7 @@ import Typography from '@mui/material/Typography';
 import { clampLines, MaxWidthContainer, Screen, useClose } from 'kovani_mobile_ui';
 import { useMemo, useState } from 'react';
 import { groupThousands } from '../../../core/formats.ts';
+import { firstLetters } from '../../../core/texts.ts';
 import { SelectField } from '../../../screen_pieces/select-field.tsx';
 import { StatusLabel } from '../../../screen_pieces/status-labels.tsx';
 import { type ColumnChoice, columnMappingProblems } from '../columns/column-choice.ts';
@@ -80,7 +81,7 @@ function firstValues({ dataRows }: ImportTable, column: number): string[] {
   const values: string[] = [];
   for (const { cells } of dataRows) {
     const value = cells[column]?.trim();
-    if (value) values.push(value.slice(0, 200));
+    if (value) values.push(firstLetters(value, 200));
     if (values.length === 3) break;
   }
   return values;
