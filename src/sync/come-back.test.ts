@@ -134,6 +134,40 @@ test('a server that went back to a backup gets what it lacks by itself, and from
   await expect(lent.store.call.serviceOrders.fetchOrderPhoto(id)).resolves.toEqual(photo);
 });
 
+test.each([
+  ['at once', false],
+  ['after another phone has sold something there', true],
+])('a phone that was joining when the server went back to a backup begins anew, %s', async (_, isOtherFirst) => {
+  await devices.sync(ani);
+  budi = await devices.join();
+  const lent = await devices.letIn();
+  const { cursor } = loadSyncSettings(budi.store.database);
+  const goBack = await backUpStore(storeId);
+  for (let sale = 0; sale < 6; sale++) await devices.on(ani, (store) => sell(store, [[oil, 1000]]));
+  // In the backup the goods stand before the place that the new phone has reached.
+  const { id } = ani.store.database.selectOne('SELECT id FROM items') as { id: string };
+  await devices.on(ani, async ({ call }) => {
+    const { form } = await call.catalog.loadProductEditor(id, false);
+    return call.catalog.saveProductForm({ ...form, sellPrice: '25000' });
+  });
+  await devices.sync(ani);
+
+  devices.mostRows = 20;
+  devices.disturb = async (device) => {
+    if (device !== lent || loadSyncSettings(lent.store.database).cursor <= cursor) return;
+    devices.disturb = () => undefined;
+    await goBack();
+    if (isOtherFirst) {
+      await devices.on(budi, (store) => sell(store, [[oil, 1000]]));
+      await budi.store.call.sync.syncNow();
+    }
+  };
+  await devices.on(lent, ({ call }) => call.store.joinStore('H3'));
+  expect(lent.store.database.selectAll('SELECT id FROM items')).toEqual([{ id }]);
+  await devices.meet();
+  expect(sharedRows(lent.store.database)).toEqual(sharedRows(ani.store.database));
+});
+
 test('what was removed stays away, though only a phone that never had it still knows', async () => {
   budi = await devices.join();
   const lines = ['Servis', 'Tune up'].map((name) => lineInput({ variantId: addService(ani.store, name, 100_000) }));

@@ -33,12 +33,15 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
   let refused = 0;
   let hasMore = true;
   for (let count = 0; count < mostPages && hasMore; count++) {
-    const page = await fetchPage(services, () => {
+    const page = await fetchPage(services, (isAgain) => {
+      if (isAgain) beginAnew(database);
       const settings = loadSyncSettings(database);
       const marks = Object.entries(marksOf(settings)).map(([name, mark]) => `&${name}=${mark}`);
       return `cursor=${settings.cursor}${marks.join('')}`;
     });
     const { deviceId, cursor } = loadSyncSettings(database);
+    // The log ends before this place.
+    if (page.nextCursor !== null && page.nextCursor < cursor && beginAnew(database)) continue;
     for (const { table, deviceId: sender } of page.changes) {
       if (deviceId === null || sender !== deviceId) changed.set(table, (changed.get(table) ?? 0) + 1);
     }
@@ -59,11 +62,21 @@ export async function* pullChanges(services: AppServices, receivedBefore = 0): A
   return { changed, hasMore };
 }
 
-const fetchPage = (services: AppServices, place: () => string): Promise<PulledPage> =>
-  withReregistration(services, () =>
+/**
+ * The server went back to a backup. A device that has heard everything once tells it so by its marks; one that is still at its
+ * first download may have passed what it lacks. False where there is nothing to do.
+ */
+function beginAnew(database: AppDatabase): boolean {
+  const isFirstDownload = loadSyncSettings(database).heardUpTo === null;
+  if (isFirstDownload) noteSyncProgress(database, { cursor: 0 });
+  return isFirstDownload;
+}
+
+const fetchPage = (services: AppServices, place: (isAgain: boolean) => string): Promise<PulledPage> =>
+  withReregistration(services, (isAgain) =>
     syncRequest(
       services.serverAccess,
-      { method: 'GET', path: `/api/v1/sync/pull?${place()}&limit=${rowsPerPage}` },
+      { method: 'GET', path: `/api/v1/sync/pull?${place(isAgain)}&limit=${rowsPerPage}` },
       pullShape,
     ),
   );
