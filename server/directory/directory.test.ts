@@ -88,6 +88,7 @@ test('a link outlives another name, but not the listing', async () => {
   await expect(publish('Bengkel Budi', { area: null })).rejects.toThrow('Pilih kecamatan');
   const missing = await visit(address);
   expect([missing.status, await missing.text()]).toEqual([404, expect.stringContaining('Halaman ini tidak ada')]);
+  expect((await visit('/toko/x/%00')).status).toBe(404);
 });
 
 test('a shop that says nothing for weeks is hidden until it is heard of again', async () => {

@@ -111,6 +111,7 @@ const slugOf = (name: string): string =>
  * silent comes back with its next word.
  */
 export async function findOutletPage(database: Database, slug: string): Promise<OutletPage | null> {
+  if (slug.includes('\0')) return null;
   const [found] = await database.query<{ page: OutletPage }>(
     'SELECT page FROM public_outlets WHERE key = $1 AND heard_at > $2',
     [slug.split('-').at(-1), daysAgo(silentDays)],

@@ -68,6 +68,8 @@ const readEntries = `
  */
 export async function findOrder(queries: Queries, trackCode: string): Promise<FoundOrder | null> {
   const { query } = queries;
+  // Postgres refuses the character 0, which anybody can type into an address.
+  if (trackCode.includes('\0')) return null;
   const [found] = await query<{ storeId: string; order: FoundOrder['order']; bytes: number }>(
     `SELECT store_id AS "storeId", data AS order, coalesce(bytes, 0) AS bytes FROM (
        SELECT * FROM changes WHERE table_name = 'service_orders' AND data->>'track_code' = $1 ORDER BY seq DESC LIMIT 1

@@ -368,5 +368,8 @@ test('photos are shown as far as the shop lets its customers see them', async ()
   expect(await photoStatus()).toEqual([200, 404]);
   saveWorkshopSettings(context, { photosOnLink: false });
   expect(await photoStatus()).toEqual([404, 404]);
-  expect((await open('/c/none')).status).toBe(404);
+});
+
+test.each(['/c/none', '/c/%00', '/c/x%00/photos/a'])('no order is at %s', async (path) => {
+  expect((await open(path)).status).toBe(404);
 });
