@@ -54,3 +54,42 @@ test('whoever sends little gets in, however many strangers have sent much that n
   const sales = Array.from({ length: 20 }, (_, shop) => send(`198.51.100.${shop}`, 'a sale'));
   expect(new Set(await Promise.all(sales))).toEqual(new Set(['taken']));
 });
+
+test('the phones of shops leave the server some memory, and a sale gets in, however much others hold', async () => {
+  const shares = new FairShares();
+  const server = new Hono()
+    .onError((error, context) => context.text(error.message, 429))
+    .post('/:store/:device', (context) => {
+      const { store, device } = context.req.param();
+      const shop = { storeId: store, id: device, code: 'H1', storeSince: '2026-01-01' };
+      return shares.take(context, shop, async () => undefined).then(() => context.text('taken'));
+    });
+  const connection = { incoming: { socket: { remoteAddress: '203.0.113.1' } } };
+  const send = async (path: string, body: BodyInit) =>
+    (await server.request(path, { method: 'POST', body, duplex: 'half' } as RequestInit, connection)).text();
+  /** Gives how many megabytes are held by so many phones that each send 60 and never end. */
+  const hold = async (phones: readonly string[]) => {
+    const left = new Set(phones);
+    const sent = phones.map(
+      (phone) =>
+        new Promise<void>((hasSent) => {
+          let megabytes = 0;
+          const body = new ReadableStream({
+            pull: (stream) => {
+              if (megabytes === 60) return new Promise(() => hasSent());
+              megabytes += 2;
+              stream.enqueue(new Uint8Array(2_000_000));
+            },
+          });
+          void send(phone, body).then(() => left.delete(phone) && hasSent());
+        }),
+    );
+    await Promise.all(sent);
+    return left.size * 60;
+  };
+
+  expect(await hold(Array.from({ length: 20 }, (_, phone) => `/one/${phone}`))).toBeLessThan(200);
+  expect(await send('/one/another', 'a sale')).toBe('taken');
+  expect(await hold(Array.from({ length: 40 }, (_, shop) => `/shop ${shop}/phone ${shop}`))).toBeLessThan(600);
+  expect(await send('/another/phone', 'a sale')).toBe('taken');
+});

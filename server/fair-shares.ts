@@ -39,6 +39,8 @@ export class FairShares {
   private readonly guests = new Map<string, Guest>();
   /** Whoever has one network may have a thousand: all strangers share some memory, and take turns with what is large. */
   private readonly strangers: Guest = newGuest(2 * mostBytes, null);
+  /** So do shops among themselves: a stranger may wait until a store counts as one, and let a thousand devices in. */
+  private readonly shops: Guest = newGuest(8 * mostBytes, null);
   /** Pages are for everybody, and a thousand visitors may come at once. */
   private readonly visitors: Line = { end: Promise.resolve() };
   private latest: Guest | null = null;
@@ -49,9 +51,12 @@ export class FairShares {
   /** The answer learns how many bytes the request has brought. */
   async take(context: Context, device: Device | null, answer: (bytes: number) => Promise<void>): Promise<void> {
     const network = callerNetwork(context);
-    const guest = isProven(device) ? this.find(device.id, null) : this.find(network, this.strangers);
+    const shop = isProven(device) ? device : null;
+    const guest = shop
+      ? this.find(shop.id, this.find(shop.storeId, this.shops, 2 * mostBytes))
+      : this.find(network, this.strangers);
     // Neighbours behind one address wait for one request of each other, not for all.
-    const own = device && guest.within ? this.find(`${device.id} ${network}`, guest) : guest;
+    const own = device && !shop ? this.find(`${device.id} ${network}`, guest) : guest;
     this.noteVisit(guest);
     let taken = 0;
     const hold = (bytes: number) => {
@@ -62,8 +67,9 @@ export class FairShares {
       // Before its turn: a slow line keeps nobody waiting.
       const bytes = await receive(context, hold);
       hold(leastBytes);
-      const isLarge = guest.within !== null && bytes > manyBytes;
-      const crowd = isLarge ? this.strangers : device ? null : this.visitors;
+      // What is read takes many times the room.
+      const isLarge = bytes > manyBytes;
+      const crowd = isLarge ? (shop ? this.shops : this.strangers) : device ? null : this.visitors;
       const turn = () => inLine(guest, () => this.giveTurn(guest, bytes, crowd, () => answer(bytes)));
       await (own === guest ? turn() : inLine(own, turn));
     } finally {
@@ -71,14 +77,14 @@ export class FairShares {
     }
   }
 
-  private find(name: string, within: Share | null): Guest {
+  private find(name: string, within: Share, most = mostBytes): Guest {
     const known = this.guests.get(name);
     if (known) return known;
     if (this.guests.size > 10_000) {
       const now = performance.now();
       for (const [other, { bytes, evenAt }] of this.guests) if (bytes === 0 && evenAt < now) this.guests.delete(other);
     }
-    const guest = newGuest(mostBytes, within);
+    const guest = newGuest(most, within);
     this.guests.set(name, guest);
     return guest;
   }
