@@ -23,6 +23,7 @@ import { undoSurplusReturns } from '../sales/surplus-returns.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
 import { answerForHalves, withdrawOutdatedAnswers } from '../service_orders/outdated-answers.ts';
 import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
+import { bringGoodsBack } from '../service_orders/take-goods-along.ts';
 import { keepVehiclesWithOrders } from '../service_orders/vehicles/vehicles-that-stay.ts';
 import { keepAnOwner } from '../staff/keep-an-owner.ts';
 import { renewSession } from '../staff/sign-in.ts';
@@ -98,9 +99,11 @@ const syncHooks: readonly SyncHook[] = [
     },
   },
   {
-    // Before all is here, an answer may only seem outdated.
-    afterPull: ({ database }, _, isWhole) => {
+    // Before all is here, an answer may only seem outdated, and a vehicle handed over elsewhere.
+    afterPull: (services, _, isWhole) => {
+      const { database, session } = services;
       if (!isWhole || !hasTable(database, 'service_order_approvals')) return;
+      if (session) bringGoodsBack({ database, session, services });
       answerForHalves(database);
       withdrawOutdatedAnswers(database);
     },

@@ -166,6 +166,30 @@ test('two owners who move an order to the same outlet apart move its goods once'
   }
 });
 
+test('who hands a vehicle over before hearing that it was moved has sold what was on it', async () => {
+  const devices = new SyncedDevices();
+  const counter = await devices.begin();
+  const to = String(await devices.on(counter, (shop) => addOutlet(shop, 'Bekasi')));
+  const id = String(
+    await devices.on(counter, (shop) => readyOrder(shop, addGoods(shop, { initialStockMilli: 10_000 }))),
+  );
+  await devices.sync(counter);
+  const office = await devices.join();
+  counter.isOnline = false;
+  await devices.on(office, ({ call }) => call.serviceOrders.sendOrderTransfer(id, to, 'Dekat rumah'));
+  await devices.on(counter, async ({ call }) => {
+    const { total } = await call.serviceOrders.loadPickupBill(id, { discount: null, useQuota: true });
+    return call.serviceOrders.pickUpOrder(id, pickup(total));
+  });
+  await devices.meet();
+  for (const { store: shop } of devices.all) {
+    expect(stockOf(shop)).toMatchObject([
+      { name: 'Bekasi', milli: 0 },
+      { name: 'Toko Utama', milli: 8000 },
+    ]);
+  }
+});
+
 test('an outlet that has closed over an order lets the owner fetch it, and nobody else', async () => {
   const owner = store.context.session.userId;
   const targets = async () => (await store.call.workshop.loadServiceOrder(order)).transferTargets;

@@ -1,8 +1,11 @@
-import { followingEntryId } from '../core/ids.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
+import { followingEntryId, stableTextId } from '../core/ids.ts';
 import { findLocation } from '../core/outlets.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
+import { nowIso } from '../core/time.ts';
 import { recordStockMovement } from '../inventory/ledger.ts';
+import { watchedSince } from '../sales/settle-voided-sales.ts';
 import { fittedGoods } from './goods-on-vehicles.ts';
 import type { ServiceOrder } from './order-records.ts';
 
@@ -11,11 +14,12 @@ import type { ServiceOrder } from './order-records.ts';
  * the shelf of the first. Where it is fetched, or comes off the bill, follows from that.
  */
 export function takeGoodsAlong(
-  { database, session }: RequestContext,
+  context: RequestContext,
   order: ServiceOrder,
   { id: transferId, from_location_id, to_location_id: target }: Row<'service_order_transfers'>,
   at: string,
 ): void {
+  const { database } = context;
   // Another phone may have moved it on before it heard of this.
   const from = order.location_id ?? from_location_id;
   if (from === target) return;
@@ -24,27 +28,68 @@ export function takeGoodsAlong(
        AND ref_id IN (SELECT id FROM service_order_transfers WHERE order_id = ? AND id <> ?)`,
     [order.id, transferId],
   );
-  const nameOf = (locationId: string) => findLocation(database, locationId)?.name ?? '-';
   for (const { lineId, variantId, qtyMilli } of fittedGoods(database, order)) {
     // Two phones that move the order there before they have heard of each other write the same rows.
     const what = `order-goods|${lineId}|${variantId}|${from}|${target}`;
-    const movement = { variantId, refType: 'order_transfer', refId: transferId, userId: session.userId, at } as const;
-    const { avgCost } = recordStockMovement(database, {
-      ...movement,
-      id: followingEntryId(`${what}|OUT`, earlier),
-      locationId: from,
-      type: 'TRANSFER_OUT',
-      qtyMilli: -qtyMilli,
-      reason: `Terpasang di kendaraan ${order.number}, pindah ke ${nameOf(target)}`,
-    });
-    recordStockMovement(database, {
-      ...movement,
-      id: followingEntryId(`${what}|IN`, earlier),
-      locationId: target,
-      type: 'TRANSFER_IN',
-      qtyMilli,
-      unitCost: avgCost,
-      reason: `Terpasang di kendaraan ${order.number}, pindah dari ${nameOf(from)}`,
-    });
+    const idOf = (side: string) => followingEntryId(`${what}|${side}`, earlier);
+    moveGoods(context, { transferId, orderNumber: order.number, variantId, qtyMilli, from, target, at, idOf });
   }
+}
+
+/**
+ * A phone that hadn't heard of the move may have handed the vehicle over where it stood before: that outlet has sold what is
+ * on it, and the other has never had it.
+ */
+export function bringGoodsBack(context: RequestContext): void {
+  const { database } = context;
+  const stranded = database.selectAll<Omit<MovedGoods, 'at' | 'idOf'> & { orderId: string }>(
+    `SELECT o.id AS orderId, o.number AS orderNumber, max(t.id) AS transferId, m.variant_id AS variantId,
+       sum(m.qty_milli) AS qtyMilli, o.location_id AS "from", s.location_id AS target
+     FROM service_order_transfers t CROSS JOIN service_orders o ON o.id = t.order_id AND o.status = 'PICKED_UP'
+       CROSS JOIN sales s ON s.id = o.sale_id AND s.status = 'COMPLETED' AND s.location_id <> o.location_id
+       CROSS JOIN stock_movements m ON m.ref_type = 'order_transfer' AND m.ref_id = t.id AND m.location_id = o.location_id
+     WHERE t.received_at > ? GROUP BY o.id, m.variant_id HAVING sum(m.qty_milli) > 0 ORDER BY o.id, m.variant_id`,
+    [watchedSince()],
+  );
+  runInTransaction(database, () => {
+    for (const { orderId, ...goods } of stranded) {
+      const idOf = (side: string) => stableTextId(`order-goods-back|${orderId}|${goods.variantId}|${side}`);
+      moveGoods(context, { ...goods, at: nowIso(), idOf });
+    }
+  });
+}
+
+interface MovedGoods {
+  transferId: string;
+  orderNumber: string;
+  variantId: string;
+  qtyMilli: number;
+  from: string;
+  target: string;
+  at: string;
+  /** For the movement out of the books of one outlet, and for that into the other's. */
+  idOf: (side: 'OUT' | 'IN') => string;
+}
+
+function moveGoods({ database, session }: RequestContext, moved: MovedGoods): void {
+  const { transferId, orderNumber, variantId, qtyMilli, from, target, at, idOf } = moved;
+  const nameOf = (locationId: string) => findLocation(database, locationId)?.name ?? '-';
+  const movement = { variantId, refType: 'order_transfer', refId: transferId, userId: session.userId, at } as const;
+  const { avgCost } = recordStockMovement(database, {
+    ...movement,
+    id: idOf('OUT'),
+    locationId: from,
+    type: 'TRANSFER_OUT',
+    qtyMilli: -qtyMilli,
+    reason: `Terpasang di kendaraan ${orderNumber}, pindah ke ${nameOf(target)}`,
+  });
+  recordStockMovement(database, {
+    ...movement,
+    id: idOf('IN'),
+    locationId: target,
+    type: 'TRANSFER_IN',
+    qtyMilli,
+    unitCost: avgCost,
+    reason: `Terpasang di kendaraan ${orderNumber}, pindah dari ${nameOf(from)}`,
+  });
 }
