@@ -3,6 +3,7 @@ import { defineTables } from './table.ts';
 /** Stock, its movements, transfers and counts. */
 export const inventoryTables = defineTables({
   stock_levels: {
+    staysHere: true,
     primaryKey: ['variant_id', 'location_id'],
     columns: {
       variant_id: 'TEXT NOT NULL REFERENCES item_variants(id)',

@@ -234,6 +234,7 @@ export const storeTables = defineTables({
     },
   },
   counters: {
+    staysHere: true,
     columns: {
       key: 'TEXT PRIMARY KEY NOT NULL',
       value: 'INTEGER NOT NULL DEFAULT 0',
@@ -298,12 +299,14 @@ export const storeTables = defineTables({
     },
   },
   sync_flags: {
+    staysHere: true,
     columns: {
       key: 'TEXT PRIMARY KEY NOT NULL',
       value: 'TEXT NOT NULL',
     },
   },
   sync_outbox: {
+    staysHere: true,
     columns: {
       id: 'INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL',
       table_name: 'TEXT NOT NULL',
@@ -320,6 +323,7 @@ export const storeTables = defineTables({
     },
   },
   outgoing_messages: {
+    staysHere: true,
     columns: {
       id: 'TEXT PRIMARY KEY NOT NULL',
       channel: 'TEXT NOT NULL',

@@ -7,8 +7,10 @@ export type ColumnDefinition = `${'TEXT' | 'INTEGER'}${string}`;
 export interface TableDefinition {
   /** The app builds that have this table; all of them when missing. */
   readonly builds?: readonly string[];
-  /** The columns that name a row on every device. Missing: the table never leaves this device. */
+  /** The columns that name a row on every device. */
   readonly syncKey?: readonly string[];
+  /** No other device gets the rows. */
+  readonly staysHere?: true;
   /** Where only some rows are shared: a column of the key, and the values that leave the device. */
   readonly syncFilter?: { readonly column: string; readonly values: readonly string[] };
   /** Only for a key of several columns. */
@@ -44,7 +46,12 @@ interface MergeRule {
   readonly earliest?: readonly string[];
 }
 
-export function defineTables<const Tables extends Record<string, TableDefinition>>(tables: Tables): Tables {
+/** Each table says whether a shop's other phones get its rows, as nobody notices there that they are missing. */
+type SyncKeyOrStaysHere = { readonly syncKey: readonly string[] } | { readonly staysHere: true };
+
+export function defineTables<const Tables extends Record<string, TableDefinition>>(
+  tables: Record<keyof Tables, SyncKeyOrStaysHere> & Tables,
+): Tables {
   return tables;
 }
 
