@@ -6,7 +6,6 @@ import { insertRow, updateWhere } from '../../core/database/rows.ts';
 import { runInTransaction } from '../../core/database/transaction.ts';
 import { invalidError } from '../../core/errors.ts';
 import type { RequestContext } from '../../core/request-context.ts';
-import type { RowChange } from '../../core/schema/contract.ts';
 import { nowIso } from '../../core/time.ts';
 import { displayPlate, plateKey, validatePlate } from './plates.ts';
 import { noNextService } from './save-vehicle.ts';
@@ -69,8 +68,14 @@ export function correctPlate(
   });
 }
 
+/** All that goes along to another plate: whoever adds a column says here what becomes of it. */
+type KnownOfVehicle = Omit<
+  Vehicle,
+  'id' | 'plate' | 'plate_key' | 'created_at' | 'updated_at' | 'deleted_at' | 'version'
+>;
+
 /** What was noted under the right plate goes before, but the owner is who came under the wrong one. */
-function joinedVehicle(old: Vehicle, known: Vehicle | null): RowChange<'vehicles'> {
+function joinedVehicle(old: Vehicle, known: Vehicle | null): KnownOfVehicle {
   const scheduled = known && hasNextService(known) ? known : old;
   return {
     type: known && known.type !== 'OTHER' ? known.type : old.type,
