@@ -58,7 +58,7 @@ test('open shifts stand in the way of working without, and the message says whos
   });
 });
 
-test.each(['kos', 'iuran'])('the app for %s has a switch of its own in place of the mode', async (app) => {
+test.each(['kos', 'iuran'] as const)('the app for %s has a switch of its own in place of the mode', async (app) => {
   const { call, database } = store;
   Object.assign(database, { contract: { ...database.contract, app } });
   writeSetting(database, app, { word: 'Kas saya' });

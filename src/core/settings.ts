@@ -3,6 +3,7 @@ import { AppError, fail } from './errors.ts';
 import { readJson, readStoredJson, type Shape } from './json.ts';
 import type { RequestContext } from './request-context.ts';
 import type { Row } from './schema/contract.ts';
+import type { SharedOrDeviceSettingKey } from './schema/store.ts';
 import { nowIso } from './time.ts';
 
 /**
@@ -18,7 +19,12 @@ export function readSetting<Value>(database: AppDatabase, key: string, shape: Sh
 export const hasSetting = (database: AppDatabase, key: string): boolean =>
   database.selectOne('SELECT 1 FROM settings WHERE key = ?', [key]) !== null;
 
-export function writeSetting(database: AppDatabase, key: string, value: unknown, updatedAt = nowIso()): void {
+export function writeSetting(
+  database: AppDatabase,
+  key: SharedOrDeviceSettingKey,
+  value: unknown,
+  updatedAt = nowIso(),
+): void {
   database.execute(
     'INSERT INTO settings(key, value_json, updated_at) VALUES(?, ?, ?) ON CONFLICT(key) DO UPDATE SET value_json = excluded.value_json, updated_at = excluded.updated_at',
     [key, JSON.stringify(value), updatedAt],

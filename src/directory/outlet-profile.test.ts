@@ -70,7 +70,7 @@ test.each([
   ['PET', { serviceTypes: ['TRANSPORT'] }, { group: 'hewan', types: ['hewan.pet-grooming'] }],
   ['SALON', { serviceTypes: ['MEN', 'HAIR'] }, { group: 'cakep', types: ['cakep.barbershop', 'cakep.salon'] }],
 ])('%s with %j begins with what it does', (businessType, setting, profile) => {
-  const key = businessType === 'SALON' ? 'care' : businessType.toLowerCase();
+  const key = businessType === 'SALON' ? 'care' : (businessType.toLowerCase() as 'lodging' | 'rental' | 'pet');
   writeSetting(store.database, key, setting);
   expect(profileOf(businessType)).toMatchObject(profile);
 });

@@ -9,6 +9,7 @@ import { AppError, validationError } from '../core/errors.ts';
 import { appIdentity } from '../core/identity.ts';
 import { uuidV7 } from '../core/ids.ts';
 import { markRolesCurrent } from '../core/role-upgrades.ts';
+import type { SharedOrDeviceSettingKey } from '../core/schema/store.ts';
 import { hasBusinessProfile, hasSetting, writeSetting } from '../core/settings.ts';
 import { nowIso } from '../core/time.ts';
 import { businessPreset } from './other-trades/business-presets.ts';
@@ -99,8 +100,9 @@ export function createStore(database: AppDatabase, store: NewStore, owner: NewOw
     for (const flag of plan?.moduleFlags ?? toggleableModules.map((key) => ({ key, enabled: true }))) {
       insertRow(database, 'module_flags', { ...flag, updated_at: now });
     }
-    for (const [key, value] of Object.entries(plan?.settings ?? {})) {
-      if (!hasSetting(database, key)) writeSetting(database, key, value, now);
+    const settings = Object.entries(plan?.settings ?? {}) as [SharedOrDeviceSettingKey, unknown][];
+    for (const [key, value] of settings) {
+      if (value && !hasSetting(database, key)) writeSetting(database, key, value, now);
     }
     writeSetting(database, 'permissions.known', allPermissions, now);
     writeAuditLog(database, ownerId, 'SETUP_INITIALIZE', 'business_profile', { after: profile });

@@ -1,5 +1,6 @@
 import { type BusinessPreset, type NewUnit, toggleableModules } from '../core/config/store-presets.ts';
 import { invalidError } from '../core/errors.ts';
+import type { SharedOrDeviceSettingKey } from '../core/schema/store.ts';
 import { businessPreset, moduleLabels } from './other-trades/business-presets.ts';
 
 /** What a store gets for its kind of business. */
@@ -11,7 +12,7 @@ interface PresetPlan {
   /** For the owner to read: nobody turns them on. */
   suggestedAddons: { key: string; label: string; reason: string }[];
   profile: Pick<BusinessPreset, 'allowNegativeStock' | 'receiptFooter'>;
-  settings: Readonly<Record<string, unknown>>;
+  settings: Partial<Record<SharedOrDeviceSettingKey, unknown>>;
 }
 
 /** Adds nothing that the store has by then. */
@@ -32,8 +33,8 @@ export function planPreset(
     suggestedAddons: suggestedAddons.map(({ key, reason }) => ({ key, label: moduleLabels[key] ?? key, reason })),
     profile: { allowNegativeStock: preset.allowNegativeStock, receiptFooter: preset.receiptFooter },
     settings: {
-      ...(tripService && { 'laundry.trips': { mode: tripService, freeFeeMinTotal: null } }),
-      ...(laundryPayment && { 'laundry.payment': { mode: laundryPayment, revenueAt: 'PICKUP' } }),
+      'laundry.trips': tripService && { mode: tripService, freeFeeMinTotal: null },
+      'laundry.payment': laundryPayment && { mode: laundryPayment, revenueAt: 'PICKUP' },
     },
   };
 }

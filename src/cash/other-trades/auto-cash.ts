@@ -23,7 +23,7 @@ export function setIuranAutoCash(context: RequestContext, on: boolean): void {
   });
 }
 
-const writeAutoCash = (database: AppDatabase, key: string, autoCash: boolean): void =>
+const writeAutoCash = (database: AppDatabase, key: 'kos' | 'iuran', autoCash: boolean): void =>
   writeSetting(database, key, { ...readSetting(database, key, v.looseObject({})), autoCash });
 
 /** These builds know no cashiers' shifts, and have a switch of their own in place of the recording mode. */

@@ -56,7 +56,8 @@ test('nothing is noted while sync is off or while pulled rows are written', () =
 });
 
 test('settings of this device alone never leave it', () => {
-  for (const key of ['server.access', 'sync', 'device', 'device.location']) writeSetting(database, key, { token: 'x' });
+  const own = ['server.access', 'sync', 'device', 'device.location'] as const;
+  for (const key of own) writeSetting(database, key, { token: 'x' });
   writeSetting(database, 'workshop', {});
   database.execute("DELETE FROM settings WHERE key = 'sync'");
   database.execute("UPDATE settings SET key = 'device.old' WHERE key = 'workshop'");

@@ -34,7 +34,31 @@ const sharedSettingKeys = [
   'rental',
   'lodging',
   'mitra',
-];
+] as const;
+
+/** The settings that each device has for itself: neither the others nor one that joins hear of them. */
+type DeviceSettingKey =
+  | 'cash_device'
+  | 'crm.daily'
+  | 'device'
+  | 'device.location'
+  | 'fnb.device'
+  | 'mapProfileReminder'
+  | 'payments'
+  | 'permissions.known'
+  | 'pos.feeVariants'
+  | 'printer.mobile'
+  | 'reports.dailyEmail'
+  | 'server.access'
+  | 'serviceOrders.track'
+  | 'sync'
+  | 'telemetry'
+  | 'update.mobile'
+  | 'whatsapp.relay'
+  | 'workshop.autoReminder';
+
+/** A new setting belongs into one of the two lists above. */
+export type SharedOrDeviceSettingKey = (typeof sharedSettingKeys)[number] | DeviceSettingKey;
 
 /** The store itself, its staff, and what the device keeps for its own housekeeping. */
 export const storeTables = defineTables({

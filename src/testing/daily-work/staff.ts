@@ -20,7 +20,7 @@ export const staffWork: readonly Work[] = [
     updateWhere(store.database, 'users', { active: random(2) }, 'id = ?', [id]);
   },
   function changeSetting({ database }, random) {
-    const key = oneOf(random, ['crm.member', 'workshop']);
+    const key = oneOf(random, ['crm.member', 'workshop'] as const);
     const settings = readSetting(database, key, v.record(v.string(), v.unknown()));
     writeSetting(database, key, { ...settings, [oneOf(random, ['one', 'other'])]: random(100) });
   },
