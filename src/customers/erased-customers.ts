@@ -8,7 +8,7 @@ import { forgetNamesInBookings } from './names-in-bookings.ts';
 /** How somebody is called of whom nothing may be known any more. */
 export const erasedName = 'Kontak (dihapus)';
 
-const nobody = { name: erasedName, phone: null, email: null, address: null, notes: null, birth_date: null };
+const forgotten = { phone: null, email: null, address: null, notes: null, birth_date: null };
 
 /** Forgets who customers are. Their records stay: the books rest on them, and so does what other devices still send. */
 export function eraseCustomers(database: AppDatabase, ids: readonly string[]): void {
@@ -17,7 +17,7 @@ export function eraseCustomers(database: AppDatabase, ids: readonly string[]): v
   updateWhere(
     database,
     'customers',
-    { ...nobody, erased_at: nowIso() },
+    { name: erasedName, ...forgotten, erased_at: nowIso() },
     'id IN (SELECT value FROM json_each(?))',
     values,
   );
@@ -34,7 +34,7 @@ const namesSomebody = 'coalesce(before_json, after_json, note) IS NOT NULL';
 export function keepErased(database: AppDatabase): void {
   const known = database.selectAll<{ id: string }>(
     `SELECT id FROM customers WHERE erased_at IS NOT NULL
-       AND (name <> ? OR coalesce(phone, email, address, notes, birth_date) IS NOT NULL OR EXISTS (
+       AND (name <> ? OR coalesce(${Object.keys(forgotten).join(', ')}) IS NOT NULL OR EXISTS (
          SELECT 1 FROM audit_logs WHERE entity = 'customers' AND entity_id = customers.id AND ${namesSomebody}))`,
     [erasedName],
   );

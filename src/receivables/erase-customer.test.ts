@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { updateWhere } from '../core/database/rows.ts';
+import { allTables } from '../core/schema/contract.ts';
 import { writeSetting } from '../core/settings.ts';
+import { keepErased } from '../customers/erased-customers.ts';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addReceivable } from '../testing/test-debts.ts';
@@ -63,6 +66,26 @@ test('a customer who owes nothing and is owed nothing can be forgotten, and the 
   expect(database.selectOne('SELECT plate, customer_id FROM vehicles')).toEqual({ plate: 'B 1 A', customer_id: null });
   // A phone that has not heard of it may have taken in her other motorcycle.
   await call.workshop.postVehicleIntake(intake({ plate: 'B 2 B', customerId: siti }));
+});
+
+test('no text of a record tells who the customer was, whatever another phone brings back', async () => {
+  const store = openWorkshop();
+  const ofTheShop = ['id', 'code', 'customer_group', 'tier', 'member_no', 'member_since', 'merged_into', 'flags_json'];
+  const ofThePerson = Object.entries(allTables.customers.columns)
+    .filter(([name, column]) => column.startsWith('TEXT') && !name.endsWith('_at') && !ofTheShop.includes(name))
+    .map(([name]) => name);
+  const siti = addCustomer(store, 'Siti', Object.fromEntries(ofThePerson.map((name) => [name, 'Rahasia'])));
+  const left = () => {
+    const record = store.database.selectOne('SELECT * FROM customers WHERE id = ?', [siti]) ?? {};
+    return ofThePerson.filter((name) => record[name] === 'Rahasia');
+  };
+  await store.call.receivables.eraseCustomer(siti);
+  expect(left()).toEqual([]);
+  for (const name of ofThePerson) {
+    updateWhere(store.database, 'customers', { [name]: 'Rahasia' }, 'id = ?', [siti]);
+    keepErased(store.database);
+    expect(left()).toEqual([]);
+  }
 });
 
 test('a phone that had not heard of it brings nothing of an erased customer back', async () => {
