@@ -1,17 +1,25 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { SyncedDevices } from '../testing/synced-devices.ts';
 import { lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { openWorkshop } from '../testing/test-store.ts';
 import { getServiceOrderRow } from './order-records.ts';
 
+interface Before {
+  decision?: 'APPROVED' | 'DECLINED';
+  /** To which the customer hasn't agreed yet. */
+  newPrice?: number;
+}
+
 /** An order whose agreed work is done, with a finding to which the customer has said nothing yet. */
-async function readyWithFinding() {
+async function readyWithFinding({ decision = 'APPROVED', newPrice }: Before = {}) {
   const store = openWorkshop();
   const { call, database } = store;
   const order = addOrder(store, { status: 'IN_PROGRESS' });
-  addLineApproval(store, addOrderLine(store, order), 'APPROVED');
+  const line = addOrderLine(store, order);
+  addLineApproval(store, line, decision);
   const finding = addOrderLine(store, order, { description: 'Kampas rem', unit_price: 45_000 });
+  if (newPrice) await call.serviceOrders.changeOrderLines(order, { change: [{ id: line, unitPrice: newPrice }] });
   await call.serviceOrders.changeServiceOrderStatus(order, 'READY');
   const status = () => getServiceOrderRow(database, order).status;
   const newWork = async () => (await call.serviceOrders.loadNewWork(order)).map(({ description }) => description);
@@ -47,6 +55,71 @@ test('a yes by link leaves the order ready, and nothing is paid before somebody 
   await expect(call.serviceOrders.pickUpOrder(order, pickup(95_000))).rejects.toMatchObject({ code: 'NEW_WORK' });
   await call.serviceOrders.noteWorkDone(order, [finding]);
   expect(await call.serviceOrders.pickUpOrder(order, pickup(95_000))).toMatchObject({ sale: { grandTotal: 95_000 } });
+});
+
+test('a part that comes when the vehicle stands ready is fitted before it is paid', async () => {
+  const store = openWorkshop();
+  const { workshop, serviceOrders } = store.call;
+  const order = addOrder(store, { status: 'WAITING_PARTS' });
+  const battery = addOrderLine(store, order, { description: 'Aki', special_order: 1 });
+  addLineApproval(store, battery, 'APPROVED');
+  await serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(await serviceOrders.loadNewWork(order)).toEqual([]);
+  await workshop.markSpecialPartArrived(order, battery);
+  await expect(serviceOrders.pickUpOrder(order, pickup(50_000))).rejects.toMatchObject({ code: 'NEW_WORK' });
+});
+
+test.each<[string, Before]>([
+  ['the price of the other work was corrected', { newPrice: 60_000 }],
+  ['the customer had declined all else', { decision: 'DECLINED' }],
+])('what is agreed to by link is asked for, also when %s', async (_, before) => {
+  const { store, call, order, finding, newWork } = await readyWithFinding(before);
+  const waiting = (await call.workshop.loadServiceOrder(order)).estimate.question?.awaiting ?? [];
+  expect(waiting).toContain(finding);
+  for (const line of waiting) addLineApproval(store, line, 'APPROVED', { channel: 'LINK' });
+  expect(await newWork()).toEqual(['Kampas rem']);
+});
+
+test('where the customer was never asked, the whole bill is done, but for what comes later', async () => {
+  const store = openWorkshop();
+  const { call } = store;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  addOrderLine(store, order);
+  const battery = addOrderLine(store, order, { description: 'Aki', special_order: 1 });
+  await call.serviceOrders.changeServiceOrderStatus(order, 'READY');
+  expect(await call.serviceOrders.loadNewWork(order)).toEqual([]);
+  await call.workshop.markSpecialPartArrived(order, battery);
+  await call.serviceOrders.changeOrderLines(order, { add: [lineInput({ description: 'Spion', unitPrice: 60_000 })] });
+  expect(await call.serviceOrders.loadNewWork(order)).toMatchObject([{ description: 'Aki' }, { description: 'Spion' }]);
+});
+
+test('who writes the whole bill when the vehicle stands ready isn’t asked for a part of it', async () => {
+  vi.setSystemTime('2026-01-05T03:00:00Z');
+  const store = openWorkshop();
+  const { changeServiceOrderStatus, changeOrderLines, loadNewWork } = store.call.serviceOrders;
+  const order = addOrder(store, { status: 'IN_PROGRESS' });
+  await changeServiceOrderStatus(order, 'READY');
+  vi.setSystemTime('2026-01-05T03:10:00Z');
+  for (const description of ['Servis', 'Oli']) {
+    await changeOrderLines(order, { add: [lineInput({ description, unitPrice: 50_000 })] });
+  }
+  expect(await loadNewWork(order)).toEqual([]);
+});
+
+test.each<[string, number | null, string[]]>([
+  ['0.2.8 noted nothing', null, []],
+  ['0.3.0 noted that nobody had been asked', 0, ['Aki']],
+])('an order that stands ready since an earlier version is done with its bill: %s', async (_, done_milli, asked) => {
+  const store = openWorkshop();
+  const { call } = store;
+  const order = addOrder(store, { status: 'READY' });
+  addOrderLine(store, order, { done_milli });
+  addOrderLine(store, order, { description: 'Aki', special_order: 1, part_arrived_at: '2026-01-05', done_milli });
+  const work = await call.serviceOrders.loadNewWork(order);
+  expect(work.map(({ description }) => description)).toEqual(asked);
+  const ids = work.map(({ id }) => id);
+  await call.serviceOrders.noteWorkDone(order, ids);
+  expect(await call.serviceOrders.loadNewWork(order)).toEqual([]);
 });
 
 test('an order that an earlier version has finished asks for nothing but what is agreed to now', async () => {

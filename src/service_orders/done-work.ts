@@ -3,29 +3,62 @@ import { updateWhere } from '../core/database/rows.ts';
 import { runInTransaction } from '../core/database/transaction.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { nowIso } from '../core/time.ts';
-import { type ApprovalSummary, billableServiceOrderLines } from './bill/billable-lines.ts';
-import { isAwaitingApproval, latestApprovalsByLine, serviceOrderApprovals } from './line-approvals.ts';
+import { type ApprovalSummary, billableServiceOrderLines, splitLinesByApproval } from './bill/billable-lines.ts';
+import { agreedLines, approvalsOfOrders } from './line-approvals.ts';
 import { getVisibleOrder, requireChangeableOrder } from './order-guards.ts';
 import { isWorkshopKind } from './order-kinds.ts';
 import { addServiceOrderEvent, type OrderLine, type ServiceOrder, serviceOrderLines } from './order-records.ts';
 
 /**
- * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard. Of the rest of
- * the bill nothing is, such as a part that is still on its way.
+ * Notes with what an order is ready: what the customer had agreed to is done, as far as this phone had heard, also where its
+ * price is asked about again. Where nobody was ever asked, that is the whole bill. A part that is still on its way isn't done.
  */
 export function noteReadyWork(database: AppDatabase, order: Pick<ServiceOrder, 'id' | 'kind'>): void {
   if (!isWorkshopKind(order.kind)) return;
-  const latest = latestApprovalsByLine(serviceOrderApprovals(database, order.id));
-  for (const line of billableServiceOrderLines(database, order).lines) {
-    const isLeft = isOnItsWay(line) || isAwaitingApproval(order.kind, line, latest);
-    noteDone(database, line, isLeft ? (line.done_milli ?? 0) : line.qty_milli);
+  const lines = serviceOrderLines(database, order.id);
+  const answers = approvalsOfOrders(database, [order.id]);
+  const { billed, pending, declined } = splitLinesByApproval(order.kind, lines, answers);
+  const agreed = agreedLines(answers);
+  const wanted = lines.filter(({ id }) => billed.includes(id) || (pending.includes(id) && agreed.has(id)));
+  for (const line of wanted) {
+    const done = Math.min(agreed.get(line.id)?.qty_milli ?? line.qty_milli, line.qty_milli);
+    noteDone(database, line, isOnItsWay(line) ? (line.done_milli ?? 0) : done);
   }
+  if (wanted.length > 0) return;
+  // Who wanted nothing of it may agree to something later, which nobody has done then.
+  for (const line of lines.filter(({ id }) => declined.includes(id))) noteDone(database, line, line.done_milli ?? 0);
 }
 
 /** Where an earlier version has said that the order is ready, nobody noted with what: by all that is known, with its bill. */
 export function recallReadyWork(database: AppDatabase, order: ServiceOrder): void {
-  const wasReady = order.status === 'READY' || order.ready_at !== null;
-  if (wasReady && !serviceOrderLines(database, order.id).some(wasReadyWith)) noteReadyWork(database, order);
+  if (order.status !== 'READY' && order.ready_at === null) return;
+  if (!isWorkshopKind(order.kind)) return;
+  const lines = serviceOrderLines(database, order.id);
+  const known = new Map(lines.map(({ id, done_milli }) => [id, done_milli]));
+  const { summary } = billableServiceOrderLines(database, order);
+  for (const line of recalledLines(lines, summary, order.ready_at)) {
+    if (line.done_milli !== known.get(line.id)) noteDone(database, line, Number(line.done_milli));
+  }
+}
+
+/**
+ * The lines with what is done of them, also where an earlier version has said that the order is ready: 0.2.8 noted nothing, and
+ * 0.3.0 a 0 for all that nobody had asked the customer about. What was billed then was done, but for parts that were to come.
+ */
+export function recalledLines(
+  lines: readonly OrderLine[],
+  { billed }: ApprovalSummary,
+  readyAt: string | null = null,
+): OrderLine[] {
+  const isNoted = lines.some(wasReadyWith);
+  const isAnyDone = lines.some(({ done_milli, unit_price }) => done_milli && unit_price > 0);
+  const isForgotten = ({ done_milli, special_order, created_at }: OrderLine) =>
+    isNoted ? !isAnyDone && done_milli === 0 && special_order !== 1 : readyAt === null || created_at <= readyAt;
+  return lines.map((line) =>
+    billed.includes(line.id) && isForgotten(line)
+      ? { ...line, done_milli: isOnItsWay(line) ? 0 : line.qty_milli }
+      : line,
+  );
 }
 
 const noteDone = (database: AppDatabase, { id }: OrderLine, done_milli: number): void =>
@@ -38,17 +71,21 @@ export const wasReadyWith = ({ done_milli }: OrderLine): boolean => done_milli !
 const isDone = ({ done_milli, qty_milli }: OrderLine): boolean => (done_milli ?? 0) >= qty_milli;
 
 /** Whoever hands the vehicle over is asked for it apart: nobody can fit what isn't there. */
-const isOnItsWay = ({ special_order, part_arrived_at }: OrderLine): boolean =>
+export const isOnItsWay = ({ special_order, part_arrived_at }: OrderLine): boolean =>
   special_order === 1 && part_arrived_at === null;
 
 const isToDo = (line: OrderLine): boolean => !isDone(line) && !isOnItsWay(line);
 
 /**
- * What is on the bill and came after everything else was done: added, or agreed to, when the order stood ready, or on a phone
- * that hadn't heard of that. Nobody may have done it. Where an earlier version said that the order is ready, nothing is known.
+ * What is on the bill, and of what nobody has said that it is done: added, or agreed to, when the order stood ready, or on a
+ * phone that hadn't heard of that; and parts that came since. It takes all lines of the order. Where none says anything, an
+ * earlier version has finished them, or somebody writes the whole bill at the end.
  */
-export const newWorkAmong = (lines: readonly OrderLine[], { billed }: ApprovalSummary): OrderLine[] =>
-  lines.some(({ done_milli }) => done_milli) ? lines.filter((line) => isToDo(line) && billed.includes(line.id)) : [];
+export const newWorkAmong = (lines: readonly OrderLine[], summary: ApprovalSummary): OrderLine[] =>
+  recalledLines(lines, summary).filter((line) => isToDo(line) && summary.billed.includes(line.id));
+
+export const newWorkOf = (database: AppDatabase, order: ServiceOrder): OrderLine[] =>
+  newWorkAmong(serviceOrderLines(database, order.id), billableServiceOrderLines(database, order).summary);
 
 /** Whoever notes that a customer agrees to these says whether they are still to be done: everything else is. */
 export const undoneWhenReady = ({ status }: Pick<ServiceOrder, 'status'>, lines: readonly OrderLine[]): OrderLine[] =>
@@ -64,8 +101,7 @@ export function loadNewWork(context: RequestContext, orderId: string): NewWork[]
   const { database } = context;
   const order = getVisibleOrder(context, orderId);
   if (order.status !== 'READY') return [];
-  const { lines, summary } = billableServiceOrderLines(database, order);
-  return newWorkAmong(lines, summary).map(({ id, description }) => ({ id, description }));
+  return newWorkOf(database, order).map(({ id, description }) => ({ id, description }));
 }
 
 /** Of these, what came after everything else was done is done, too. Gives what that was. */

@@ -33,9 +33,9 @@ export function latestApprovalsByLine(approvals: readonly LineApproval[]): Map<s
   return latest;
 }
 
-/** The lines that the customer has agreed to once, also at another price than they have now. */
-export const agreedLines = (answers: readonly LineApproval[]): Set<string> =>
-  new Set(answers.filter(({ decision }) => decision === 'APPROVED').map(({ line_id }) => line_id));
+/** To what the customer has agreed last, by line, also where that has another price now. Takes answers in their order. */
+export const agreedLines = (answers: readonly LineApproval[]): Map<string, LineApproval> =>
+  new Map(answers.filter(({ decision }) => decision === 'APPROVED').map((answer) => [answer.line_id, answer]));
 
 /**
  * The same rule for queries on the lines "l" of orders "o": the customer wants no such work. Few lines were ever declined,

@@ -5,7 +5,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import { isInPiecesSql } from '../inventory/whole-units.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { catchAllVariantIds } from '../service_orders/catch-all-variants.ts';
-import { newWorkAmong, undoneWhenReady } from '../service_orders/done-work.ts';
+import { newWorkAmong, recalledLines, undoneWhenReady } from '../service_orders/done-work.ts';
 import {
   agreedLines,
   approvalsOfOrders,
@@ -132,7 +132,7 @@ export function orderEstimate(context: RequestContext, detail: ServiceOrderDetai
   const isWorkshop = order.kind === 'WORKSHOP';
   const isInWork = ['APPROVED', 'IN_PROGRESS', 'WAITING_PARTS'].includes(order.status);
 
-  const undone = undoneWhenReady(order, lines);
+  const undone = undoneWhenReady(order, recalledLines(lines, summary, order.ready_at));
 
   const facts = {
     ...{ mayTakeMoney, summary, latest, awaiting: new Set(awaiting), staffNames: staffNames(database) },

@@ -19,7 +19,7 @@ import { serviceOrderDiscount } from '../bill/order-discount.ts';
 import type { ServiceOrderPaymentState } from '../bill/payment-state.ts';
 import { serviceOrderPaymentState } from '../bill/read-payment-state.ts';
 import { keepToldBill } from '../bill/told-bill.ts';
-import { newWorkAmong } from '../done-work.ts';
+import { newWorkOf } from '../done-work.ts';
 import { pricingBlockerMessage, requireCashierRight, requireNotInTransfer } from '../order-guards.ts';
 import { payBackFromBalance } from '../order-money.ts';
 import { addServiceOrderEvent, getServiceOrderRow, type OrderLine, type ServiceOrder } from '../order-records.ts';
@@ -81,7 +81,7 @@ function findPickup(
 function postPickup(context: RequestContext, order: ServiceOrder, request: PickupRequest): PickupResult {
   const { database } = context;
   const { lines, summary } = billableServiceOrderLines(database, order);
-  const obstacle = pickupObstacle(order, lines, summary);
+  const obstacle = pickupObstacle(database, order, summary);
   if (obstacle) throw obstacle;
   if (request.allowPayLater && isWalkInCustomer(order.customer_id)) {
     throw invalidError('Piutang hanya untuk pelanggan bernama. Isi nama pelanggan dulu.');
@@ -115,15 +115,11 @@ function postPickup(context: RequestContext, order: ServiceOrder, request: Picku
 }
 
 /** Why an order can't be paid and handed over, whoever pays for it. */
-export function pickupObstacle(
-  order: ServiceOrder,
-  lines: readonly OrderLine[],
-  summary: ApprovalSummary,
-): AppError | null {
+export function pickupObstacle(database: AppDatabase, order: ServiceOrder, summary: ApprovalSummary): AppError | null {
   if (order.status !== 'READY') return invalidError('Order hanya dapat diambil & dibayar saat berstatus Siap Diambil');
   const blocker = pricingBlockerMessage(summary);
   if (blocker !== null) return new AppError('DECISION_PENDING', blocker);
-  const [work] = newWorkAmong(lines, summary);
+  const [work] = newWorkOf(database, order);
   if (!work) return null;
   const text = `"${work.description}" baru ditambahkan. Tutup pembayaran ini, lalu buka lagi: apakah masih perlu dikerjakan?`;
   return new AppError('NEW_WORK', text);

@@ -88,7 +88,7 @@ export function loadPickupBill(context: RequestContext, orderId: string, choices
     choices,
     total: payment.dueAmount,
     lines: billLines(order, lines, payment),
-    obstacle: obstacleText(order, lines, summary),
+    obstacle: obstacleText(database, order, summary),
     kind: order.kind,
     isNamed,
     payment,
@@ -129,8 +129,8 @@ function promisedPoints(
 }
 
 /** Why nothing can be paid now, and how far the order is instead. */
-function obstacleText(order: ServiceOrder, lines: readonly OrderLine[], summary: ApprovalSummary): string | null {
-  const obstacle = pickupObstacle(order, lines, summary);
+function obstacleText(database: AppDatabase, order: ServiceOrder, summary: ApprovalSummary): string | null {
+  const obstacle = pickupObstacle(database, order, summary);
   if (!obstacle || order.status === 'READY') return obstacle?.message ?? null;
   return `${obstacle.message}. Sekarang: ${orderStatusLabel(order.status)}.`;
 }
