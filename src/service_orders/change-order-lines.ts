@@ -107,7 +107,7 @@ export function changeOrderLines(
     }
     // What a caller puts in the place of finished work is on its bill, too.
     const isInstead = trusted && before.some(wasReadyWith);
-    const instead = isInstead ? estimateTotalOfLines(added) : 0;
+    const instead = isInstead ? estimateTotalOfLines(added) : null;
     answerForTakenOff(context, order, { lines: before, left, instead, approval, at: now });
     const fresh = isInstead ? added.map((line) => ({ ...line, done_milli: 0 })) : added;
     const ids = insertOrderLines(database, orderId, fresh, now, batchAfter(before, decided));

@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { lineInput } from '../testing/test-intakes.ts';
+import { intake, lineInput } from '../testing/test-intakes.ts';
 import { addLineApproval, addOrder, addOrderLine } from '../testing/test-orders.ts';
+import { addGoods } from '../testing/test-products.ts';
 import { addStaff, workAs } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore, testPin } from '../testing/test-store.ts';
 import { changeOrderLines, type OrderLineChanges } from './change-order-lines.ts';
+import { serviceOrderLines } from './order-records.ts';
 
 let store: TestStore;
 let order: string;
@@ -87,3 +89,83 @@ test('what still waited while others had their answer is declined freely, and ha
   await decide(tyres, 'DECLINED');
   await expect(decide(String(half?.id), 'DECLINED')).rejects.toMatchObject(refused);
 });
+
+interface Agreed {
+  oil: string;
+  tyre: string;
+  /** Ordered, and never came. */
+  battery: string;
+}
+
+const setQuantity = (id: string, qtyMilli: number) => change({ change: [{ id, qtyMilli }] });
+const agreeByLink = (lineId: string, unit_price: number, qty_milli: number) =>
+  addLineApproval(store, lineId, 'APPROVED', { channel: 'LINK', unit_price, qty_milli, at: '2026-01-06' });
+
+test.each<{ name: string; takeOff: (lines: Agreed) => Promise<unknown>; needsSupervisor: boolean }>([
+  {
+    name: '10 bottles that were typed instead of 2',
+    takeOff: ({ oil }) => setQuantity(oil, 10_000).then(() => setQuantity(oil, 2000)),
+    needsSupervisor: false,
+  },
+  {
+    name: 'a part that never came',
+    takeOff: ({ battery }) => decide(battery, 'DECLINED'),
+    needsSupervisor: false,
+  },
+  {
+    name: 'a part that never came, which the customer had ordered by link',
+    takeOff: ({ battery }) => {
+      agreeByLink(battery, 400_000, 1000);
+      return decide(battery, 'DECLINED');
+    },
+    needsSupervisor: true,
+  },
+  {
+    name: '10 bottles to which the customer agreed by link',
+    takeOff: async ({ oil }) => {
+      await setQuantity(oil, 10_000);
+      agreeByLink(oil, 50_000, 10_000);
+      await setQuantity(oil, 2000);
+    },
+    needsSupervisor: true,
+  },
+  {
+    name: 'a tyre behind more oil',
+    takeOff: ({ oil, tyre }) =>
+      change({
+        change: [
+          { id: oil, qtyMilli: 100_000 },
+          { id: tyre, qtyMilli: 1 },
+        ],
+      }),
+    needsSupervisor: true,
+  },
+  {
+    name: 'a fitted tyre that is called ordered afterwards',
+    takeOff: async ({ tyre }) => {
+      await store.call.workshop.orderSpecialPart(order, tyre, { supplierId: null, eta: null });
+      await decide(tyre, 'DECLINED');
+    },
+    needsSupervisor: true,
+  },
+])(
+  'of what was agreed to, a cashier takes off $name: supervisor $needsSupervisor',
+  async ({ takeOff, needsSupervisor }) => {
+    store = openWorkshop();
+    const { workshop, serviceOrders } = store.call;
+    const lines = Object.entries({ Oli: 50_000, Ban: 300_000, Aki: 400_000 }).map(([name, sellPrice]) =>
+      lineInput({ variantId: addGoods(store, { name, sellPrice }) }),
+    );
+    order = await workshop.postVehicleIntake(intake({ lines, approveNow: true }));
+    const idOf = (name: string) =>
+      String(serviceOrderLines(store.database, order).find(({ description }) => description === name)?.id);
+    const agreed = { oil: idOf('Oli'), tyre: idOf('Ban'), battery: idOf('Aki') };
+    await workshop.orderSpecialPart(order, agreed.battery, { supplierId: null, eta: null });
+    await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+    await serviceOrders.changeServiceOrderStatus(order, 'READY');
+    workAs(store, addStaff(store, 'Kiki', 'CASHIER'));
+    const outcome = takeOff(agreed);
+    if (needsSupervisor) await expect(outcome).rejects.toMatchObject(refused);
+    else await outcome;
+  },
+);
