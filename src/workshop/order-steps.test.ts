@@ -5,7 +5,7 @@ import { getServiceOrderRow } from '../service_orders/order-records.ts';
 import { workshopDetails } from '../service_orders/workshop-details.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { intake } from '../testing/test-intakes.ts';
-import { addOrder } from '../testing/test-orders.ts';
+import { addLineApproval, addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { syncAs } from '../testing/test-outlets.ts';
 import { storedData } from '../testing/test-sales.ts';
 import { addOutlet } from '../testing/test-staff.ts';
@@ -47,6 +47,31 @@ test('a mechanic who lacks parts says which', async () => {
   await store.call.workshop.requestPartsForOrder(order, ' Busi ');
   expect(lastEvent()).toEqual({ status: 'WAITING_PARTS', channel: null, note: 'Minta part: Busi' });
 });
+
+test.each([
+  { kind: 'WORKSHOP', added: ['Kampas rem', 'Baut'] },
+  { kind: 'WARRANTY', added: [] },
+])(
+  'what a mechanic asks for is fitted and billed, once, and costs nothing on a claim: $kind',
+  async ({ kind, added }) => {
+    const { workshop, serviceOrders } = store.call;
+    const order = addOrder(store, { kind, status: 'IN_PROGRESS' });
+    addOrderLine(store, order, { description: 'Busi Iridium', unit_price: 0 });
+    const declined = addOrderLine(store, order, { description: 'Kampas rem' });
+    addLineApproval(store, declined, 'DECLINED');
+    for (const parts of ['busi iridium\nKampas rem\n\nBaut ', 'baut']) {
+      await workshop.requestPartsForOrder(order, parts);
+      await serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS');
+    }
+    const { estimate } = await workshop.loadServiceOrder(order);
+    const findings = estimate.lines.filter(({ decision }) => decision?.text === 'Perlu harga');
+    expect(findings.map(({ line }) => line.description)).toEqual(added);
+    await serviceOrders.changeServiceOrderStatus(order, 'READY');
+    const pickedUp = serviceOrders.pickUpOrder(order, pickup(0));
+    if (added.length > 0) await expect(pickedUp).rejects.toMatchObject({ code: 'DECISION_PENDING' });
+    else await pickedUp;
+  },
+);
 
 test('the next service is noted on the order, and on the vehicle once the work is done', async () => {
   insertRow(store.database, 'vehicles', { id: 'v', plate_key: 'B1', plate: 'B 1', created_at: '', updated_at: '' });

@@ -1,16 +1,47 @@
 import type { AppDatabase } from '../core/database/database.ts';
+import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
+import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { changeServiceOrderStatus } from '../service_orders/change-status.ts';
+import { getServiceOrderRow, type ServiceOrder, serviceOrderLines } from '../service_orders/order-records.ts';
+import { findingLine } from './record-finding.ts';
 
 const request = 'Minta part: ';
 
-/** The mechanic can't go on, and says what is missing. */
+/**
+ * The mechanic can't go on, and says what is missing, one part a line. What isn't on the order yet is a finding: it is fitted
+ * when it comes, and the cashier gives it a price. A claim costs the customer nothing.
+ */
 export function requestPartsForOrder(context: RequestContext, orderId: string, typedParts: string): void {
   const parts = typedParts.trim();
   if (parts.length < 3) throw invalidError('Tulis part yang dibutuhkan', 'parts');
-  changeServiceOrderStatus(context, orderId, 'WAITING_PARTS', request + parts);
+  const { database } = context;
+  runInTransaction(database, () => {
+    const order = getServiceOrderRow(database, orderId);
+    const missing = order.kind === 'WORKSHOP' ? partsToAdd(database, order, parts.split('\n')) : [];
+    if (missing.length > 0) {
+      changeOrderLines(context, orderId, { add: missing.map((part) => findingLine(context, part)) });
+    }
+    changeServiceOrderStatus(context, orderId, 'WAITING_PARTS', request + parts);
+  });
 }
+
+/** What the customer has declined is on no bill. */
+function partsToAdd(database: AppDatabase, order: ServiceOrder, typed: readonly string[]): string[] {
+  const { declined } = billableServiceOrderLines(database, order).summary;
+  const wanted = serviceOrderLines(database, order.id).filter(({ id }) => !declined.includes(id));
+  const known = new Set(['', ...wanted.map(({ description }) => plainName(description))]);
+  return typed.flatMap((part) => {
+    const name = plainName(part);
+    if (known.has(name)) return [];
+    known.add(name);
+    return part.trim();
+  });
+}
+
+const plainName = (text: string): string => text.trim().replace(/\s+/g, ' ').toLowerCase();
 
 /** By order, what keeps it waiting. Those that wait for parts that were ordered aren't among them. */
 export function requestedParts(database: AppDatabase): Map<string, string> {

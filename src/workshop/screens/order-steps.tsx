@@ -37,6 +37,12 @@ const buttons: Record<OrderStep, StepButton> = {
   rework: { id: 'order-rework', label: 'Kerjakan lagi (komplain)', icon: Rework },
 };
 
+/** What a mechanic may lack, by name: also what was found or asked for, and has no price yet. */
+const partsOf = ({ lines }: ServiceOrderView['estimate']): string[] => {
+  const parts = lines.filter(({ isPart, isDeclined, line }) => (isPart || line.needs_price === 1) && !isDeclined);
+  return [...new Set(parts.map(({ line }) => line.description.replace(/\s+/g, ' ')))];
+};
+
 /** Moves the order on. What comes next is the large button. */
 export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const { id, status, road, estimate, money, details } = order;
@@ -55,7 +61,7 @@ export function OrderSteps({ order }: { order: ServiceOrderView }) {
   const steps: Record<OrderStep, () => Promise<unknown>> = {
     start: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     ready: finish,
-    parts: () => showDialog(<PartRequestDialog orderId={id} />),
+    parts: () => showDialog(<PartRequestDialog orderId={id} parts={partsOf(estimate)} />),
     resume: () => changeStatusAndNotify(id, 'IN_PROGRESS'),
     pickup: () => pickUp(id),
     remind: async () => {
