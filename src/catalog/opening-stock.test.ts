@@ -69,7 +69,8 @@ test('parts on a vehicle that stands ready were not on the shelf that was counte
   const store = openWorkshop();
   const itemId = addPlugs(store);
   const order = addOrder(store, { status: 'READY', ready_at: '2026-01-05T03:00:00.000Z' });
-  addOrderLine(store, order, { variant_id: String(variantIds(store, itemId)[0]), unit_price: 0 });
+  const created_at = '2026-01-05T02:00:00.000Z';
+  addOrderLine(store, order, { variant_id: String(variantIds(store, itemId)[0]), unit_price: 0, created_at });
   await fillIn(store, itemId, '8');
   await store.call.serviceOrders.pickUpOrder(order, pickup(0));
   expect(stockOf({ store })).toMatchObject([{ milli: 8000 }]);

@@ -6,6 +6,7 @@ import { nowIso } from '../core/time.ts';
 import { componentCostLines } from '../inventory/ledger.ts';
 import type { TakenGoods } from '../inventory/shelf-stock.ts';
 import { splitLinesByApproval } from './bill/billable-lines.ts';
+import { recalledLines } from './done-work.ts';
 import { keptLines } from './kept-lines.ts';
 import { approvalsOfOrders } from './line-approvals.ts';
 import { linesOfOrders, type OrderLine, type ServiceOrder } from './order-records.ts';
@@ -106,17 +107,16 @@ function linesForVehicles(database: AppDatabase, orders: readonly ServiceOrder[]
   return orders.flatMap((order) => {
     const lines = linesOf.get(order.id) ?? [];
     const answers = answersOf.get(order.id) ?? [];
-    const { billed, declined } = splitLinesByApproval(order.kind, lines, answers);
-    const isNoted = lines.some(({ done_milli }) => done_milli);
-    return lines.flatMap((line) => {
+    const summary = splitLinesByApproval(order.kind, lines, answers);
+    const { billed, declined } = summary;
+    return recalledLines(lines, summary, order.ready_at).flatMap((line) => {
       const { id, qty_milli, done_milli, created_at, special_order, part_arrived_at } = line;
       const agreed = answers.find(({ line_id, decision }) => line_id === id && decision === 'APPROVED');
-      const isBilled = billed.includes(id);
-      if (declined.includes(id) || !(isBilled || done_milli || agreed)) return [];
+      if (declined.includes(id) || !(billed.includes(id) || done_milli || agreed)) return [];
       // Of what was fetched with earlier versions nobody may have said that it came.
       const isAwaited = special_order === 1 && part_arrived_at === null && order.picked_up_at === null;
       const neededMilli = isAwaited ? 0 : qty_milli;
-      const doneMilli = isNoted ? Math.min(done_milli ?? 0, qty_milli) : isBilled ? neededMilli : 0;
+      const doneMilli = Math.min(done_milli ?? 0, qty_milli);
       return { order, line, neededMilli, doneMilli, wantedAt: agreed?.at ?? created_at };
     });
   });

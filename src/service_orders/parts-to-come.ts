@@ -1,4 +1,4 @@
-import { wasReadyWith } from './done-work.ts';
+import { isOnItsWay, wasReadyWith } from './done-work.ts';
 import { type LineApproval, latestApprovalsByLine } from './line-approvals.ts';
 import type { OrderLine } from './order-records.ts';
 
@@ -8,10 +8,7 @@ export function partsOnTheirWay<Line extends OrderLine>(
   approvals: readonly LineApproval[],
 ): Line[] {
   const latest = latestApprovalsByLine(approvals);
-  return lines.filter(
-    ({ id, special_order, part_arrived_at }) =>
-      special_order === 1 && part_arrived_at === null && latest.get(id)?.decision !== 'DECLINED',
-  );
+  return lines.filter((line) => isOnItsWay(line) && latest.get(line.id)?.decision !== 'DECLINED');
 }
 
 /** What a customer who can fetch the vehicle will not find on it yet. */
