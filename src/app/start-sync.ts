@@ -20,6 +20,7 @@ import { receivableSums } from '../receivables/receivable-sums.ts';
 import { saleSums } from '../sales/sale-sums.ts';
 import { settleVoidedSales } from '../sales/settle-voided-sales.ts';
 import { undoSurplusReturns } from '../sales/surplus-returns.ts';
+import { keepDepositsWithOrders } from '../service_orders/misplaced-deposits.ts';
 import { orderSums } from '../service_orders/order-sums.ts';
 import { answerForHalves, withdrawOutdatedAnswers } from '../service_orders/outdated-answers.ts';
 import { keepOnePayment } from '../service_orders/pickup/paid-once.ts';
@@ -96,6 +97,12 @@ const syncHooks: readonly SyncHook[] = [
       if (hasTable(database, 'service_orders')) keepOnePayment(context);
       settleVoidedSales(context);
       undoSurplusReturns(context);
+    },
+  },
+  {
+    // Before all is here, the money may be missing that a deposit was, or the sale that has spent it.
+    afterPull: ({ database }, _, isWhole) => {
+      if (isWhole && hasTable(database, 'service_orders')) keepDepositsWithOrders(database);
     },
   },
   {

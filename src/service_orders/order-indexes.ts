@@ -38,6 +38,8 @@ export const orderIndexes = `
   CREATE INDEX IF NOT EXISTS service_orders_odometer_idx ON service_orders (json_extract(details_json, '$.vehicleId'), received_at, ${odometerSql}) WHERE ${showedOdometerSql};
   CREATE INDEX IF NOT EXISTS sales_of_orders_idx ON sales (at) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
   CREATE INDEX IF NOT EXISTS sales_by_order_idx ON sales (service_order_id) WHERE service_order_id IS NOT NULL AND status = 'COMPLETED';
+  CREATE INDEX IF NOT EXISTS customer_credits_order_idx ON customer_credits (ref_id) WHERE ref_type = 'service_order';
+  CREATE INDEX IF NOT EXISTS customer_credits_deposit_idx ON customer_credits (at, ref_id, customer_id) WHERE ref_type = 'service_order';
   DROP TABLE IF EXISTS service_order_texts; -- Held no products that came back under warranty.
   ${textIndexSchema(orderTexts)}
 `;

@@ -5,6 +5,7 @@ import { invalidError } from '../core/errors.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { claimedGoodsObstacle } from './claimed-goods.ts';
+import { keepDepositsWithOrders } from './misplaced-deposits.ts';
 import { addServiceOrderEvent, type ServiceOrder } from './order-records.ts';
 import { followReturn, noWarranty } from './returned-lines.ts';
 
@@ -34,6 +35,8 @@ function reopenOrders(context: RequestContext, { id: saleId }: Row<'sales'>, at:
       status: 'READY',
       note: 'Penjualan di-void — order kembali ke Siap Diambil',
     });
+    // What somebody else's balance has paid is there again.
+    keepDepositsWithOrders(database, pickedUp.id);
   }
 
   const prepaid = findOrder(database, 'prepaid_sale_id', saleId);
