@@ -50,7 +50,7 @@ export function bookExpenseOnDrawer(
   const at = isRecent(paidAt, 60_000) ? undefined : paidAt;
   const counted = at === undefined ? null : countedDrawer(context, locationId, at, drawerId);
   const shift = counted?.drawer ?? drawerInUse(context, locationId, drawerId);
-  const cash = counted?.expected ?? (shift ? expectedCashOf(database, shift) : 0);
+  const cash = counted?.cash ?? (shift ? expectedCashOf(database, shift) : 0);
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
   }
@@ -103,26 +103,27 @@ function hasExplainedCount(database: AppDatabase, shift: Row<'shifts'>, paid: Ro
 
 /**
  * The drawer that somebody has counted since the money left it. What a count has missed then is explained, and nothing
- * leaves the drawer of today.
+ * leaves the drawer of today. As much lay there as was expected, or more where the count has found that.
  */
 function countedDrawer(
   context: RequestContext,
   locationId: string,
   at: string,
   drawerId?: string | null,
-): { drawer: Row<'shifts'>; expected: number; at: string } | null {
+): { drawer: Row<'shifts'>; cash: number; at: string } | null {
   const { database, session } = context;
   const inUse = cashierDrawers(context, locationId);
   const chosen = (inUse.find(({ shift }) => shift.id === drawerId) ?? inUse[0])?.shift;
   if (chosen && chosen.opened_at <= at) return null;
   const shift = shiftCountedSince(database, locationId, at, chosen?.user_id ?? session.userId);
-  if (shift) return { drawer: shift, expected: shift.expected_cash ?? 0, at };
+  if (shift) return { drawer: shift, cash: Math.max(shift.expected_cash ?? 0, shift.counted_cash ?? 0), at };
   const count = drawerCountedSince(database, locationId, at);
   const drawer = count && findRow(database, 'shifts', count.drawerId);
   if (!drawer) return null;
   // It looks no further back than to where the cash of its drawers begins, and must find that money.
   const { since } = count.known;
-  return { drawer, expected: count.expected, at: at > since ? at : millisecondsAfter(since, 1) };
+  const cash = Math.max(count.expected, count.counted);
+  return { drawer, cash, at: at > since ? at : millisecondsAfter(since, 1) };
 }
 
 /** A drawer in which the cash of an account may lie. */

@@ -36,6 +36,15 @@ test('a cashier pays with what is in the drawer, down to the last rupiah', async
   expect(rows('cash_movements').at(-1)).toMatchObject({ type: 'OUT', reason: `${number} · Air` });
 });
 
+test('a cashier notes what was paid before the first count, which found more than the books knew', async () => {
+  workAs(store, addStaff(store, 'Dewi', 'CASHIER'));
+  await store.call.cash.countDailyDrawer(500_000, '');
+  const at = '2026-01-05T02:00:00.000Z';
+  await expect(payExpense(store, { amount: 500_001, at })).rejects.toThrow('Nominal melebihi uang tunai di laci');
+  await payExpense(store, { amount: 500_000, at });
+  expect(await cashInDrawer()).toBe(500_000);
+});
+
 test('a form that is sent twice is one expense', async () => {
   const expense = await payExpense(store, { id: 'once' });
   expect(await payExpense(store, { id: 'once' })).toEqual(expense);
