@@ -13,7 +13,7 @@ test('cash that is put into the drawer or taken out stands in the drawer and in 
   const { call } = store;
   const id = await call.cash.recordDrawerCash('IN', 100_000, ' uang kecil ');
   await expect(call.cash.recordDrawerCash('OUT', 100_001, 'Beli oli')).rejects.toThrow(
-    'Nominal kas keluar melebihi saldo kas di laci',
+    'Nominal kas keluar melebihi saldo kas di laci. Hitung uang laci dulu, lalu catat lagi.',
   );
   await call.cash.recordDrawerCash('OUT', 100_000, 'Beli oli');
   expect(rowsOf('cash_movements')).toMatchObject([
@@ -43,6 +43,10 @@ test('a refused movement leaves nothing behind, not even a drawer', async () => 
   await expect(call.cash.recordDrawerCash('IN', 1, 'Modal')).rejects.toMatchObject({
     code: 'NO_OPEN_SHIFT',
     message: 'Buka shift terlebih dahulu',
+  });
+  await call.cash.openShift(0);
+  await expect(call.cash.recordDrawerCash('OUT', 1, 'Beli lap')).rejects.toMatchObject({
+    message: 'Nominal kas keluar melebihi saldo kas di laci',
   });
   workAs(store, addStaff(store, 'Dedi', 'PETUGAS'));
   await expect(call.cash.recordDrawerCash('IN', 1, 'Modal')).rejects.toThrow('Anda tidak memiliki akses');

@@ -4,6 +4,7 @@ import { runInTransaction } from '../core/database/transaction.ts';
 import { invalidError } from '../core/errors.ts';
 import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { type MoneyDirection, recordAccountTransaction } from './account-transactions.ts';
 import { requireOpenShift } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
@@ -83,7 +84,9 @@ export function recordDrawerCash(
   return runInTransaction(database, () => {
     const shift = requireOpenShift(context, 'Buka shift terlebih dahulu', 'NO_OPEN_SHIFT');
     if (direction === 'OUT' && expectedCashOf(database, shift) < amount) {
-      throw invalidError('Nominal kas keluar melebihi saldo kas di laci', 'amount');
+      // Who has the money in hand knows better than the books. A shift is counted only when it ends.
+      const wayOn = isAutoDailyDrawer(shift) ? '. Hitung uang laci dulu, lalu catat lagi.' : '';
+      throw invalidError(`Nominal kas keluar melebihi saldo kas di laci${wayOn}`, 'amount');
     }
     const category = direction === 'IN' ? 'CASH_IN' : 'CASH_OUT';
     const accountId = accountForPaymentMethod(database, 'CASH');
