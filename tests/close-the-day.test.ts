@@ -18,7 +18,7 @@ test('in the evening the owner closes the day, looks into the drawer and says wh
   await page.getByTestId('home-eod').click();
   await page.getByText('Tunai (1×)').waitFor();
   // The drawer of the day opened by itself, and closes by itself.
-  await page.getByText('Uang laci (1)').waitFor();
+  await page.getByText('Penjualan per laci (1)').waitFor();
   expect(await page.getByText('belum ditutup').count()).toBe(0);
   await page.getByText('Kemarin', { exact: true }).click();
   await page.getByText('Belum ada pembayaran').waitFor();

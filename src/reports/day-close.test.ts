@@ -84,8 +84,10 @@ test('a drawer that the app opens and closes by itself is no shift that somebody
   await store.call.cash.recordDrawerCash('IN', 50_000, 'Uang kecil');
   const recap = await recapOf('2026-01-05');
   expect(recap).toMatch(/Pembayaran\n {2}belum ada\n/);
-  expect(recap).toMatch(/Pengeluaran \(0\): Rp0\nSelisih kas: tidak ada\n-+\nUang laci\nLACI.*: Rp0\n-+\nDicetak/);
-  expect(await recapOf('2026-01-04')).not.toMatch(/Uang laci|Terlaris|PERHATIAN/);
+  expect(recap).toMatch(
+    /Pengeluaran \(0\): Rp0\nSelisih kas: tidak ada\n-+\nPenjualan per laci\nLACI.*: Rp0\n-+\nDicetak/,
+  );
+  expect(await recapOf('2026-01-04')).not.toMatch(/per laci|Terlaris|PERHATIAN/);
 });
 
 test('goods that come back against a debt take no money with them', async () => {

@@ -142,7 +142,7 @@ function aboutCash({ pair, paragraph, money }: ReceiptLayout, figures: DailyFigu
 }
 
 /** Where nobody has shifts, nothing is called so. */
-export const drawersLabel = ({ hasShifts }: DailyFigures): string => (hasShifts ? 'Shift' : 'Uang laci');
+export const drawersLabel = ({ hasShifts }: DailyFigures): string => (hasShifts ? 'Shift' : 'Penjualan per laci');
 export const cashDiffLabel = ({ hasShifts }: DailyFigures): string =>
   hasShifts ? 'Selisih kas saat tutup shift' : 'Selisih hitung laci';
 
