@@ -1,5 +1,5 @@
-import { beforeEach, expect, test } from 'vitest';
-import { updateWhere } from '../core/database/rows.ts';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { insertRow, updateWhere } from '../core/database/rows.ts';
 import { writeSetting } from '../core/settings.ts';
 import { createLoyaltyVoucher } from '../customers/loyalty/loyalty-vouchers.ts';
 import { addCustomer } from '../testing/test-customers.ts';
@@ -120,6 +120,20 @@ test('nobody pays more than they were told, though a price was raised meanwhile'
     ...sale,
     replayed: true,
   });
+});
+
+test('a cart costs what its payment sheet says, though its drawer was counted by a clock that stood ahead', async () => {
+  vi.setSystemTime('2026-03-02T18:00:00Z');
+  await store.call.cash.countDailyDrawer(0, '');
+  vi.setSystemTime('2026-03-02T06:00:00Z');
+  const stamps = { created_at: '2026-03-01', updated_at: '2026-03-01' };
+  const today = { id: 'p', name: 'Hari ini', type: 'PERCENT_OFF', value: 1000, ends_at: '2026-03-02T16:59:00.000Z' };
+  insertRow(store.database, 'promotions', { ...today, ...stamps });
+  const { total: agreedTotal } = await store.call.pos.loadCartBill(cart);
+  const sale = await store.call.pos.sellCart(cart, { ...payCash('sale-1'), agreedTotal });
+  expect(sale.grandTotal).toBe(45_000);
+  // What the drawer has taken in stands after its count all the same.
+  expect(store.database.selectOne('SELECT at FROM sales')).toEqual({ at: '2026-03-02T18:00:00.001Z' });
 });
 
 test('a customer whose record was merged since owes as the one that goes on', async () => {

@@ -60,7 +60,8 @@ export function checkSale(context: RequestContext, request: SaleCheckoutRequest)
 
   const couponCode = trimOrNull(request.couponCode);
   const cart: QuoteRequest = { lines, customerId, cartDiscount, couponCode, promotionExcludedKeys, agreedBefore };
-  const quote = quoteSale(context, cart, at);
+  // By the clock that the payment sheet has gone by, though the sale may get a later time for its drawer's sake.
+  const quote = quoteSale(context, cart);
   for (const { staffUserId } of quote.lines) requireUserExists(database, staffUserId || null);
   for (const hook of saleHooks()) hook.validateSale?.(context, cart, quote, locationId);
   requireAgreedTotal(quote.grandTotal, request.agreedTotal);
