@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { accountForPaymentMethod } from '../cash/cash-accounts.ts';
 import { insertRow } from '../core/database/rows.ts';
+import { clearManagedOutlet, manageOutlet } from '../core/location.ts';
 import { nowIso } from '../core/time.ts';
 import { payExpense } from '../testing/test-expenses.ts';
+import { addOutlet } from '../testing/test-staff.ts';
 import { openWorkshop, type TestStore } from '../testing/test-store.ts';
 import { addTables } from '../testing/test-tables.ts';
 
@@ -46,6 +48,18 @@ test("the money of yesterday's drawer and of a counted shift comes into today's 
   expect(await cashInDrawer()).toBe(before + 20_000);
   await call.finance.voidExpense(fromDrawer.id, 'dobel');
   expect(await cashInDrawer()).toBe(before + 40_000);
+});
+
+test('an expense that is voided from another outlet comes back where it was paid', async () => {
+  const { call, database } = store;
+  const { id } = await payExpense(store);
+  const booked = "SELECT DISTINCT location_id FROM account_transactions WHERE ref_type IN ('expense', 'expense_void')";
+  const paidAt = database.selectAll(booked);
+  manageOutlet(database, addOutlet(store, 'Dago'));
+  await call.finance.voidExpense(id, 'dobel');
+  expect(await cashInDrawer()).toBe(0);
+  clearManagedOutlet(database);
+  expect([await cashInDrawer(), database.selectAll(booked)]).toEqual([50_000, paidAt]);
 });
 
 test('a commission that the expense paid is due again, with the tips that went along', async () => {

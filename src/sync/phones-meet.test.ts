@@ -12,6 +12,7 @@ import { addCustomer } from '../testing/test-customers.ts';
 import { addDebtContact, addLinkRequest, addReceivable } from '../testing/test-debts.ts';
 import { addOrder, addOrderLine, pickup } from '../testing/test-orders.ts';
 import { addGoods } from '../testing/test-products.ts';
+import { addSupplier, delivery } from '../testing/test-purchases.ts';
 import { sell, type TestSale, takeBack } from '../testing/test-sales.ts';
 import { addOutlet, addStaff, workAs } from '../testing/test-staff.ts';
 import { type TestStore, testPin } from '../testing/test-store.ts';
@@ -67,6 +68,34 @@ test('what was paid to two phones is paid, and what came back to two phones came
       'SELECT refunded_qty_milli AS milli, refunded_total AS total FROM sale_items i JOIN sales s ON s.id = sale_id',
     ),
   ).toEqual([returned, returned]);
+});
+
+test('what two phones have paid a supplier is paid, and a coupon that they have used up is', async () => {
+  await devices.on(ani, async (store) => {
+    const goods = [{ variantId: oil, qtyMilli: 2000, unitCost: 50_000 }];
+    const onCredit = delivery(store, addSupplier(store), goods, { paymentType: 'CREDIT' });
+    await store.call.purchasing.postGoodsReceipt(onCredit);
+    const coupon = { id: 'p', name: 'Hemat', type: 'AMOUNT_OFF', value: 5000, code: 'HEMAT', usage_limit: 2 };
+    insertRow(store.database, 'promotions', { ...coupon, created_at: nowIso(), updated_at: nowIso() });
+  });
+  await devices.meet();
+  const [[debt]] = both<{ id: string }>('SELECT id FROM payables');
+  const accountId = accountForPaymentMethod(ani.store.database, 'TRANSFER');
+  const sellWithCoupon = (store: TestStore) => sell(store, [[oil, 1000]], { couponCode: 'HEMAT' });
+  for (const [device, amount] of [
+    [ani, 30_000],
+    [budi, 20_000],
+  ] as const) {
+    device.isOnline = false;
+    const payment = { payableId: String(debt?.id), accountId, amount, note: '' };
+    await devices.on(device, ({ call }) => call.purchasing.recordPayablePayment(payment));
+    expect(await devices.on(device, sellWithCoupon)).toMatchObject({ grandTotal: 45_000 });
+  }
+  await devices.meet();
+  const paid = [{ paid_amount: 50_000 }];
+  expect(both('SELECT paid_amount FROM payables')).toEqual([paid, paid]);
+  for (const device of devices.all)
+    expect(await devices.on(device, sellWithCoupon)).toMatchObject({ grandTotal: 50_000 });
 });
 
 test('a debt follows a customer whom another phone has merged meanwhile', async () => {
