@@ -167,6 +167,20 @@ test('two phones work apart for a day and meet again, and a third has everything
   for (const phone of phones) expect(phone.problems).toEqual([]);
 });
 
+test('a phone that moves to another outlet leaves no screen of the old one open', async () => {
+  await ani.goBack();
+  await ani.getByText('Cabang', { exact: true }).click();
+  await ani.getByText('Tambah cabang').click();
+  await ani.getByLabel('Nama cabang').fill('Dago');
+  await ani.getByTestId('branch-code').fill('DGO');
+  await ani.getByRole('button', { name: 'Simpan' }).click();
+  await ani.getByRole('button', { name: 'Pindahkan HP ini' }).click();
+  await ani.getByRole('dialog').getByText('Dago').click();
+  // What lay over the sign-in would keep everybody out.
+  await signIn(ani);
+  for (const phone of phones) expect(phone.problems).toEqual([]);
+});
+
 test('who has begun a shop by mistake finds the way into the right one', async () => {
   const page = await (await switchOn()).open();
   await fillSetupWizard(page);
