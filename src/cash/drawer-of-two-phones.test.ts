@@ -62,6 +62,19 @@ test('a count knows what another phone sold a moment ago', async () => {
   expect(await devices.on(ani, ({ call }) => call.cash.countDailyDrawer(130_000, ''))).toMatchObject({ kind: 'PAS' });
 });
 
+test('who has no drawer takes cash out of the shift that was opened a moment ago, also by a clock that is behind', async () => {
+  const cashier = addStaff(ani.store, 'Cici', 'CASHIER');
+  await devices.on(ani, ({ call }) => call.cash.changeCashMode('SHIFT'));
+  await devices.meet();
+  workAs(budi.store, cashier);
+  await devices.on(budi, ({ call }) => call.cash.openShift(1_000_000));
+  await devices.sync(budi);
+  ani.aheadMs = -600_000;
+  await devices.on(ani, ({ call }) => call.finance.depositToCompanyCash(800_000, ''));
+  await devices.meet();
+  expect(await devices.on(budi, ({ call }) => call.cash.closeOwnShift(200_000, ''))).toMatchObject({ cash_diff: 0 });
+});
+
 test('a shift that is still open at one outlet is no drawer of another', async () => {
   const cashier = addStaff(ani.store, 'Cici', 'CASHIER');
   const east = addOutlet(ani.store, 'Timur', { code: 'TMR' });

@@ -9,6 +9,7 @@ import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 import { isAutoDailyDrawer } from '../core/shift-kinds.ts';
 import { nowIso } from '../core/time.ts';
+import { hearOthers } from '../sync/catch-up.ts';
 import { recordAccountTransaction } from './account-transactions.ts';
 import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
@@ -16,10 +17,14 @@ import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { openShiftOfUser } from './shifts.ts';
 
-/** Begins the signed-in user's shift with the cash that lies in the drawer. */
-export function openShift(context: RequestContext, openingCash: number): Row<'shifts'> {
+/**
+ * Begins the signed-in user's shift with the cash that lies in the drawer, after hearing what others have taken out of it by
+ * now.
+ */
+export async function openShift(context: RequestContext, openingCash: number): Promise<Row<'shifts'>> {
   if (openingCash < 0) throw invalidError('Modal awal tidak boleh negatif');
   const { database, session } = context;
+  await hearOthers(context.services);
   return runInTransaction(database, () => {
     requireNotOwnerDevice(database);
     if (openShiftOfUser(context)) {

@@ -1,3 +1,4 @@
+import { afterHearingShifts } from '../cash/hear-shifts.ts';
 import { forRight } from '../core/door.ts';
 import { loadCommissionReport } from './commission-report.ts';
 import { deleteCommissionRule, saveCommissionRule } from './commission-rules.ts';
@@ -18,6 +19,6 @@ export const operations = {
     loadStaffCommission,
     payCommission,
     saveCommissionRule,
-    voidCommissionPayout,
+    voidCommissionPayout: afterHearingShifts(voidCommissionPayout),
   }),
 };

@@ -1,3 +1,4 @@
+import { afterHearingShifts } from '../cash/hear-shifts.ts';
 import { forRight } from '../core/door.ts';
 import { exportCashBook } from './cash-book-export.ts';
 import { loadCashBook } from './cash-book-page.ts';
@@ -12,19 +13,19 @@ import { voidExpense } from './void-expense.ts';
 
 export const operations = {
   ...forRight(['finance.manage', 'shift.manage'], {
-    depositToCompanyCash,
+    depositToCompanyCash: afterHearingShifts(depositToCompanyCash),
     loadExpenseForm,
     loadOutletCash,
-    receiveCourierDeposit,
-    recordExpense,
+    receiveCourierDeposit: afterHearingShifts(receiveCourierDeposit),
+    recordExpense: afterHearingShifts(recordExpense),
     sendExpenseReceipt,
   }),
   ...forRight(['finance.view', 'shift.manage'], { fetchExpenseReceipt, loadExpenses }),
   ...forRight('finance.manage', {
     loadExpenseCategories,
     saveExpenseCategories,
-    transferBetweenAccounts,
-    voidExpense,
+    transferBetweenAccounts: afterHearingShifts(transferBetweenAccounts),
+    voidExpense: afterHearingShifts(voidExpense),
   }),
   ...forRight('finance.view', { exportCashBook, loadCashBook }),
 };

@@ -1,3 +1,4 @@
+import { afterHearingShifts } from '../cash/hear-shifts.ts';
 import { forAllRights, forRight } from '../core/door.ts';
 import { loadGoodsReceiptDetail } from './goods-receipt-detail.ts';
 import { listGoodsReceipts } from './goods-receipt-list.ts';
@@ -33,10 +34,13 @@ export const operations = {
   ...forRight('purchasing.manage', {
     deleteSupplier,
     isReceiptPosted,
-    postGoodsReceipt,
+    postGoodsReceipt: afterHearingShifts(postGoodsReceipt),
     saveSupplier,
     setSupplierActive,
   }),
   ...forRight('finance.view', { getPayableDetail, listPayables }),
-  ...forRight('finance.manage', { loadPaymentAccounts, recordPayablePayment }),
+  ...forRight('finance.manage', {
+    loadPaymentAccounts,
+    recordPayablePayment: afterHearingShifts(recordPayablePayment),
+  }),
 };

@@ -1,3 +1,4 @@
+import { afterHearingShifts } from '../cash/hear-shifts.ts';
 import { forRight } from '../core/door.ts';
 import { markDebtDiscussed } from './debt-book/debt-agreements.ts';
 import { shareCustomerDebtLink } from './debt-book/debt-messages.ts';
@@ -19,7 +20,7 @@ export const operations = {
     eraseCustomer,
     eraseDebtContactData,
     markDebtDiscussed,
-    payReceivable,
+    payReceivable: afterHearingShifts(payReceivable),
     prepareReceivableReminder,
     shareCustomerDebtLink,
   }),

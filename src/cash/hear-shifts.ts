@@ -1,0 +1,16 @@
+import type { RequestContext } from '../core/request-context.ts';
+import { hearOthers } from '../sync/catch-up.ts';
+import { cashRecordingMode } from './cash-settings.ts';
+import { openShiftOfUser } from './shifts.ts';
+
+/**
+ * For operations that may move cash in a drawer: who has none of their own takes it from a cashier's, or brings it there,
+ * and first hears which shifts were opened and closed on other phones a moment ago.
+ */
+export const afterHearingShifts =
+  <Args extends unknown[], Result>(book: (context: RequestContext, ...args: Args) => Result) =>
+  async (context: RequestContext, ...args: Args): Promise<Result> => {
+    const isCashiers = cashRecordingMode(context.database) === 'SHIFT' && !openShiftOfUser(context);
+    if (isCashiers) await hearOthers(context.services);
+    return book(context, ...args);
+  };
