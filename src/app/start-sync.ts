@@ -1,5 +1,6 @@
 import { keepDrawerCheckpoints } from '../cash/drawer-checkpoints.ts';
 import { correctByOwnRows, countedDrawers, countedShifts } from '../cash/late-cash.ts';
+import { ownersCash } from '../cash/owners-cash.ts';
 import { promotionUses } from '../catalog/promotion-uses.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { dropDoubledPairs } from '../core/database/pairs.ts';
@@ -47,6 +48,7 @@ const storedSums: readonly StoredSum[] = [
   orderSums,
   payableSums,
   pointsSum,
+  ownersCash,
   countedDrawers,
   countedShifts,
 ];

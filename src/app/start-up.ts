@@ -3,6 +3,7 @@ import { cashIndexes } from '../cash/cash-indexes.ts';
 import { persistDefaultCashMode } from '../cash/cash-settings.ts';
 import { drawerCheckpointsSchema } from '../cash/drawer-checkpoints.ts';
 import { countedCashUpgrade } from '../cash/late-cash.ts';
+import { ownersCashUpgrade } from '../cash/owners-cash.ts';
 import { catalogIndexes } from '../catalog/catalog-indexes.ts';
 import { registerSaleHooks } from '../catalog/pricing/sale-hooks.ts';
 import { stockTotalsSchema } from '../catalog/stock-totals.ts';
@@ -111,6 +112,7 @@ const upgrades: readonly Upgrade[] = [
   pulledCostsUpgrade,
   lateCostsUpgrade,
   countedCashUpgrade,
+  ownersCashUpgrade,
 ];
 
 /** Everything that must have happened, in this order, before the first screen may ask for anything. */

@@ -45,18 +45,21 @@ interface Transfer {
 
 /**
  * Both sides of a move between the store's own accounts, which belongs to no outlet but those of the accounts. Whether the
- * money is there is the caller's check.
+ * money is there is the caller's check. Gives the ids of what leaves and of what comes.
  */
-export function recordTransferPair({ database, session }: RequestContext, transfer: Transfer): void {
+export function recordTransferPair({ database, session }: RequestContext, transfer: Transfer): [string, string] {
   const { fromAccountId, toAccountId, amount, at, refType, groupId, note } = transfer;
   const side = { amount, at, category: 'TRANSFER', refType, refId: groupId, userId: session.userId, note };
-  insertTransaction(database, { accountId: fromAccountId, direction: 'OUT', ...side }, groupId);
-  insertTransaction(database, { accountId: toAccountId, direction: 'IN', ...side }, groupId);
+  return [
+    insertTransaction(database, { accountId: fromAccountId, direction: 'OUT', ...side }, groupId),
+    insertTransaction(database, { accountId: toAccountId, direction: 'IN', ...side }, groupId),
+  ];
 }
 
-function insertTransaction(database: AppDatabase, transaction: AccountTransaction, groupId: string | null): void {
+function insertTransaction(database: AppDatabase, transaction: AccountTransaction, groupId: string | null): string {
+  const { id = uuidV7() } = transaction;
   insertRow(database, 'account_transactions', {
-    id: transaction.id ?? uuidV7(),
+    id,
     account_id: transaction.accountId,
     at: transaction.at,
     direction: transaction.direction,
@@ -70,4 +73,5 @@ function insertTransaction(database: AppDatabase, transaction: AccountTransactio
     created_at: nowIso(),
     location_id: transaction.locationId,
   });
+  return id;
 }

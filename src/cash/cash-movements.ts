@@ -11,7 +11,7 @@ import { accountForPaymentMethod } from './cash-accounts.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { timeInDrawer } from './drawer-time.ts';
 
-interface CashMovement {
+export interface CashMovement {
   /** Given where two devices may write the same movement: it is made once. */
   id?: string;
   shiftId: string;

@@ -22,6 +22,7 @@ import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { countDifferenceReason } from './drawer-summary.ts';
 import { shiftCloseEntryId } from './late-cash.ts';
+import { dateBeforeCount } from './owners-cash.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 // Other phones may have put cash into the drawer a moment ago: each count hears them first, or somebody would have to answer
@@ -75,9 +76,10 @@ function closeShiftWithCount(
   countedCash: number,
   notes: string[],
 ): Row<'shifts'> {
+  const now = nowIso();
+  dateBeforeCount(database, shift.location_id, shift.id, now);
   const expectedCash = expectedCashOf(database, shift);
   const diff = countedCash - expectedCash;
-  const now = nowIso();
   const lines = [shift.note ?? '', ...notes.map((line) => line.trim())].filter((line) => line !== '');
   const closed = {
     status: 'CLOSED',

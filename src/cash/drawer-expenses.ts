@@ -1,6 +1,6 @@
 import { hasPermission } from '../core/access.ts';
 import type { AppDatabase } from '../core/database/database.ts';
-import { findRow } from '../core/database/rows.ts';
+import { findRow, hasRow } from '../core/database/rows.ts';
 import { invalidError } from '../core/errors.ts';
 import { voidEntryId } from '../core/ids.ts';
 import { currentLocationId } from '../core/location.ts';
@@ -11,18 +11,22 @@ import { isRecent, millisecondsAfter } from '../core/time.ts';
 import { staffName } from '../staff/staff-names.ts';
 import { cashBookingShift } from './booking-shift.ts';
 import { accountForPaymentMethod, ensureOutletDrawerAccount } from './cash-accounts.ts';
-import { recordCashMovement } from './cash-movements.ts';
+import { type CashMovement, recordCashMovement } from './cash-movements.ts';
 import { cashRecordingMode } from './cash-settings.ts';
 import { drawerCountedSince, shiftCountedSince } from './counted-cash.ts';
 import { expectedCashOf } from './drawer-chain.ts';
 import { currentDrawerChain } from './drawer-checkpoints.ts';
 import { nextDrawerOpening } from './drawer-opening.ts';
+import { timeInDrawer } from './drawer-time.ts';
 import { correctCounts } from './late-cash.ts';
+import { bookOwnersCash, drawerNoteOf, timeAfterClosings } from './owners-cash.ts';
 import { cashierShiftsAt, openDrawerOf, openShiftOfUser } from './shifts.ts';
 
 interface AccountCash {
-  /** As for any cash movement. */
+  /** The entry in the account: the movement in the drawer has the same id. */
   id?: string;
+  /** That entry, when the movement has an id of its own. */
+  entryId?: string;
   accountId: string;
   /** Whose drawer it is, for who was asked; else the likeliest. */
   drawerId?: string | null;
@@ -54,17 +58,45 @@ export function bookExpenseOnDrawer(
   if (cash < booking.amount && !hasPermission(context, 'finance.manage')) {
     throw invalidError(`Nominal melebihi uang tunai di laci${otherWay}`, 'amount');
   }
-  if (!shift) return null;
-  const id = recordCashMovement(context, { shiftId: shift.id, type: 'OUT', at: counted?.at ?? at, ...booking });
-  if (counted) correctCounts(database, new Map([['cash_movements', [id]]]));
-  return shift.id;
+  if (!counted) return moveCash(context, { locationId, shift, type: 'OUT', at, ...booking });
+  const id = recordCashMovement(context, { shiftId: counted.drawer.id, type: 'OUT', ...booking, at: counted.at });
+  correctCounts(database, new Map([['cash_movements', [id]]]));
+  return counted.drawer.id;
 }
 
 /** The same for money that comes to a drawer's account: it lies in that drawer now, if there is one. */
-export function bookIncomeOnDrawer(context: RequestContext, { accountId, drawerId, ...booking }: AccountCash): void {
+export function bookIncomeOnDrawer(
+  context: RequestContext,
+  { accountId, drawerId, ...booking }: AccountCash & { at?: string },
+): void {
   const locationId = outletOfDrawer(context.database, accountId);
-  const shift = locationId && drawerInUse(context, locationId, drawerId);
-  if (shift) recordCashMovement(context, { shiftId: shift.id, type: 'IN', ...booking });
+  if (locationId === null) return;
+  moveCash(context, { locationId, shift: drawerInUse(context, locationId, drawerId), type: 'IN', ...booking });
+}
+
+interface MovedCash extends Omit<CashMovement, 'shiftId'> {
+  locationId: string;
+  /** Where it lies, as far as this phone knows. */
+  shift: Row<'shifts'> | null;
+  entryId?: string;
+}
+
+/** Gives the shift or daily drawer on which the cash is booked. Other phones may know better where somebody else's was. */
+function moveCash(context: RequestContext, { locationId, shift, entryId, ...movement }: MovedCash): string | null {
+  const { database, session } = context;
+  const { id, at, reason } = movement;
+  const noted = entryId ?? id;
+  const isOwn = shift?.user_id === session.userId;
+  if (!isOwn && cashRecordingMode(database) === 'SHIFT' && hasRow(database, 'account_transactions', noted)) {
+    const shiftId = shift?.id ?? null;
+    // A drawer that wasn't open yet has paid for it since.
+    const moved = at && shift && at < shift.opened_at ? shift.opened_at : (at ?? timeInDrawer(database, shiftId));
+    const time = timeAfterClosings(database, locationId, moved);
+    return bookOwnersCash(database, noted as string, { locationId, at: time, shiftId, reason });
+  }
+  if (!shift) return null;
+  recordCashMovement(context, { shiftId: shift.id, ...movement });
+  return shift.id;
 }
 
 type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id' | 'amount'>;
@@ -75,12 +107,22 @@ type PaidOut = Pick<Row<'expenses'>, 'id' | 'number' | 'shift_id' | 'account_id'
  */
 export function returnToDrawer(context: RequestContext, paidOut: PaidOut): void {
   const { database } = context;
-  const { id, shift_id: shiftId, account_id: accountId, amount, number } = paidOut;
-  const shift = findRow(database, 'shifts', shiftId);
-  if (!shift) return;
-  const income = { id: voidEntryId(id, 'drawer'), amount, reason: `Batal ${number}` };
+  const { id, account_id: accountId, amount, number } = paidOut;
+  const entryId = voidEntryId(id);
+  const income = { id: voidEntryId(id, 'drawer'), entryId, amount, reason: `Batal ${number}` };
   const paid = findRow(database, 'cash_movements', id);
-  if (paid && hasExplainedCount(database, shift, paid)) {
+  const note = drawerNoteOf(findRow(database, 'account_transactions', id));
+  const shift = findRow(database, 'shifts', note ? (paid?.shift_id ?? null) : paidOut.shift_id);
+  const hasExplained = shift !== null && paid !== null && hasExplainedCount(database, shift, paid);
+  // Before anybody has heard of it, nobody has counted without it: both are in the same shift, whichever that is.
+  const isSecret = note !== null && shift?.status !== 'CLOSED' && !wasSent(database, id);
+  if (note && (hasExplained || isSecret || !shift)) {
+    const at = shift || isSecret ? note.at : timeAfterClosings(database, note.locationId);
+    bookOwnersCash(database, entryId, { ...note, at, reason: income.reason });
+    return;
+  }
+  if (!shift) return;
+  if (hasExplained) {
     recordCashMovement(context, { ...income, shiftId: shift.id, type: 'IN', at: paid.at });
     correctCounts(database, new Map([['cash_movements', [income.id]]]));
     return;
@@ -89,9 +131,32 @@ export function returnToDrawer(context: RequestContext, paidOut: PaidOut): void 
     ? undefined
     : cashierShiftsAt(database, shift.location_id).find(({ user_id }) => user_id === shift.user_id);
   const drawer = shift.status === 'OPEN' ? shift : ofCashier;
-  if (drawer) recordCashMovement(context, { ...income, shiftId: drawer.id, type: 'IN' });
+  if (drawer) moveCash(context, { locationId: drawer.location_id, shift: drawer, type: 'IN', ...income });
   else bookIncomeOnDrawer(context, { accountId, ...income });
 }
+
+/**
+ * A voided sale takes its cash out of its own shift. Other phones may know that this one was closed by then: it leaves the
+ * next.
+ */
+export function takeVoidedCash(database: AppDatabase, { id, shift_id: shiftId }: Row<'sales'>): void {
+  const shift = findRow(database, 'shifts', shiftId);
+  if (!shift || isAutoDailyDrawer(shift)) return;
+  const { id: drawerId, location_id: locationId } = shift;
+  const returned = database.selectAll<Row<'account_transactions'>>(
+    "SELECT * FROM account_transactions WHERE ref_type = 'sale_void' AND ref_id = ? AND direction = 'OUT'",
+    [id],
+  );
+  for (const { id: entryId, account_id: accountId, at, note } of returned) {
+    if (outletOfDrawer(database, accountId) !== locationId) continue;
+    bookOwnersCash(database, entryId, { locationId, at, shiftId: drawerId, reason: note ?? '' });
+  }
+}
+
+const wasSent = (database: AppDatabase, entryId: string): boolean =>
+  database.selectOne("SELECT 1 FROM sync_outbox WHERE table_name = 'account_transactions' AND row_id = ?", [
+    entryId,
+  ]) === null;
 
 /** The drawer had been counted without that money before anybody noted where it was. */
 function hasExplainedCount(database: AppDatabase, shift: Row<'shifts'>, paid: Row<'cash_movements'>): boolean {

@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { updateWhere } from '../core/database/rows.ts';
 import { writeSilently } from '../core/sync-settings.ts';
-import { seededRandom } from '../testing/seeded-random.ts';
+import { closeStores } from '../testing/open-stores.ts';
+import { oneOf, seededRandom } from '../testing/seeded-random.ts';
 import { type Device, SyncedDevices } from '../testing/synced-devices.ts';
 import { addCustomer } from '../testing/test-customers.ts';
 import { addReceivable } from '../testing/test-debts.ts';
@@ -13,6 +14,7 @@ import { copyDevice } from '../testing/test-store.ts';
 import { takePayment } from '../testing/test-takings.ts';
 import { accountBalance, accountForPaymentMethod } from './cash-accounts.ts';
 import { countedCashUpgrade } from './late-cash.ts';
+import { listOpenShifts } from './mode-change.ts';
 
 let devices: SyncedDevices;
 let ani: Device;
@@ -22,6 +24,8 @@ beforeEach(async () => {
   ani = await devices.begin();
   budi = await devices.join();
 });
+
+afterEach(closeStores);
 
 const inAccount = ({ store: { database } }: Device) =>
   accountBalance(database, accountForPaymentMethod(database, 'CASH'));
@@ -238,3 +242,143 @@ test.each(seeds)('what phones apart have sold, paid and counted lies in the draw
     expect([cashInDrawer, inAccount(device)]).toEqual([cash + missing, cash + missing]);
   }
 });
+
+interface Drawer {
+  shiftId: string | null;
+  cash: number;
+  openedAt: number;
+  closedAt: number;
+}
+
+test.each(seeds)(
+  'no cashier answers for what an owner takes and brings, whose phone may hear of their shifts later: %i',
+  async (seed) => {
+    const random = seededRandom(seed);
+    const owner = ani;
+    owner.aheadMs = (random(11) - 5) * 60_000;
+    const counters = [budi, await devices.join()];
+    const { database, call } = owner.store;
+    await devices.on(owner, () => call.cash.answerFirstCashQuestion(1_000_000));
+    const cashiersAt = new Map(
+      counters.map((counter, index) => [
+        counter,
+        ['Cici', 'Dewi'].map((name) => addStaff(owner.store, `${name} ${index + 1}`, 'CASHIER')),
+      ]),
+    );
+    const customer = addCustomer(owner.store, 'Tono');
+    const bank = accountForPaymentMethod(database, 'TRANSFER');
+    await devices.on(owner, () => call.cash.changeCashMode('SHIFT'));
+    await devices.meet();
+
+    // The shop in banknotes: the drawers of who is on duty, in the order in which they came, and a box between the shifts.
+    const box: Drawer = { shiftId: null, cash: 1_000_000, openedAt: 0, closedAt: Number.NaN };
+    const drawers: Drawer[] = [];
+    const onDuty = new Map<Device, Drawer>();
+    const isOpen = ({ closedAt }: Drawer) => closedAt === Number.POSITIVE_INFINITY;
+    /** Where cash of a shift is by now: in the drawer that was opened after it was closed, and never in one beside it. */
+    function drawerAfter(shiftId: string | null): Drawer {
+      const named = drawers.find((drawer) => drawer.shiftId === shiftId);
+      if (named && isOpen(named)) return named;
+      return drawers.find((drawer) => isOpen(drawer) && drawer.openedAt > (named?.closedAt ?? 0)) ?? box;
+    }
+
+    /** Keeps away from the owner's work: what happens within minutes may land in the wrong shift, as clocks are a little wrong. */
+    async function changeShift(counter: Device): Promise<void> {
+      devices.time += 900_000;
+      const drawer = onDuty.get(counter);
+      if (drawer) {
+        await devices.on(counter, (store) => store.call.cash.closeOwnShift(drawer.cash, ''));
+        drawer.closedAt = devices.time;
+        box.cash += drawer.cash;
+        onDuty.delete(counter);
+      } else {
+        workAs(counter.store, oneOf(random, cashiersAt.get(counter) as string[]));
+        const { cash } = box;
+        const shift = await devices.on(counter, (store) => store.call.cash.openShift(cash));
+        const opened = { shiftId: String(shift?.id), cash, openedAt: devices.time, closedAt: Number.POSITIVE_INFINITY };
+        drawers.push(opened);
+        onDuty.set(counter, opened);
+        box.cash = 0;
+      }
+      devices.time += 900_000;
+    }
+
+    const sales: { id: string; shiftId: string | null; amount: number }[] = [];
+    const expenses: { id: string; drawer: Drawer; amount: number }[] = [];
+    async function sellSomething(counter: Device): Promise<void> {
+      const drawer = onDuty.get(counter);
+      if (!drawer) return;
+      const amount = (1 + random(50)) * 1000;
+      const id = String(await devices.on(counter, (store) => takePayment(store, { CASH: amount })));
+      drawer.cash += amount;
+      sales.push({ id, shiftId: drawer.shiftId, amount });
+    }
+
+    /** The owner takes cash from a drawer, or brings some there, of which that phone knows; or else from where it is. */
+    async function moveCash(sign: 1 | -1, work: (amount: number, drawerId: string | null) => unknown): Promise<void> {
+      await devices.sync(owner);
+      const known = await call.cash.loadDrawersInUse(null);
+      const drawerId = known.length > 0 ? oneOf(random, known).id : null;
+      const drawer = drawerAfter(drawerId);
+      const amount = sign < 0 ? Math.min(drawer.cash, (1 + random(50)) * 1000) : (1 + random(50)) * 1000;
+      if (amount < 1 || (await devices.on(owner, () => work(amount, drawerId))) === null) return;
+      drawer.cash += sign * amount;
+    }
+    const ownersWork = [
+      () => moveCash(-1, (amount, drawerId) => call.finance.depositToCompanyCash(amount, '', drawerId)),
+      () =>
+        moveCash(1, (amount, toDrawerId) => {
+          const accounts = { fromAccountId: bank, toAccountId: accountForPaymentMethod(database, 'CASH') };
+          return call.finance.transferBetweenAccounts({ ...accounts, toDrawerId, amount, note: '' });
+        }),
+      () =>
+        moveCash(1, (amount, drawerId) => {
+          const receivableId = addReceivable(owner.store, customer, { amount });
+          return call.receivables.payReceivable({ receivableId, amount, method: 'CASH', note: '', drawerId });
+        }),
+      () =>
+        moveCash(-1, async (amount, drawerId) => {
+          const { id } = await payExpense(owner.store, { amount, drawerId });
+          expenses.push({ id, drawer: drawerAfter(drawerId), amount });
+        }),
+      async () => {
+        const [expense] = expenses.splice(0, 1);
+        const [inUse, another] = drawers.filter(isOpen);
+        if (!expense || expense.drawer === box || another) return;
+        await devices.meet();
+        await devices.on(owner, () => call.finance.voidExpense(expense.id, 'Uang kembali'));
+        (inUse ?? box).cash += expense.amount;
+      },
+      async () => {
+        const wrong = await devices.on(owner, (store) => payExpense(store));
+        await devices.on(owner, () => call.finance.voidExpense(String(wrong?.id), 'Salah input'));
+      },
+      async () => {
+        const [sale] = sales.splice(random(sales.length), 1);
+        if (!sale || drawerAfter(sale.shiftId).cash < sale.amount) return;
+        const money = await devices.on(owner, () => call.sales.voidSale(sale.id, 'Salah input'));
+        if (money) drawerAfter(sale.shiftId).cash -= sale.amount;
+      },
+    ];
+    for (let step = 0; step < 60; step++) {
+      const counter = oneOf(random, counters);
+      const kind = random(10);
+      if (kind < 2) await changeShift(counter);
+      else if (kind < 4) await sellSomething(counter);
+      else if (kind < 8) await oneOf(random, ownersWork)();
+      else if (kind < 9) await devices.sync(oneOf(random, devices.all));
+      else {
+        const device = random(3) === 0 ? counter : owner;
+        device.isOnline = !device.isOnline;
+      }
+    }
+    await devices.meet();
+    const open = drawers.filter(isOpen);
+    const inShop = open.reduce((sum, { cash }) => sum + cash, box.cash);
+    const inDrawers = open.map(({ shiftId, cash }) => [shiftId, cash]);
+    for (const device of devices.all) {
+      const shifts = listOpenShifts(device.store.database).map(({ shiftId, expectedCash }) => [shiftId, expectedCash]);
+      expect([answerable(device), inAccount(device), shifts]).toEqual([[], inShop, inDrawers]);
+    }
+  },
+);

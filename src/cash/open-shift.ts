@@ -15,6 +15,7 @@ import { requireNotOwnerDevice } from './booking-shift.ts';
 import { accountForPaymentMethod } from './cash-accounts.ts';
 import { missingOnAccount } from './drawer-account.ts';
 import { expectedCashOf } from './drawer-chain.ts';
+import { dateBeforeCount, findAfterOpening } from './owners-cash.ts';
 import { openShiftOfUser } from './shifts.ts';
 
 /**
@@ -52,6 +53,7 @@ export async function openShift(context: RequestContext, openingCash: number): P
         note: `Modal awal ${number}`,
       });
     }
+    dateBeforeCount(database, locationId, null, now);
     insertRow(database, 'shifts', {
       id,
       number,
@@ -63,6 +65,7 @@ export async function openShift(context: RequestContext, openingCash: number): P
       created_at: now,
       updated_at: now,
     });
+    findAfterOpening(database, id);
     writeAuditLog(database, session.userId, 'OPEN', 'shifts', { entityId: id, after: { number, openingCash } });
     return findRow(database, 'shifts', id) as Row<'shifts'>;
   });

@@ -134,8 +134,8 @@ function moveMoney(context: RequestContext, move: Move): string {
   const { fromAccountId, toAccountId, amount, note: reason } = accounts;
   const at = nowIso();
   const groupId = uuidV7();
-  recordTransferPair(context, { ...accounts, at, groupId });
-  bookExpenseOnDrawer(context, { accountId: fromAccountId, drawerId: fromDrawerId, amount, at, reason });
-  bookIncomeOnDrawer(context, { accountId: toAccountId, drawerId: toDrawerId, amount, reason });
+  const [outId, inId] = recordTransferPair(context, { ...accounts, at, groupId });
+  bookExpenseOnDrawer(context, { id: outId, accountId: fromAccountId, drawerId: fromDrawerId, amount, at, reason });
+  bookIncomeOnDrawer(context, { id: inId, accountId: toAccountId, drawerId: toDrawerId, amount, reason });
   return groupId;
 }

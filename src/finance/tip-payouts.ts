@@ -1,6 +1,7 @@
 import { type MoneyDirection, recordAccountTransaction } from '../cash/account-transactions.ts';
 import { bookExpenseOnDrawer, bookIncomeOnDrawer } from '../cash/drawer-expenses.ts';
 import { hasTable, updateWhere } from '../core/database/rows.ts';
+import { uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import type { Row } from '../core/schema/contract.ts';
 
@@ -23,9 +24,10 @@ export function recordTipPayoutTransaction(context: RequestContext, money: TipMo
   if (amount === 0) return;
   const category = direction === 'OUT' ? 'OTHER_OUT' : 'OTHER_IN';
   const { userId } = session;
-  const entry = { accountId, direction, amount, at, category, refType, refId, locationId, userId, note };
+  const id = uuidV7();
+  const entry = { id, accountId, direction, amount, at, category, refType, refId, locationId, userId, note };
   recordAccountTransaction(database, entry);
-  const booking = { accountId, drawerId, amount, reason: note };
+  const booking = { id, accountId, drawerId, amount, reason: note };
   if (direction === 'IN') bookIncomeOnDrawer(context, booking);
   else bookExpenseOnDrawer(context, { ...booking, at });
 }

@@ -9,7 +9,6 @@ import { invalidError, validationError } from '../core/errors.ts';
 import { followingEntryId, uuidV7 } from '../core/ids.ts';
 import type { RequestContext } from '../core/request-context.ts';
 import { trimOrNull } from '../core/texts.ts';
-import { nowIso } from '../core/time.ts';
 import { recountOverpaid } from './overpaid-debts.ts';
 import { getOwnReceivable } from './receivable-rows.ts';
 import { refreshSalePaymentState } from './sale-receivable.ts';
@@ -68,8 +67,7 @@ export function postReceivablePayment(
       receivableId,
     ]);
     const id = known?.id ?? (remaining > 0 ? uuidV7() : followingEntryId(`debt-rest|${receivableId}`, before));
-    const foundAt = timeOfDebtPayment(context, account);
-    const at = foundAt ?? nowIso();
+    const { at, findsIt } = timeOfDebtPayment(context, account);
     const accountId = account.id;
     const userId = session.userId;
     const booking = { accountId, amount, at };
@@ -98,7 +96,7 @@ export function postReceivablePayment(
       userId,
     });
     const reason = `Bayar piutang ${receivable.number}`;
-    if (foundAt === null) bookIncomeOnDrawer(context, { id, accountId, amount, drawerId, reason });
+    if (!findsIt) bookIncomeOnDrawer(context, { id, ...booking, drawerId, reason });
     if (receivable.sale_id) refreshSalePaymentState(database, receivable.sale_id);
     writeAuditLog(database, userId, 'PAYMENT', 'receivables', {
       entityId: receivableId,

@@ -1,3 +1,4 @@
+import { takeVoidedCash } from '../cash/drawer-expenses.ts';
 import { timeInDrawer } from '../cash/drawer-time.ts';
 import { requireSupervisorApproval, type SupervisorApproval } from '../core/approval.ts';
 import { writeAuditLog } from '../core/audit.ts';
@@ -29,6 +30,7 @@ export function voidSale(
     const approvedBy = approveVoid(context, sale, approval);
     const money = moneyOfVoid(database, saleId);
     cancelSale(context, sale, { reason, approvedBy });
+    takeVoidedCash(database, sale);
     return money;
   });
 }

@@ -79,6 +79,8 @@ export const cashTables = defineTables({
       user_id: 'TEXT',
       created_at: 'TEXT NOT NULL',
       location_id: 'TEXT',
+      /** Of cash that somebody without a shift has moved in a cashier's drawer: when, and whose it was as far as known. */
+      drawer_json: 'TEXT',
     },
     indexes: {
       acct_tx_account_idx: '(account_id, at)',
