@@ -121,22 +121,28 @@ test('who agrees to more work once the vehicle stands ready doesn’t come befor
 });
 
 test('who can fetch a vehicle without a part reads so in the message and on the page, until it is here', async () => {
-  const { call, database } = counter.store;
-  await devices.on(counter, () => call.workshop.approveEstimate(order));
-  await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
-  updateWhere(database, 'service_order_lines', { special_order: 1 }, 'id = ?', [brakes]);
-  const outcome = await devices.on(counter, () => call.serviceOrders.changeServiceOrderStatus(order, 'READY'));
+  const { store } = counter;
+  const { serviceOrders, workshop } = store.call;
+  await devices.on(counter, () => workshop.approveEstimate(order));
+  await devices.on(counter, () => serviceOrders.changeServiceOrderStatus(order, 'IN_PROGRESS'));
+  updateWhere(store.database, 'service_order_lines', { special_order: 1 }, 'id = ?', [brakes]);
+  const lineId = addOrderLine(store, order, { description: 'Ban, belum disetujui', special_order: 1 });
+  const outcome = await devices.on(counter, () => serviceOrders.changeServiceOrderStatus(order, 'READY'));
   expect(outcome?.notice?.text).toContain('\nPart menyusul: Rem\n');
+  await devices.on(counter, () => workshop.recordLineDecisions(order, [{ lineId, decision: 'DECLINED' }], 'PHONE'));
   const page = async () => {
     await devices.sync(counter);
     return (await open()).text;
   };
   expect(await page()).toContain('<p>Part menyusul: Rem</p>');
-  await devices.on(counter, () => call.workshop.markSpecialPartArrived(order, brakes));
+  await devices.on(counter, () => workshop.markSpecialPartArrived(order, brakes));
   expect(await page()).not.toContain('menyusul');
   // Version 0.2.8 notes neither that a part was fitted nor what was done.
-  const byEarlierVersion = { part_arrived_at: null, done_milli: null };
-  updateWhere(database, 'service_order_lines', byEarlierVersion, 'order_id = ?', [order]);
+  updateWhere(store.database, 'service_order_lines', { part_arrived_at: null }, 'id = ?', [brakes]);
+  expect(await page()).toContain('menyusul');
+  await database.query(
+    "UPDATE changes SET data = (data::jsonb - 'done_milli')::json WHERE table_name = 'service_order_lines'",
+  );
   expect(await page()).not.toContain('menyusul');
 });
 

@@ -111,7 +111,7 @@ function stateTexts({ order, lines, approvals, isInTouch }: FoundOrder, { asked 
   const isAnswered = approvals.some(({ at, channel }) => at === newest && channel === 'LINK');
   const isNews = !isReady || String(newest) > String(order.ready_at);
   const thanks = ['Terima kasih, jawaban Anda sudah kami terima.', 'Ingin mengubah jawaban? Telepon bengkel.'];
-  const ready = isReady ? [readyText(order, lines, approvals), partsToComeText(lines, approvals)] : [];
+  const ready = isReady ? [readyText(order, lines, approvals), partsToComeText(order.kind, lines, approvals)] : [];
   return [...(isAnswered && isNews ? thanks : []), ...ready];
 }
 

@@ -64,8 +64,11 @@ export function recalledLines(
 const noteDone = (database: AppDatabase, { id }: OrderLine, done_milli: number): void =>
   updateWhere(database, 'service_order_lines', { done_milli }, 'id = ?', [id]);
 
-/** The line was on the bill when the order was ready, also when its work was taken up again since. */
-export const wasReadyWith = ({ done_milli }: OrderLine): boolean => done_milli !== null;
+/**
+ * The line was on the bill when the order was ready, also when its work was taken up again since. What the server has of a
+ * phone with version 0.2.8 lacks the column.
+ */
+export const wasReadyWith = ({ done_milli }: OrderLine): boolean => typeof done_milli === 'number';
 
 /** Who wants two where one was done hasn't got the second yet. */
 const isDone = ({ done_milli, qty_milli }: OrderLine): boolean => (done_milli ?? 0) >= qty_milli;

@@ -1,3 +1,4 @@
+import { splitLinesByApproval } from './bill/billable-lines.ts';
 import { isOnItsWay, wasReadyWith } from './done-work.ts';
 import { type LineApproval, latestApprovalsByLine } from './line-approvals.ts';
 import type { OrderLine } from './order-records.ts';
@@ -11,9 +12,15 @@ export function partsOnTheirWay<Line extends OrderLine>(
   return lines.filter((line) => isOnItsWay(line) && latest.get(line.id)?.decision !== 'DECLINED');
 }
 
-/** What a customer who can fetch the vehicle will not find on it yet. */
-export function partsToComeText(lines: readonly OrderLine[], approvals: readonly LineApproval[]): string | null {
+/** What a customer who can fetch the vehicle will not find on it yet, of what they have agreed to. */
+export function partsToComeText(
+  kind: string,
+  lines: readonly OrderLine[],
+  approvals: readonly LineApproval[],
+): string | null {
+  const { billed } = splitLinesByApproval(kind, lines, approvals);
+  const parts = partsOnTheirWay(lines, approvals).filter(({ id }) => billed.includes(id));
   // With version 0.2.8 parts were often fitted without anybody saying that they came.
-  const parts = lines.some(wasReadyWith) ? partsOnTheirWay(lines, approvals) : [];
-  return parts.length === 0 ? null : `Part menyusul: ${parts.map(({ description }) => description).join(', ')}`;
+  if (parts.length === 0 || !lines.some(wasReadyWith)) return null;
+  return `Part menyusul: ${parts.map(({ description }) => description).join(', ')}`;
 }

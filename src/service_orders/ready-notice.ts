@@ -30,7 +30,7 @@ export function readyNoticeText(context: RequestContext, order: ServiceOrder): {
   const lines = [
     `Halo ${customer?.name ?? ''},`,
     readySentence(context, order, name),
-    partsToComeText(serviceOrderLines(database, order.id), serviceOrderApprovals(database, order.id)),
+    partsToComeText(order.kind, serviceOrderLines(database, order.id), serviceOrderApprovals(database, order.id)),
     moneyLine(order, payment),
     address && `Alamat: ${address}`,
     link && `Cek status ${whatIsFetched(order)}: ${link}`,
