@@ -156,9 +156,10 @@ test('a package for a motorcycle that turns out to be a car brings what it does 
 });
 
 test.each([
-  { packages: 1, litres: 4 },
-  { packages: 2, litres: 8 },
-])('of $packages packages, one shared by three mechanics, a car gets $litres litres', async ({ packages, litres }) => {
+  { packages: 1, shared: [0, 0], litres: 4 },
+  { packages: 2, shared: [0, 0], litres: 8 },
+  { packages: 2, shared: [0, 1, 0], litres: 8 },
+])('$packages packages, split at $shared, bring a car $litres litres', async ({ packages, shared, litres }) => {
   const { priceList, workshop } = store.call;
   await workshop.setWorkshopMode('BOTH');
   const prices = [{ name: 'Motor' }, { name: 'Mobil kecil' }];
@@ -171,7 +172,7 @@ test.each([
   const id = await workshop.postVehicleIntake(intake({ lines: Array(packages).fill(picked).flat() }));
   const linesOf = (variantId: string) =>
     serviceOrderLines(store.database, id).filter(({ variant_id }) => variant_id === variantId);
-  for (const _ of 'ab') await workshop.splitLine(id, String(linesOf(motor)[0]?.id), null);
+  for (const place of shared) await workshop.splitLine(id, String(linesOf(motor)[place]?.id), null);
   await workshop.changeWorkshopDetails(id, { vehicleType: 'CAR_SMALL' });
   expect(sumOf(linesOf(oil).map(({ qty_milli }) => qty_milli))).toBe(litres * 1000);
 });

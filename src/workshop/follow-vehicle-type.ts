@@ -2,6 +2,7 @@ import type { SupervisorApproval } from '../core/approval.ts';
 import type { AppDatabase } from '../core/database/database.ts';
 import { groupBy } from '../core/group-by.ts';
 import type { RequestContext } from '../core/request-context.ts';
+import { sumOf } from '../core/sum-of.ts';
 import { billableServiceOrderLines } from '../service_orders/bill/billable-lines.ts';
 import { changeOrderLines } from '../service_orders/change-order-lines.ts';
 import { cataloguePrice, type OrderLineInput } from '../service_orders/order-line-input.ts';
@@ -63,15 +64,12 @@ export function followVehicleType(
 const isWork = ({ variant_id, package_variant_id }: OrderLine): boolean =>
   variant_id !== null && (package_variant_id ?? variant_id) === variant_id;
 
-/** Mechanics who share some work have a part of one each. */
+/** Mechanics who share some work have a part of one each: there are as many works as these make up. */
 function withoutSecondHalves(works: readonly OrderLine[]): OrderLine[] {
-  let sharedMilli = 0;
-  return works.filter(({ qty_milli }) => {
-    if (qty_milli >= 1000) return true;
-    const isFirst = sharedMilli % 1000 === 0;
-    sharedMilli += qty_milli;
-    return isFirst;
-  });
+  const shared = works.filter(({ qty_milli }) => qty_milli < 1000);
+  const count = Math.max(1, Math.floor(sumOf(shared.map(({ qty_milli }) => qty_milli)) / 1000));
+  const surplus = shared.slice(count);
+  return works.filter((work) => !surplus.includes(work));
 }
 
 /** Somebody has decided that it costs nothing. The work of a package does so, too, where its parts take the whole price. */
