@@ -161,7 +161,7 @@ export const ordersHere = (database: AppDatabase, statuses: readonly OrderStatus
 /** The condition on the orders "o". */
 function matchingOrders(
   context: RequestContext,
-  { filter, search = '', alsoComing = search !== '' }: Omit<OrderSearch, 'limit'>,
+  { filter, search = '', alsoComing = false }: Omit<OrderSearch, 'limit'>,
   now: string,
 ): SqlPart {
   const { database } = context;
