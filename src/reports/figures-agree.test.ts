@@ -208,6 +208,13 @@ test('the workshop has the same turnover and payments, and its labour is that of
   const paidBy = (method: string) =>
     ofAll(({ byMethod }) => byMethod.find((payment) => payment.method === method)?.amount ?? 0);
   const { totalCommission } = await store.call.commissions.loadCommissionReport(month());
+  let commission = 0;
+  for (const outlet of outlets) {
+    manageOutlet(store.database, outlet);
+    const { mechanics } = await store.call.reports.buildWorkshopReport(month());
+    commission += totalOf(mechanics, (mechanic) => mechanic.commission);
+  }
+  expect(commission).toBe(totalCommission);
   const workshop = await store.call.reports.buildWorkshopReport(month());
   expect(workshop).toMatchObject({
     netAfterRefunds: ofAll(({ netAfterRefunds }) => netAfterRefunds),
@@ -215,7 +222,7 @@ test('the workshop has the same turnover and payments, and its labour is that of
       { method: 'CASH', amount: paidBy('CASH') },
       { method: 'TRANSFER', amount: paidBy('TRANSFER') },
     ],
-    mechanics: [{ name: 'Ani', commission: totalCommission, serviceRevenue: workshop.serviceRevenue }],
+    mechanics: [{ name: 'Ani', serviceRevenue: workshop.serviceRevenue }],
     // Each relay was sold before anybody had noted what it cost.
     partCost: 40_000 * workshop.pickedUp,
   });
