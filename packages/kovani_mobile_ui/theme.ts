@@ -81,7 +81,7 @@ export function buildTheme(palettes: { light: ColorScheme; dark: ColorScheme }):
             borderRadius: groundRadius,
             backgroundColor: 'var(--mui-palette-background-paper)',
             // Lines stand between rows only.
-            '& > li:last-of-type, & > li:last-of-type > *': { borderBottomColor: 'transparent' },
+            '& > li:last-child, & > li:last-child > *': { borderBottomColor: 'transparent' },
           },
         },
       },

@@ -73,14 +73,18 @@ export const TickMark = ({ ticked }: { ticked: boolean }) => (ticked ? <Ticked c
 /** Lines break between the parts of a text, and within one only where it is longer than a line: no number is torn. */
 export const Parts = ({ text, alert }: { text: string } & Pick<ListRowProps, 'alert'>) =>
   text.split(' · ').map((part, index, parts) => (
-    <Box
+    <span
       // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place, as a Vespa may be called "Vespa · Vespa"
       key={index}
-      component="span"
-      sx={{ display: 'inline-block', whiteSpace: 'pre-wrap', color: part === alert ? 'late.main' : undefined }}
+      // Without `sx`, which takes its time: a list has a hundred of these.
+      style={{
+        display: 'inline-block',
+        whiteSpace: 'pre-wrap',
+        color: part === alert ? 'var(--mui-palette-late-main)' : undefined,
+      }}
     >
       {index < parts.length - 1 ? `${part}\u00a0· ` : part}
-    </Box>
+    </span>
   ));
 
 /** Keeps "4 L" or "300 ml" on one line. */

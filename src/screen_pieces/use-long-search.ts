@@ -1,7 +1,7 @@
 import { useState } from 'react';
 
 /** More than stand on a tablet. Nobody waits for rows that few ever scroll to. */
-const firstPage = 40;
+const firstPage = 30;
 
 /** What `LongList` needs to know of the search that its rows come from. */
 export interface LongSearch {

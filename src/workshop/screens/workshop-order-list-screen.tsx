@@ -43,7 +43,7 @@ export function WorkshopOrderListScreen() {
           ))}
         </ChipRow>
       </ListHead>
-      <LongList rows={found?.orders} idOf={({ id }) => id} search={list} empty="Tidak ada order">
+      <LongList rows={found?.orders} idOf={({ id }) => id} search={list} rowHeight={88} empty="Tidak ada order">
         {(order) => (
           <WorkshopOrderRow order={order} selected={order.id === detail.openId} onClick={() => detail.open(order.id)} />
         )}
